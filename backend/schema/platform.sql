@@ -201,6 +201,11 @@ create table users (
   constraint users_email_key unique (email)
 );
 
+comment on column deployment_config.feature_overrides is '{Record<string, boolean>}';
+comment on column roles.permissions is '{string[]}';
+comment on column user_stores.permissions is '{string[]}';
+comment on column users.permissions is '{string[]}';
+
 -- == keys and row rules ==
 
 alter table audit_log add constraint audit_log_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;

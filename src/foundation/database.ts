@@ -594,9 +594,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'delivery_zones_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       deployment_config: {
-        Row: { branding: Json; feature_overrides: Json; id: number; mode: string }
-        Insert: { branding?: Json; feature_overrides?: Json; id?: number; mode?: string }
-        Update: { branding?: Json; feature_overrides?: Json; id?: number; mode?: string }
+        Row: { branding: Json; feature_overrides: Record<string, boolean>; id: number; mode: string }
+        Insert: { branding?: Json; feature_overrides?: Record<string, boolean>; id?: number; mode?: string }
+        Update: { branding?: Json; feature_overrides?: Record<string, boolean>; id?: number; mode?: string }
         Relationships: []
       }
       ecommerce_inquiries: {
@@ -1044,9 +1044,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'returns_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'returns_online_order_id_fkey'; columns: ["online_order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'returns_original_sale_id_fkey'; columns: ["original_sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["id"] }, { foreignKeyName: 'returns_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       roles: {
-        Row: { can_manage_subordinates: boolean | null; created_at: string; description: string | null; hierarchy_level: number | null; id: string; label: string | null; name: string; permissions: Json | null; store_id: string | null; updated_at: string | null }
-        Insert: { can_manage_subordinates?: boolean | null; created_at?: string; description?: string | null; hierarchy_level?: number | null; id?: string; label?: string | null; name: string; permissions?: Json | null; store_id?: string | null; updated_at?: string | null }
-        Update: { can_manage_subordinates?: boolean | null; created_at?: string; description?: string | null; hierarchy_level?: number | null; id?: string; label?: string | null; name?: string; permissions?: Json | null; store_id?: string | null; updated_at?: string | null }
+        Row: { can_manage_subordinates: boolean | null; created_at: string; description: string | null; hierarchy_level: number | null; id: string; label: string | null; name: string; permissions: string[] | null; store_id: string | null; updated_at: string | null }
+        Insert: { can_manage_subordinates?: boolean | null; created_at?: string; description?: string | null; hierarchy_level?: number | null; id?: string; label?: string | null; name: string; permissions?: string[] | null; store_id?: string | null; updated_at?: string | null }
+        Update: { can_manage_subordinates?: boolean | null; created_at?: string; description?: string | null; hierarchy_level?: number | null; id?: string; label?: string | null; name?: string; permissions?: string[] | null; store_id?: string | null; updated_at?: string | null }
         Relationships: [{ foreignKeyName: 'roles_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       sale_items: {
@@ -1260,15 +1260,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'transactional_notification_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       user_stores: {
-        Row: { created_at: string; id: string; is_active: boolean; is_primary: boolean; permissions: Json | null; role: string; store_id: string; updated_at: string | null; user_id: string }
-        Insert: { created_at?: string; id?: string; is_active?: boolean; is_primary?: boolean; permissions?: Json | null; role: string; store_id: string; updated_at?: string | null; user_id: string }
-        Update: { created_at?: string; id?: string; is_active?: boolean; is_primary?: boolean; permissions?: Json | null; role?: string; store_id?: string; updated_at?: string | null; user_id?: string }
+        Row: { created_at: string; id: string; is_active: boolean; is_primary: boolean; permissions: string[] | null; role: string; store_id: string; updated_at: string | null; user_id: string }
+        Insert: { created_at?: string; id?: string; is_active?: boolean; is_primary?: boolean; permissions?: string[] | null; role: string; store_id: string; updated_at?: string | null; user_id: string }
+        Update: { created_at?: string; id?: string; is_active?: boolean; is_primary?: boolean; permissions?: string[] | null; role?: string; store_id?: string; updated_at?: string | null; user_id?: string }
         Relationships: [{ foreignKeyName: 'user_stores_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'user_stores_user_id_fkey'; columns: ["user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }]
       }
       users: {
-        Row: { avatar: string | null; created_at: string; email: string; id: string; is_developer: boolean; is_super_admin: boolean; is_vendor: boolean | null; last_active: string | null; last_login_at: string | null; name: string | null; permissions: Json | null; role: string | null; status: string; store_id: string | null; updated_at: string | null; vendor_id: string | null }
-        Insert: { avatar?: string | null; created_at?: string; email: string; id?: string; is_developer?: boolean; is_super_admin?: boolean; is_vendor?: boolean | null; last_active?: string | null; last_login_at?: string | null; name?: string | null; permissions?: Json | null; role?: string | null; status?: string; store_id?: string | null; updated_at?: string | null; vendor_id?: string | null }
-        Update: { avatar?: string | null; created_at?: string; email?: string; id?: string; is_developer?: boolean; is_super_admin?: boolean; is_vendor?: boolean | null; last_active?: string | null; last_login_at?: string | null; name?: string | null; permissions?: Json | null; role?: string | null; status?: string; store_id?: string | null; updated_at?: string | null; vendor_id?: string | null }
+        Row: { avatar: string | null; created_at: string; email: string; id: string; is_developer: boolean; is_super_admin: boolean; is_vendor: boolean | null; last_active: string | null; last_login_at: string | null; name: string | null; permissions: string[] | null; role: string | null; status: string; store_id: string | null; updated_at: string | null; vendor_id: string | null }
+        Insert: { avatar?: string | null; created_at?: string; email: string; id?: string; is_developer?: boolean; is_super_admin?: boolean; is_vendor?: boolean | null; last_active?: string | null; last_login_at?: string | null; name?: string | null; permissions?: string[] | null; role?: string | null; status?: string; store_id?: string | null; updated_at?: string | null; vendor_id?: string | null }
+        Update: { avatar?: string | null; created_at?: string; email?: string; id?: string; is_developer?: boolean; is_super_admin?: boolean; is_vendor?: boolean | null; last_active?: string | null; last_login_at?: string | null; name?: string | null; permissions?: string[] | null; role?: string | null; status?: string; store_id?: string | null; updated_at?: string | null; vendor_id?: string | null }
         Relationships: [{ foreignKeyName: 'users_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       webhook_deliveries: {
