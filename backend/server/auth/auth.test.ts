@@ -136,3 +136,94 @@ describe('a session', () => {
     expect((await signIn(email, 'another password')).error).toBeNull()
   })
 })
+
+describe('mailed links and codes', () => {
+  const lastMail = () => backend.mails.at(-1)
+  const linkIn = (text = '') => text.match(/http\S+\/auth\/v1\/verify\S+/)?.[0] ?? ''
+
+  test('a recovery link opens a session that says so, once, on the page that asked', async () => {
+    const { email } = await person()
+    const { client } = await signIn(email)
+    const asked = await client.functions.invoke('auth-email', {
+      body: {
+        type: 'recovery',
+        email: email.toUpperCase(),
+        redirect_to: 'http://merovant.test/reset-password',
+      },
+    })
+    expect(asked.data).toEqual({ success: true })
+    expect(lastMail()?.to).toBe(email)
+    const link = linkIn(lastMail()?.text)
+    expect((await backend.fetch(link, { method: 'HEAD' })).status).toBe(200)
+
+    const opened = await backend.fetch(link)
+    const target = new URL(opened.headers.get('location') ?? '')
+    expect(target.origin + target.pathname).toBe('http://merovant.test/reset-password')
+    const session = new URLSearchParams(target.hash.slice(1))
+    expect(session.get('type')).toBe('recovery')
+    const recovering = backend.client()
+    const { data } = await recovering.auth.setSession({
+      access_token: session.get('access_token') ?? '',
+      refresh_token: session.get('refresh_token') ?? '',
+    })
+    expect(data.user?.email).toBe(email)
+    expect((await recovering.auth.getClaims()).data?.claims.amr).toMatchObject([{ method: 'recovery' }])
+    expect((await recovering.auth.updateUser({ password: 'chosen anew' })).error).toBeNull()
+    expect((await signIn(email, 'chosen anew')).error).toBeNull()
+
+    const again = new URL((await backend.fetch(link)).headers.get('location') ?? '')
+    expect(new URLSearchParams(again.hash.slice(1)).get('error_code')).toBe('otp_expired')
+  })
+
+  test('asking for an unknown address answers the same and mails nothing', async () => {
+    const before = backend.mails.length
+    const { data, error } = await backend
+      .client()
+      .functions.invoke('auth-email', { body: { type: 'recovery', email: 'ghost@mail.example' } })
+    expect({ data, error }).toEqual({ data: { success: true }, error: null })
+    expect(backend.mails.length).toBe(before)
+  })
+
+  test('a link never carries a session to a stranger’s site, but does to an agency’s', async () => {
+    const { email } = await person()
+    await backend.database.script(`
+      insert into agencies (id, name, slug) values ('00000000-0000-4000-8000-000000000001', 'Harbour', 'harbour');
+      insert into agency_domains (agency_id, host, kind, status)
+      values ('00000000-0000-4000-8000-000000000001', 'shop.harbour.example', 'custom', 'active')`)
+    const targetFor = async (redirectTo: string) => {
+      await backend.client().auth.resetPasswordForEmail(email, { redirectTo })
+      const opened = await backend.fetch(linkIn(lastMail()?.text))
+      const target = new URL(opened.headers.get('location') ?? '')
+      return target.origin + target.pathname
+    }
+    expect(await targetFor('https://evil.example/reset-password')).toBe('http://merovant.test/reset-password')
+    expect(await targetFor('http://merovant.test@evil.example/x')).toBe('http://merovant.test/x')
+    expect(await targetFor('http://shop.harbour.example/reset-password')).toBe(
+      'http://shop.harbour.example/reset-password',
+    )
+    expect(lastMail()?.fromName).toBe('Harbour')
+  })
+
+  test('a code signs in, makes the account of a new address, and locks after five wrong tries', async () => {
+    const email = 'fresh@mail.example'
+    const client = backend.client()
+    expect(
+      (await client.auth.signInWithOtp({ email, options: { data: { name: 'Fresh' } } })).error,
+    ).toBeNull()
+    const code = lastMail()?.text.match(/^\d{6}$/m)?.[0] ?? ''
+    const { data } = await client.auth.verifyOtp({ email, token: code, type: 'email' })
+    expect(data.user).toMatchObject({ email, user_metadata: { name: 'Fresh' } })
+    expect(data.user?.email_confirmed_at).toBeTruthy()
+    expect((await client.auth.verifyOtp({ email, token: code, type: 'email' })).error?.code).toBe(
+      'otp_expired',
+    )
+
+    await client.auth.signInWithOtp({ email })
+    const right = lastMail()?.text.match(/^\d{6}$/m)?.[0] ?? ''
+    const wrong = right === '000000' ? '000001' : '000000'
+    for (let n = 0; n < 5; n++) await client.auth.verifyOtp({ email, token: wrong, type: 'email' })
+    expect((await client.auth.verifyOtp({ email, token: right, type: 'email' })).error?.code).toBe(
+      'otp_expired',
+    )
+  })
+})

@@ -1,25 +1,20 @@
 import type { Backend } from '../backend.ts'
 import { Refusal } from '../edge-function.ts'
 
-/** Too many attempts; the answer carries `retry-after`. */
-export class TooMany extends Refusal {
-  constructor(readonly retryAfter: number) {
-    const minutes = Math.ceil(retryAfter / 60)
-    super(
-      'over_request_rate_limit',
-      `Too many attempts. Please try again in ${minutes === 1 ? 'a minute' : `${minutes} minutes`}.`,
-      429,
-    )
-  }
-}
-
 /** Counts one attempt of this kind by this sender or for this address, and refuses when there were too many. */
 export async function limit(backend: Backend, what: string, allowed: number, minutes = 10): Promise<void> {
   const [answer] = await backend.database.query<{ wait: number }>(
     'select auth.attempt($1, $2::integer, make_interval(mins => $3::integer)) as wait',
     [what, allowed, minutes],
   )
-  if (answer?.wait) throw new TooMany(answer.wait)
+  if (!answer?.wait) return
+  const left = Math.ceil(answer.wait / 60)
+  throw new Refusal(
+    'over_request_rate_limit',
+    `Too many attempts. Please try again in ${left === 1 ? 'a minute' : `${left} minutes`}.`,
+    429,
+    answer.wait,
+  )
 }
 
 /** Takes back what was counted, after an attempt that proved honest. */

@@ -3,8 +3,10 @@ import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
 import { Refusal } from '../edge-function.ts'
 import { senderOf } from '../sender.ts'
+import { returnAddress } from '../sites.ts'
 import { type Account, accountByEmail, addAccount, describeAccount, emailOf } from './accounts.ts'
-import { forgive, limit, TooMany } from './limits.ts'
+import { forgive, limit } from './limits.ts'
+import { mailRecovery, mailSignIn, signInByCode, signInByLink } from './mailed.ts'
 import { hashPassword, matchesPassword, requireStrongPassword } from './passwords.ts'
 import { endSessions, openSession, refreshSession } from './sessions.ts'
 
@@ -60,14 +62,13 @@ export function authRoutes(backend: Backend): Hono {
     const answer = (code: string, message: string, status: number, more = {}, headers = {}) =>
       Response.json({ code, message, ...more }, { status, headers })
     if (error instanceof Unauthorized) return answer('bad_jwt', error.message, 401)
-    if (error instanceof TooMany)
-      return answer(error.code, error.message, 429, {}, { 'retry-after': String(error.retryAfter) })
     if (error instanceof Refusal)
       return answer(
         error.code,
         error.message,
         error.status,
         error.code === 'weak_password' ? { weak_password: { reasons: ['length'] } } : {},
+        error.retryAfter ? { 'retry-after': String(error.retryAfter) } : {},
       )
     console.error('auth:', error)
     return answer('unexpected_failure', 'Something went wrong. Please try again.', 500)
@@ -121,6 +122,62 @@ export function authRoutes(backend: Backend): Hono {
       throw new Refusal('validation_failed', 'scope must be global, local or others')
     await endSessions(database, account.id, sessionId, scope)
     return context.body(null, 204)
+  })
+
+  app.post('/recover', async (context) => {
+    const { email } = await bodyOf(context)
+    const redirectTo = context.req.query('redirect_to')
+    await mailRecovery(backend, { email, redirectTo, sender: senderOf(context) })
+    return context.json({})
+  })
+
+  app.post('/otp', async (context) => {
+    const { email, create_user, data } = await bodyOf(context)
+    await mailSignIn(backend, {
+      email,
+      redirectTo: context.req.query('redirect_to'),
+      sender: senderOf(context),
+      mayJoin: create_user !== false,
+      metadata: isRecord(data) ? data : {},
+    })
+    return context.json({})
+  })
+
+  app.post('/verify', async (context) => {
+    const { email, token, token_hash, type } = await bodyOf(context)
+    const purpose = type === 'recovery' ? 'recovery' : 'sign-in'
+    return context.json(
+      token_hash
+        ? await signInByLink(backend, purpose, token_hash)
+        : await signInByCode(backend, purpose, email, token),
+    )
+  })
+
+  // Where mailed links lead: on to the page that they name, with the session or the error after the #.
+  app.get('/verify', async (context) => {
+    // Mail programs look links up before anyone opens them.
+    if (context.req.method === 'HEAD') return context.body(null, 200)
+    const { token, type, redirect_to } = context.req.query()
+    const { url } = await returnAddress(backend, redirect_to)
+    const purpose = type === 'recovery' ? 'recovery' : 'sign-in'
+    const outcome = await signInByLink(backend, purpose, token).then(
+      ({ access_token, refresh_token, expires_in, expires_at, token_type }) => ({
+        access_token,
+        refresh_token,
+        expires_in: String(expires_in),
+        expires_at: String(expires_at),
+        token_type,
+        type: type === 'recovery' ? 'recovery' : 'magiclink',
+      }),
+      (error: unknown) => {
+        if (!(error instanceof Refusal)) throw error
+        return { error: 'access_denied', error_code: error.code, error_description: error.message }
+      },
+    )
+    url.hash = new URLSearchParams(outcome).toString()
+    context.header('cache-control', 'no-store')
+    context.header('referrer-policy', 'no-referrer')
+    return context.redirect(url.href, 303)
   })
 
   return app
