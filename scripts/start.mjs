@@ -21,7 +21,9 @@ if (dev) {
     ],
     { stdio: 'inherit' },
   )
-  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => watcher.kill(signal))
+  // Ctrl-C reaches the watcher from the terminal itself; told twice it would kill the server in mid-write.
+  process.on('SIGINT', () => {})
+  process.on('SIGTERM', () => watcher.kill())
   watcher.on('exit', (code) => process.exit(code ?? 0))
 } else {
   ensureClient()
