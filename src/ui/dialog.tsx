@@ -13,15 +13,21 @@ const WIDTH = {
 
 export const OVERLAY = 'fixed inset-0 z-50 bg-ink/40 motion-safe:animate-appear'
 
-/** People open a dialog to fill it in: its first field gets the focus, unless that would call up a phone's keyboard. */
-function focusFirstField(event: Event) {
-  if (!(event.target instanceof HTMLElement) || matchMedia('(pointer: coarse)').matches) return
-  const field = event.target.querySelector<HTMLElement>(
-    'input:not(:disabled, [type=hidden], [type=file]), textarea:not(:disabled), select:not(:disabled)',
-  )
-  if (!field) return
+const FIELD =
+  'input:not(:disabled, [type=hidden], [type=file]), textarea:not(:disabled), select:not(:disabled)'
+
+/** People open a dialog to fill it in: the focus goes to what is marked for it, else to the first field. */
+function placeFocus(event: Event) {
+  if (!(event.target instanceof HTMLElement)) return
+  const marked = event.target.querySelector<HTMLElement>('[data-autofocus]')
+  // On a phone the focus would call up the keyboard, over half of the dialog.
+  const field = matchMedia('(pointer: coarse)').matches
+    ? null
+    : event.target.querySelector<HTMLElement>(FIELD)
+  const first = marked ?? field
+  if (!first) return
   event.preventDefault()
-  field.focus()
+  first.focus()
 }
 
 export interface DialogProps {
@@ -31,6 +37,7 @@ export interface DialogProps {
   onClose: () => void
   title: ReactNode
   description?: ReactNode
+  icon?: ReactNode
   children?: ReactNode
   /** Buttons, the main one last. They stay in sight while the body scrolls. */
   footer?: ReactNode
@@ -41,6 +48,8 @@ export interface DialogProps {
   placement?: 'center' | 'end'
   /** Unsaved or running work: a slip beside the dialog no longer closes it; the cross and Escape still ask to. */
   guarded?: boolean
+  /** 'alertdialog' for a question that the work waits for. */
+  role?: 'dialog' | 'alertdialog'
   bodyClassName?: string
 }
 
@@ -50,19 +59,28 @@ export function Dialog({
   onClose,
   title,
   description,
+  icon,
   children,
   footer,
   onSubmit,
   size = 'md',
   placement = 'center',
   guarded = false,
+  role = 'dialog',
   bodyClassName,
 }: DialogProps) {
   const content = (
     <>
-      <div className={cn('min-h-0 flex-1 overflow-y-auto px-5 pb-5', bodyClassName)}>{children}</div>
+      {children !== undefined && (
+        <div className={cn('min-h-0 flex-1 overflow-y-auto px-5 pt-0.5 pb-5', bodyClassName)}>{children}</div>
+      )}
       {footer && (
-        <div className="flex flex-wrap items-center justify-end gap-2 border-line-soft border-t px-5 pt-3 pb-[calc(0.75rem+var(--safe-bottom))]">
+        <div
+          className={cn(
+            'flex flex-wrap items-center justify-end gap-2 px-5 pt-3 pb-[calc(0.75rem+var(--safe-bottom))]',
+            children !== undefined && 'border-line-soft border-t',
+          )}
+        >
           {footer}
         </div>
       )}
@@ -80,7 +98,8 @@ export function Dialog({
         <Radix.Overlay className={OVERLAY} />
         <Radix.Content
           {...(description ? {} : { 'aria-describedby': undefined })}
-          onOpenAutoFocus={focusFirstField}
+          role={role}
+          onOpenAutoFocus={placeFocus}
           onPointerDownOutside={(event) => guarded && event.preventDefault()}
           className={cn(
             'fixed z-50 flex flex-col bg-surface shadow-pop outline-none',
@@ -91,10 +110,13 @@ export function Dialog({
           )}
         >
           <header className="flex items-start gap-3 px-5 pt-4 pb-4">
+            {icon}
             <div className="min-w-0 flex-1 pt-1">
               <Radix.Title className="text-pretty font-semibold text-base text-ink">{title}</Radix.Title>
               {description && (
-                <Radix.Description className="mt-1 text-ink-soft text-sm">{description}</Radix.Description>
+                <Radix.Description asChild>
+                  <div className="mt-1 text-pretty text-ink-soft text-sm">{description}</div>
+                </Radix.Description>
               )}
             </div>
             <Radix.Close asChild>
