@@ -142,7 +142,7 @@ create function app.members(
   rights text default 'insert, update, delete'
 ) returns void language plpgsql set search_path = public as $$
 declare
-  clause text := '%s = any ((select app.stores(%L, %s))::uuid[])';
+  clause text := '%s = any ((select app.stores(%L, %L))::uuid[])';
   act text;
 begin
   execute format('alter table %s enable row level security', target);
