@@ -209,11 +209,6 @@ create table deployment_config (
 );
 comment on column deployment_config.feature_overrides is '{Record<string, boolean>}';
 
-comment on column deployment_config.feature_overrides is '{Record<string, boolean>}';
-comment on column roles.permissions is '{string[]}';
-comment on column user_stores.permissions is '{string[]}';
-comment on column users.permissions is '{string[]}';
-
 -- == keys and row rules ==
 
 alter table users add constraint users_store_id_fkey foreign key (store_id) references stores (id) on delete set null;

@@ -277,7 +277,7 @@ export interface Database {
       }
       avalara_tax_code_map: {
         Row: { avatax_code: string | null; category_name: string | null; id: string; store_id: string | null }
-        Insert: { avatax_code?: string | null; category_name?: string | null; id: string; store_id?: string | null }
+        Insert: { avatax_code?: string | null; category_name?: string | null; id?: string; store_id?: string | null }
         Update: { avatax_code?: string | null; category_name?: string | null; id?: string; store_id?: string | null }
         Relationships: [{ foreignKeyName: 'avalara_tax_code_map_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
@@ -459,7 +459,7 @@ export interface Database {
         Row: { account_code: string; account_name: string; account_type_id: string; balance: number; created_at: string; description: string | null; id: string; is_active: boolean; is_system_account: boolean; opening_balance: number; parent_account_id: string | null; store_id: string; updated_at: string | null }
         Insert: { account_code: string; account_name: string; account_type_id: string; balance?: number; created_at?: string; description?: string | null; id?: string; is_active?: boolean; is_system_account?: boolean; opening_balance?: number; parent_account_id?: string | null; store_id: string; updated_at?: string | null }
         Update: { account_code?: string; account_name?: string; account_type_id?: string; balance?: number; created_at?: string; description?: string | null; id?: string; is_active?: boolean; is_system_account?: boolean; opening_balance?: number; parent_account_id?: string | null; store_id?: string; updated_at?: string | null }
-        Relationships: [{ foreignKeyName: 'chart_of_accounts_account_type_id_fkey'; columns: ["account_type_id"]; isOneToOne: false; referencedRelation: 'account_types'; referencedColumns: ["id"] }, { foreignKeyName: 'chart_of_accounts_parent_account_id_fkey'; columns: ["parent_account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'chart_of_accounts_store_id_account_type_id_fkey'; columns: ["store_id","account_type_id"]; isOneToOne: false; referencedRelation: 'account_types'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'chart_of_accounts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'chart_of_accounts_account_type_id_fkey'; columns: ["store_id","account_type_id"]; isOneToOne: false; referencedRelation: 'account_types'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'chart_of_accounts_parent_account_id_fkey'; columns: ["parent_account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'chart_of_accounts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cms_categories: {
         Row: { deleted_at: string | null; description: string | null; icon: string | null; id: string; is_system: boolean | null; name: string; slug: string; sort_order: number | null; store_id: string }
@@ -499,8 +499,8 @@ export interface Database {
       }
       collection_items: {
         Row: { collection_id: string; cost_price: number; created_at: string; description: string; id: string; image_url: string | null; is_product: boolean; line_total: number | null; quantity: number; sku: string | null; sort_order: number | null; store_id: string; tracking_mode: string | null; unit_price: number; variant_id: string | null }
-        Insert: { collection_id: string; cost_price?: number; created_at?: string; description: string; id?: string; image_url?: string | null; is_product: boolean; line_total?: number | null; quantity: number; sku?: string | null; sort_order?: number | null; store_id: string; tracking_mode?: string | null; unit_price: number; variant_id?: string | null }
-        Update: { collection_id?: string; cost_price?: number; created_at?: string; description?: string; id?: string; image_url?: string | null; is_product?: boolean; line_total?: number | null; quantity?: number; sku?: string | null; sort_order?: number | null; store_id?: string; tracking_mode?: string | null; unit_price?: number; variant_id?: string | null }
+        Insert: { collection_id: string; cost_price?: number; created_at?: string; description: string; id?: string; image_url?: string | null; is_product: boolean; quantity: number; sku?: string | null; sort_order?: number | null; store_id: string; tracking_mode?: string | null; unit_price: number; variant_id?: string | null }
+        Update: { collection_id?: string; cost_price?: number; created_at?: string; description?: string; id?: string; image_url?: string | null; is_product?: boolean; quantity?: number; sku?: string | null; sort_order?: number | null; store_id?: string; tracking_mode?: string | null; unit_price?: number; variant_id?: string | null }
         Relationships: [{ foreignKeyName: 'collection_items_collection_id_fkey'; columns: ["collection_id"]; isOneToOne: false; referencedRelation: 'collections'; referencedColumns: ["id"] }, { foreignKeyName: 'collection_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'collection_items_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
       }
       collection_payments: {
@@ -517,8 +517,8 @@ export interface Database {
       }
       collections: {
         Row: { amount: number; amount_paid: number; balance: number | null; collection_type_id: string | null; created_at: string | null; customer_id: string | null; deleted_at: string | null; description: string | null; due_date: string; id: string; invoice_pdf_url: string | null; invoice_sent_at: string | null; issue_date: string | null; notes: string | null; payment_method: string | null; payment_reference: string | null; reference_number: string | null; sale_id: string | null; status: string; store_id: string }
-        Insert: { amount: number; amount_paid?: number; balance?: number | null; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; status?: string; store_id: string }
-        Update: { amount?: number; amount_paid?: number; balance?: number | null; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date?: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; status?: string; store_id?: string }
+        Insert: { amount: number; amount_paid?: number; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; status?: string; store_id: string }
+        Update: { amount?: number; amount_paid?: number; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date?: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; status?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'collections_collection_type_id_fkey'; columns: ["collection_type_id"]; isOneToOne: false; referencedRelation: 'collection_types'; referencedColumns: ["id"] }, { foreignKeyName: 'collections_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'collections_sale_id_fkey'; columns: ["sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["id"] }, { foreignKeyName: 'collections_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       contact_replies: {
@@ -541,7 +541,7 @@ export interface Database {
       }
       custom_field_definitions: {
         Row: { agency_id: string | null; default_value: string | null; display_order: number | null; entity_type: string; environment: string; field_group: string | null; field_label: string; field_name: string; field_options: Json; field_type: string; help_text: string | null; id: string; is_active: boolean | null; is_public: boolean; is_required: boolean; owner_scope: string; placeholder_text: string | null; store_id: string | null; unit_type: string | null; validation_rules: Json | null }
-        Insert: { agency_id?: string | null; default_value?: string | null; display_order?: number | null; entity_type: string; environment?: string; field_group?: string | null; field_label: string; field_name: string; field_options?: Json; field_type: string; help_text?: string | null; id: string; is_active?: boolean | null; is_public?: boolean; is_required?: boolean; owner_scope: string; placeholder_text?: string | null; store_id?: string | null; unit_type?: string | null; validation_rules?: Json | null }
+        Insert: { agency_id?: string | null; default_value?: string | null; display_order?: number | null; entity_type: string; environment?: string; field_group?: string | null; field_label: string; field_name: string; field_options?: Json; field_type: string; help_text?: string | null; id?: string; is_active?: boolean | null; is_public?: boolean; is_required?: boolean; owner_scope: string; placeholder_text?: string | null; store_id?: string | null; unit_type?: string | null; validation_rules?: Json | null }
         Update: { agency_id?: string | null; default_value?: string | null; display_order?: number | null; entity_type?: string; environment?: string; field_group?: string | null; field_label?: string; field_name?: string; field_options?: Json; field_type?: string; help_text?: string | null; id?: string; is_active?: boolean | null; is_public?: boolean; is_required?: boolean; owner_scope?: string; placeholder_text?: string | null; store_id?: string | null; unit_type?: string | null; validation_rules?: Json | null }
         Relationships: [{ foreignKeyName: 'custom_field_definitions_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'custom_field_definitions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
@@ -577,7 +577,7 @@ export interface Database {
       }
       data_export_jobs: {
         Row: { created_at: string; download_url: string | null; error: string | null; expires_at: string | null; id: string; row_counts: Json | null; status: string; store_id: string }
-        Insert: { created_at: string; download_url?: string | null; error?: string | null; expires_at?: string | null; id: string; row_counts?: Json | null; status?: string; store_id: string }
+        Insert: { created_at?: string; download_url?: string | null; error?: string | null; expires_at?: string | null; id?: string; row_counts?: Json | null; status?: string; store_id: string }
         Update: { created_at?: string; download_url?: string | null; error?: string | null; expires_at?: string | null; id?: string; row_counts?: Json | null; status?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'data_export_jobs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
@@ -636,15 +636,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'expense_categories_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       expense_category_templates: {
-        Row: { account_code: string | null; business_type: string; category_name: string; default_budget: number | null; description: string | null; id: string; is_essential: boolean | null; sort_order: number | null; store_id: string | null }
-        Insert: { account_code?: string | null; business_type: string; category_name: string; default_budget?: number | null; description?: string | null; id?: string; is_essential?: boolean | null; sort_order?: number | null; store_id?: string | null }
-        Update: { account_code?: string | null; business_type?: string; category_name?: string; default_budget?: number | null; description?: string | null; id?: string; is_essential?: boolean | null; sort_order?: number | null; store_id?: string | null }
+        Row: { account_code: string | null; business_type: string; category_name: string; default_budget: number; description: string | null; id: string; is_essential: boolean; sort_order: number; store_id: string }
+        Insert: { account_code?: string | null; business_type: string; category_name: string; default_budget?: number; description?: string | null; id?: string; is_essential?: boolean; sort_order?: number; store_id: string }
+        Update: { account_code?: string | null; business_type?: string; category_name?: string; default_budget?: number; description?: string | null; id?: string; is_essential?: boolean; sort_order?: number; store_id?: string }
         Relationships: [{ foreignKeyName: 'expense_category_templates_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       expenses: {
-        Row: { amount: number; approved_by: string | null; category_id: string | null; created_at: string | null; date: string; deleted_at: string | null; description: string | null; expense_date: string | null; id: string; notes: string | null; payment_method: string | null; receipt: string | null; status: string; store_id: string }
-        Insert: { amount: number; approved_by?: string | null; category_id?: string | null; created_at?: string | null; date: string; deleted_at?: string | null; description?: string | null; expense_date?: string | null; id?: string; notes?: string | null; payment_method?: string | null; receipt?: string | null; status?: string; store_id: string }
-        Update: { amount?: number; approved_by?: string | null; category_id?: string | null; created_at?: string | null; date?: string; deleted_at?: string | null; description?: string | null; expense_date?: string | null; id?: string; notes?: string | null; payment_method?: string | null; receipt?: string | null; status?: string; store_id?: string }
+        Row: { amount: number; approved_by: string | null; category_id: string | null; created_at: string; date: string; deleted_at: string | null; description: string | null; id: string; notes: string | null; payment_method: string | null; receipt: string | null; status: string; store_id: string }
+        Insert: { amount: number; approved_by?: string | null; category_id?: string | null; created_at?: string; date: string; deleted_at?: string | null; description?: string | null; id?: string; notes?: string | null; payment_method?: string | null; receipt?: string | null; status?: string; store_id: string }
+        Update: { amount?: number; approved_by?: string | null; category_id?: string | null; created_at?: string; date?: string; deleted_at?: string | null; description?: string | null; id?: string; notes?: string | null; payment_method?: string | null; receipt?: string | null; status?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'expenses_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'expense_categories'; referencedColumns: ["id"] }, { foreignKeyName: 'expenses_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       extension_audit_findings: {
@@ -703,7 +703,7 @@ export interface Database {
       }
       invoice_payment_settings: {
         Row: { account_details: Json; color_hex: string | null; display_order: number; icon_name: string | null; id: string; instructions: string; is_active: boolean; method_name: string; method_type: string; qr_code_data: string; show_qr_code: boolean; store_id: string }
-        Insert: { account_details: Json; color_hex?: string | null; display_order: number; icon_name?: string | null; id: string; instructions: string; is_active?: boolean; method_name: string; method_type: string; qr_code_data: string; show_qr_code?: boolean; store_id: string }
+        Insert: { account_details: Json; color_hex?: string | null; display_order: number; icon_name?: string | null; id?: string; instructions: string; is_active?: boolean; method_name: string; method_type: string; qr_code_data: string; show_qr_code?: boolean; store_id: string }
         Update: { account_details?: Json; color_hex?: string | null; display_order?: number; icon_name?: string | null; id?: string; instructions?: string; is_active?: boolean; method_name?: string; method_type?: string; qr_code_data?: string; show_qr_code?: boolean; store_id?: string }
         Relationships: [{ foreignKeyName: 'invoice_payment_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
@@ -715,15 +715,15 @@ export interface Database {
       }
       journal_entries: {
         Row: { created_at: string; created_by: string | null; description: string | null; entry_date: string; entry_number: string; id: string; reference_id: string | null; reference_type: string; status: string; store_id: string; total_credit: number; total_debit: number }
-        Insert: { created_at?: string; created_by?: string | null; description?: string | null; entry_date: string; entry_number: string; id: string; reference_id?: string | null; reference_type: string; status?: string; store_id: string; total_credit?: number; total_debit?: number }
+        Insert: { created_at?: string; created_by?: string | null; description?: string | null; entry_date: string; entry_number: string; id?: string; reference_id?: string | null; reference_type: string; status?: string; store_id: string; total_credit?: number; total_debit?: number }
         Update: { created_at?: string; created_by?: string | null; description?: string | null; entry_date?: string; entry_number?: string; id?: string; reference_id?: string | null; reference_type?: string; status?: string; store_id?: string; total_credit?: number; total_debit?: number }
         Relationships: [{ foreignKeyName: 'journal_entries_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       journal_entry_lines: {
-        Row: { account_id: string; credit_amount: number; debit_amount: number; description: string | null; id: string; journal_entry_id: string; line_number: number }
-        Insert: { account_id: string; credit_amount?: number; debit_amount?: number; description?: string | null; id: string; journal_entry_id: string; line_number: number }
-        Update: { account_id?: string; credit_amount?: number; debit_amount?: number; description?: string | null; id?: string; journal_entry_id?: string; line_number?: number }
-        Relationships: [{ foreignKeyName: 'journal_entry_lines_account_id_fkey'; columns: ["account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'journal_entry_lines_journal_entry_id_fkey'; columns: ["journal_entry_id"]; isOneToOne: false; referencedRelation: 'journal_entries'; referencedColumns: ["id"] }]
+        Row: { account_id: string; credit_amount: number; debit_amount: number; description: string | null; id: string; journal_entry_id: string; line_number: number; store_id: string }
+        Insert: { account_id: string; credit_amount?: number; debit_amount?: number; description?: string | null; id?: string; journal_entry_id: string; line_number: number; store_id: string }
+        Update: { account_id?: string; credit_amount?: number; debit_amount?: number; description?: string | null; id?: string; journal_entry_id?: string; line_number?: number; store_id?: string }
+        Relationships: [{ foreignKeyName: 'journal_entry_lines_account_id_fkey'; columns: ["account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'journal_entry_lines_journal_entry_id_fkey'; columns: ["journal_entry_id"]; isOneToOne: false; referencedRelation: 'journal_entries'; referencedColumns: ["id"] }, { foreignKeyName: 'journal_entry_lines_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       marketplace_collection_items: {
         Row: { collection_id: string; id: string; merchant_store_id: string; product_id: string | null; promotion_id: string | null; sort_order: number }
@@ -1020,9 +1020,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'promotions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       recurring_expense_instances: {
-        Row: { amount: number; approved_at: string | null; approved_by: string | null; due_date: string; expense_id: string | null; id: string; status: string; store_id: string; template_id: string }
-        Insert: { amount: number; approved_at?: string | null; approved_by?: string | null; due_date: string; expense_id?: string | null; id?: string; status?: string; store_id: string; template_id: string }
-        Update: { amount?: number; approved_at?: string | null; approved_by?: string | null; due_date?: string; expense_id?: string | null; id?: string; status?: string; store_id?: string; template_id?: string }
+        Row: { amount: number; approved_at: string | null; approved_by: string | null; due_date: string; expense_id: string | null; id: string; status: string; store_id: string; template_id: string | null }
+        Insert: { amount: number; approved_at?: string | null; approved_by?: string | null; due_date: string; expense_id?: string | null; id?: string; status?: string; store_id: string; template_id?: string | null }
+        Update: { amount?: number; approved_at?: string | null; approved_by?: string | null; due_date?: string; expense_id?: string | null; id?: string; status?: string; store_id?: string; template_id?: string | null }
         Relationships: [{ foreignKeyName: 'recurring_expense_instances_expense_id_fkey'; columns: ["expense_id"]; isOneToOne: false; referencedRelation: 'expenses'; referencedColumns: ["id"] }, { foreignKeyName: 'recurring_expense_instances_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'recurring_expense_instances_template_id_fkey'; columns: ["template_id"]; isOneToOne: false; referencedRelation: 'recurring_expense_templates'; referencedColumns: ["id"] }]
       }
       recurring_expense_templates: {
@@ -1273,19 +1273,19 @@ export interface Database {
       }
       webhook_deliveries: {
         Row: { attempt_number: number; attempted_at: string; endpoint_id: string; event_id: string; id: string; latency_ms: number | null; response_body: string | null; status_code: number | null; store_id: string; success: boolean }
-        Insert: { attempt_number: number; attempted_at: string; endpoint_id: string; event_id: string; id: string; latency_ms?: number | null; response_body?: string | null; status_code?: number | null; store_id: string; success: boolean }
+        Insert: { attempt_number: number; attempted_at?: string; endpoint_id: string; event_id: string; id?: string; latency_ms?: number | null; response_body?: string | null; status_code?: number | null; store_id: string; success: boolean }
         Update: { attempt_number?: number; attempted_at?: string; endpoint_id?: string; event_id?: string; id?: string; latency_ms?: number | null; response_body?: string | null; status_code?: number | null; store_id?: string; success?: boolean }
         Relationships: [{ foreignKeyName: 'webhook_deliveries_endpoint_id_fkey'; columns: ["endpoint_id"]; isOneToOne: false; referencedRelation: 'webhook_endpoints'; referencedColumns: ["id"] }, { foreignKeyName: 'webhook_deliveries_event_id_fkey'; columns: ["event_id"]; isOneToOne: false; referencedRelation: 'webhook_events'; referencedColumns: ["id"] }, { foreignKeyName: 'webhook_deliveries_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       webhook_endpoints: {
         Row: { consecutive_failures: number; created_at: string; deleted_at: string | null; disabled_at: string | null; disabled_reason: string | null; enabled: boolean; events: string[]; id: string; last_failure_at: string | null; last_success_at: string | null; metadata: Json | null; signing_secret: string; store_id: string; updated_at: string; url: string }
-        Insert: { consecutive_failures?: number; created_at: string; deleted_at?: string | null; disabled_at?: string | null; disabled_reason?: string | null; enabled?: boolean; events: string[]; id: string; last_failure_at?: string | null; last_success_at?: string | null; metadata?: Json | null; signing_secret: string; store_id: string; updated_at: string; url: string }
+        Insert: { consecutive_failures?: number; created_at?: string; deleted_at?: string | null; disabled_at?: string | null; disabled_reason?: string | null; enabled?: boolean; events: string[]; id?: string; last_failure_at?: string | null; last_success_at?: string | null; metadata?: Json | null; signing_secret: string; store_id: string; updated_at?: string; url: string }
         Update: { consecutive_failures?: number; created_at?: string; deleted_at?: string | null; disabled_at?: string | null; disabled_reason?: string | null; enabled?: boolean; events?: string[]; id?: string; last_failure_at?: string | null; last_success_at?: string | null; metadata?: Json | null; signing_secret?: string; store_id?: string; updated_at?: string; url?: string }
         Relationships: [{ foreignKeyName: 'webhook_endpoints_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       webhook_events: {
         Row: { created_at: string; environment: string; id: string; payload: Json; store_id: string; type: string }
-        Insert: { created_at: string; environment?: string; id: string; payload: Json; store_id: string; type: string }
+        Insert: { created_at?: string; environment?: string; id?: string; payload: Json; store_id: string; type: string }
         Update: { created_at?: string; environment?: string; id?: string; payload?: Json; store_id?: string; type?: string }
         Relationships: [{ foreignKeyName: 'webhook_events_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
@@ -1297,10 +1297,33 @@ export interface Database {
       }
     }
     Views: {
-
+      account_balances: {
+        Row: { account_code: string | null; current_balance: number | null; store_id: string | null }
+        Relationships: []
+      }
+      general_ledger: {
+        Row: { account_code: string | null; account_id: string | null; account_name: string | null; created_at: string | null; credit_amount: number | null; debit_amount: number | null; entry_date: string | null; entry_description: string | null; line_description: string | null; reference_type: string | null; running_balance: number | null; store_id: string | null }
+        Relationships: []
+      }
+      trial_balance: {
+        Row: { account_code: string | null; account_name: string | null; category: string | null; credit_balance: number | null; debit_balance: number | null; store_id: string | null }
+        Relationships: []
+      }
     }
     Functions: {
-
+      create_journal_entry: { Args: { p_store_id: string | null; p_header: Json | null; p_lines: Json | null }; Returns: string }
+      post_gift_card_issuance_journal: { Args: { p_store_id: string | null; p_gift_card_id: string | null }; Returns: string }
+      provision_default_collections: { Args: { p_store_id: string | null }; Returns: undefined }
+      provision_spec_templates: { Args: { p_store_id: string | null }; Returns: number }
+      provision_store_categories: { Args: { p_store_id: string | null }; Returns: undefined }
+      provision_store_defaults: { Args: { p_store_id: string | null; p_owner_id?: string | null; p_business_type?: string | null; p_country?: string | null }; Returns: undefined }
+      repair_store_provisioning: { Args: { p_store_id: string | null }; Returns: undefined }
+      store_defaults: { Args: Record<PropertyKey, never>; Returns: {
+  roles: { name: string; label: string; hierarchy_level: number; can_manage_subordinates: boolean; description: string; permissions: string[] }[]
+  account_types: { id: string; name: string; category: string; normal_balance: string; description: string }[]
+  accounts: { account_code: string; account_name: string; account_type_id: string; is_system_account: boolean; description: string }[]
+} }
+      upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }
     }
     Enums: Record<never, never>
     CompositeTypes: Record<never, never>
