@@ -252,9 +252,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'assistant_conversations_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       assistant_messages: {
-        Row: { actions: Json | null; charts: Json | null; citations: Json | null; content: string; conversation_id: string; created_at: string; environment: string; id: string; role: string; seq: number; store_id: string }
-        Insert: { actions?: Json | null; charts?: Json | null; citations?: Json | null; content: string; conversation_id: string; created_at?: string; environment?: string; id?: string; role: string; seq: number; store_id: string }
-        Update: { actions?: Json | null; charts?: Json | null; citations?: Json | null; content?: string; conversation_id?: string; created_at?: string; environment?: string; id?: string; role?: string; seq?: number; store_id?: string }
+        Row: { actions: Json | null; charts: {
+  id: string; kind: string; title: string; subtitle?: string; xKey: string; series: { key: string; label: string }[]
+  rows: Record<string, string | number | null>[]; valueFormat?: string; currency?: string }[] | null; citations: Json | null; content: string; conversation_id: string; created_at: string; environment: string; id: string; role: string; seq: number; store_id: string }
+        Insert: { actions?: Json | null; charts?: {
+  id: string; kind: string; title: string; subtitle?: string; xKey: string; series: { key: string; label: string }[]
+  rows: Record<string, string | number | null>[]; valueFormat?: string; currency?: string }[] | null; citations?: Json | null; content: string; conversation_id: string; created_at?: string; environment?: string; id?: string; role: string; seq: number; store_id: string }
+        Update: { actions?: Json | null; charts?: {
+  id: string; kind: string; title: string; subtitle?: string; xKey: string; series: { key: string; label: string }[]
+  rows: Record<string, string | number | null>[]; valueFormat?: string; currency?: string }[] | null; citations?: Json | null; content?: string; conversation_id?: string; created_at?: string; environment?: string; id?: string; role?: string; seq?: number; store_id?: string }
         Relationships: [{ foreignKeyName: 'assistant_messages_conversation_id_fkey'; columns: ["conversation_id"]; isOneToOne: false; referencedRelation: 'assistant_conversations'; referencedColumns: ["id"] }, { foreignKeyName: 'assistant_messages_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       audit_log: {
@@ -594,9 +600,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'delivery_zones_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       deployment_config: {
-        Row: { branding: Json; feature_overrides: Record<string, boolean>; id: number; mode: string }
-        Insert: { branding?: Json; feature_overrides?: Record<string, boolean>; id?: number; mode?: string }
-        Update: { branding?: Json; feature_overrides?: Record<string, boolean>; id?: number; mode?: string }
+        Row: { branding: Record<string, string>; feature_overrides: Record<string, boolean>; id: number; mode: "standard" | "marketplace" | "supplier" }
+        Insert: { branding?: Record<string, string>; feature_overrides?: Record<string, boolean>; id?: number; mode?: "standard" | "marketplace" | "supplier" }
+        Update: { branding?: Record<string, string>; feature_overrides?: Record<string, boolean>; id?: number; mode?: "standard" | "marketplace" | "supplier" }
         Relationships: []
       }
       ecommerce_inquiries: {
