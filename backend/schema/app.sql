@@ -1,0 +1,276 @@
+-- Loaded before every other file: who is calling, which stores they may see, and the words in which
+-- each table's row rules are written.
+
+do $$
+declare
+  wanted text;
+begin
+  foreach wanted in array array['anon', 'authenticated', 'service_role'] loop
+    if not exists (select from pg_roles where rolname = wanted) then
+      execute format('create role %I nologin noinherit', wanted);
+    end if;
+  end loop;
+end $$;
+alter role service_role bypassrls;
+
+create schema app;
+grant usage on schema app, public to anon, authenticated, service_role;
+alter default privileges in schema public revoke execute on functions from public;
+alter default privileges in schema app grant execute on functions to anon, authenticated, service_role;
+alter default privileges in schema public grant all on tables to service_role;
+alter default privileges in schema public grant execute on functions to service_role;
+
+-- == who is calling ==
+
+create function app.claims() returns jsonb language sql stable as $$
+  select coalesce(nullif(current_setting('request.jwt.claims', true), ''), '{}')::jsonb
+$$;
+
+create function app.user_id() returns uuid language sql stable as $$
+  select nullif(app.claims() ->> 'sub', '')::uuid
+$$;
+
+create function app.session_id() returns uuid language sql stable as $$
+  select nullif(app.claims() ->> 'session_id', '')::uuid
+$$;
+
+/** True inside the backend itself: an edge function or a job, not a person. */
+create function app.is_service() returns boolean language sql stable as $$
+  select coalesce(app.claims() ->> 'role', 'service_role') = 'service_role'
+$$;
+
+/** The `x-store-context` header: a store's id, '*' or null. */
+create function app.store_context() returns text language sql stable as $$
+  select nullif(coalesce(nullif(current_setting('request.headers', true), ''), '{}')::jsonb ->> 'x-store-context', '')
+$$;
+
+-- Console sessions whose second factor the backend has checked itself.
+create table app.operator_sessions (
+  session_id uuid primary key,
+  user_id uuid not null,
+  verified_at timestamptz not null default now(),
+  expires_at timestamptz not null default now() + interval '12 hours'
+);
+
+/** An operator whose second factor was passed in this session, holding the capability when one is named. */
+create function app.is_operator(capability text default null) returns boolean
+language sql stable security definer set search_path = public as $$
+  select exists (
+    select from users u
+    join app.operator_sessions o on o.user_id = u.id and o.session_id = app.session_id() and o.expires_at > now()
+    left join super_admin_roles r on r.user_id = u.id
+    where u.id = app.user_id() and u.is_super_admin and u.status = 'active'
+      and (capability is null or r.capabilities && array['all', capability])
+  )
+$$;
+
+-- == which stores ==
+
+/** What a person holding this role in this store may do; the person's own list counts where the store lacks the role. */
+create function app.granted(store uuid, role_name text, own jsonb) returns jsonb
+language sql stable security definer set search_path = public as $$
+  select case when role_name = 'owner' then '["all"]'::jsonb else coalesce(
+    (select r.permissions from roles r where r.name = role_name and (r.store_id = store or r.store_id is null)
+     order by r.store_id nulls last limit 1),
+    own, '[]') end
+$$;
+
+/** The caller's stores with what they may do in each, whatever the request's store context. */
+create function app.memberships() returns table (store_id uuid, role text, permissions jsonb)
+language sql stable security definer set search_path = public as $$
+  select s.id, 'owner', '["all"]'::jsonb from stores s where s.owner_id = app.user_id() and not coalesce(s.is_master_store, false)
+  union all
+  select m.store_id, m.role, app.granted(m.store_id, m.role, m.permissions)
+  from user_stores m where m.user_id = app.user_id() and m.is_active
+  union all
+  select u.store_id, u.role, app.granted(u.store_id, u.role, u.permissions)
+  from users u where u.id = app.user_id() and u.status = 'active' and u.store_id is not null
+    and not exists (select from user_stores m where m.user_id = u.id and m.store_id = u.store_id)
+$$;
+
+/**
+ * The stores whose rows a request may touch: those where the caller holds one of the permissions (any member when
+ * none is named), narrowed to the request's store context. In the operator's all-stores mode every store; for
+ * writing that takes the capability to administer merchants.
+ */
+create function app.stores(needed text[] default '{}', writing boolean default false) returns uuid[]
+language plpgsql stable security definer set search_path = public as $$
+declare
+  context text := app.store_context();
+  found uuid[];
+begin
+  if app.user_id() is null then return '{}'; end if;
+  if context = '*' then
+    if app.is_operator(case when writing then 'merchant_admin' end) then
+      select array_agg(id) into found from stores;
+    end if;
+  else
+    select array_agg(distinct m.store_id) into found from app.memberships() m
+    where (needed = '{}' or m.permissions ? 'all' or m.permissions ?| needed)
+      and (context is null or m.store_id::text = context);
+  end if;
+  return coalesce(found, '{}');
+end $$;
+
+/** Whether the caller may act in one store; for procedures, which are told the store and need no context. */
+create function app.may(store uuid, variadic needed text[] default '{}') returns boolean
+language sql stable security definer set search_path = public as $$
+  select app.is_service() or exists (
+    select from app.memberships() m
+    where m.store_id = store and (needed = '{}' or m.permissions ? 'all' or m.permissions ?| needed)
+  ) or (app.store_context() = '*' and app.is_operator('merchant_admin'))
+$$;
+
+/** Ends a procedure unless the caller may act in the store. */
+create function app.require(store uuid, variadic needed text[] default '{}') returns void
+language plpgsql stable set search_path = public as $$
+begin
+  if store is null or not app.may(store, variadic needed) then
+    raise exception 'not authorized for store' using errcode = '42501';
+  end if;
+end $$;
+
+-- == the words for row rules ==
+-- A table without any of these stays closed to clients. Each call reads as one line of the table's rule.
+
+/**
+ * A store's members: those holding one of `reads` may read, one of `writes` may write ('{}' is any member, null nobody).
+ * `store` is the SQL that finds the row's store where it is not the column store_id.
+ */
+create function app.members(
+  target regclass, reads text[] default '{}', writes text[] default null, store text default 'store_id',
+  rights text default 'insert, update, delete'
+) returns void language plpgsql set search_path = public as $$
+declare
+  clause text := '%s = any ((select app.stores(%L, %s))::uuid[])';
+  act text;
+begin
+  execute format('alter table %s enable row level security', target);
+  if reads is not null then
+    execute format('grant select on %s to authenticated', target);
+    execute format('create policy "members read" on %s for select to authenticated using (' || clause || ')',
+      target, store, reads, false);
+  end if;
+  if writes is not null then
+    foreach act in array string_to_array(rights, ', ') loop
+      execute format('grant %s on %s to authenticated', act, target);
+      execute format('create policy %I on %s for %s to authenticated %s', 'members ' || act, target, act,
+        case when act = 'insert' then '' else format('using (' || clause || ')', store, writes, true) end
+        || case when act = 'delete' then '' else format(' with check (' || clause || ')', store, writes, true) end);
+    end loop;
+  end if;
+end $$;
+
+/** The person whose id stands in the column, alone. */
+create function app.person(target regclass, owner_column text default 'user_id', rights text default 'select, insert, update, delete')
+returns void language plpgsql set search_path = public as $$
+declare
+  act text;
+  mine text := format('%I = (select app.user_id())', owner_column);
+begin
+  execute format('alter table %s enable row level security', target);
+  foreach act in array string_to_array(rights, ', ') loop
+    execute format('grant %s on %s to authenticated', act, target);
+    execute format('create policy %I on %s for %s to authenticated %s', 'person ' || act, target, act,
+      case when act = 'insert' then '' else format('using (%s)', mine) end
+      || case when act in ('insert', 'update') then format(' with check (%s)', mine) else '' end);
+  end loop;
+end $$;
+
+/** Everyone, signed in or not, reads the rows that the condition names, and of them only the columns named ('*' for all). */
+create function app.visitors(target regclass, condition text default 'true', columns text default '*')
+returns void language plpgsql set search_path = public as $$
+begin
+  execute format('alter table %s enable row level security', target);
+  execute format('grant select %s on %s to anon, authenticated', case when columns = '*' then '' else '(' || columns || ')' end, target);
+  execute format('create policy "visitors read" on %s for select to anon, authenticated using (%s)', target, condition);
+end $$;
+
+/** Operators past their second factor, with the capability when one is named. */
+create function app.operators(target regclass, capability text default null, rights text default 'select')
+returns void language plpgsql set search_path = public as $$
+declare
+  act text;
+  rule text := format('(select app.is_operator(%L))', capability);
+begin
+  execute format('alter table %s enable row level security', target);
+  foreach act in array string_to_array(rights, ', ') loop
+    execute format('grant %s on %s to authenticated', act, target);
+    execute format('create policy %I on %s for %s to authenticated %s', 'operators ' || act, target, act,
+      case when act = 'insert' then '' else format('using (%s)', rule) end
+      || case when act in ('insert', 'update') then format(' with check (%s)', rule) else '' end);
+  end loop;
+end $$;
+
+/** Columns that no client role reads or writes: secrets and references to them. */
+create function app.hide(target regclass, variadic hidden text[]) returns void
+language plpgsql set search_path = public as $$
+declare
+  shown text;
+  act text;
+  client text;
+begin
+  select string_agg(quote_ident(attname), ', ') into shown from pg_attribute
+  where attrelid = target and attnum > 0 and not attisdropped and attname <> all (hidden);
+  foreach client in array array['anon', 'authenticated'] loop
+    foreach act in array array['select', 'insert', 'update'] loop
+      if has_table_privilege(client, target, act) then
+        execute format('revoke %s on %s from %I', act, target, client);
+        execute format('grant %s (%s) on %s to %I', act, shown, target, client);
+      end if;
+    end loop;
+  end loop;
+end $$;
+
+/** Columns that clients read but never set: what decides about money, rights or approval. */
+create function app.fixed(target regclass, variadic columns text[]) returns void
+language plpgsql set search_path = public as $$
+declare
+  open text;
+  act text;
+begin
+  foreach act in array array['insert', 'update'] loop
+    if has_any_column_privilege('authenticated', target, act) then
+      select string_agg(quote_ident(attname), ', ') into open from pg_attribute
+      where attrelid = target and attnum > 0 and not attisdropped and attname <> all (columns)
+        and has_column_privilege('authenticated', target, attname, act);
+      execute format('revoke %s on %s from authenticated', act, target);
+      execute format('grant %s (%s) on %s to authenticated', act, open, target);
+    end if;
+  end loop;
+end $$;
+
+/** Opens procedures to signed-in people, or to visitors too. */
+create function app.callable(procedure_name text, visitors boolean default false) returns void
+language plpgsql set search_path = public as $$
+declare
+  found regprocedure;
+begin
+  for found in select oid from pg_proc where proname = procedure_name and pronamespace = 'public'::regnamespace loop
+    execute format('grant execute on function %s to authenticated', found);
+    if visitors then execute format('grant execute on function %s to anon', found); end if;
+  end loop;
+  if found is null then raise exception 'no procedure %', procedure_name; end if;
+end $$;
+
+-- == triggers that many tables share ==
+
+create function app.touch() returns trigger language plpgsql as $$
+begin
+  new.updated_at := now();
+  return new;
+end $$;
+
+-- == what the database can't know of itself ==
+
+/** Columns of views that point at another table, so that its rows can be read together with the view's. */
+create table app.view_keys (
+  view_name text not null,
+  column_name text not null,
+  refers_to text not null,
+  primary key (view_name, column_name)
+);
+
+create function app.view_key(view_name regclass, column_name text, refers_to regclass) returns void language sql as $$
+  insert into app.view_keys values (view_name::text, column_name, refers_to::text)
+$$;

@@ -1,0 +1,168 @@
+create table ai_action_proposals (
+  id uuid primary key default gen_random_uuid(),
+  environment text not null default 'production',
+  store_id uuid not null,
+  status text default 'pending' check (status in ('pending', 'approved', 'rejected')),
+  target_table text,
+  target_id uuid,
+  rationale text,
+  created_at timestamptz default now()
+);
+
+create table analytics_daily (
+  environment text not null default 'production',
+  store_id uuid not null,
+  day date not null,
+  sessions bigint default 0,
+  visitors bigint default 0,
+  new_visitors bigint default 0,
+  returning_visitors bigint default 0,
+  pageviews bigint default 0,
+  orders bigint default 0,
+  units bigint default 0,
+  bounced_sessions bigint default 0,
+  total_session_ms bigint default 0,
+  sessions_with_duration bigint default 0,
+  sessions_with_view bigint default 0,
+  sessions_with_cart bigint default 0,
+  sessions_with_checkout bigint default 0,
+  sessions_with_order bigint default 0,
+  revenue numeric default 0,
+  refunds numeric default 0,
+  primary key (store_id, environment, day)
+);
+
+create table analytics_daily_dim (
+  environment text not null default 'production',
+  store_id uuid not null,
+  day date not null,
+  dimension text not null check (dimension in ('source', 'device', 'country', 'city', 'landing_page', 'exit_page', 'product', 'content', 'promotion', 'pricing_rule')),
+  key text not null,
+  label text,
+  sessions bigint default 0,
+  pageviews bigint default 0,
+  orders bigint default 0,
+  revenue numeric default 0,
+  events bigint default 0,
+  primary key (store_id, environment, day, dimension, key)
+);
+
+create table assistant_conversations (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production',
+  title text,
+  message_count integer default 0,
+  last_message_at timestamptz,
+  created_at timestamptz not null default now()
+);
+
+create table assistant_messages (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  conversation_id uuid not null,
+  environment text not null default 'production',
+  role text not null check (role in ('user', 'assistant')),
+  content text not null,
+  citations jsonb,
+  charts jsonb,
+  actions jsonb,
+  seq integer not null,
+  created_at timestamptz not null default now()
+);
+
+create table automation_workflow_runs (
+  id uuid primary key default gen_random_uuid(),
+  environment text not null default 'production',
+  workflow_id uuid not null,
+  store_id uuid not null,
+  outcome text check (outcome in ('acted', 'proposed', 'evaluated', 'skipped', 'error')),
+  summary text,
+  basis json,
+  error text,
+  created_at timestamptz default now()
+);
+
+create table automation_workflows (
+  id uuid primary key default gen_random_uuid(),
+  environment text not null default 'production',
+  store_id uuid not null,
+  name text not null,
+  description text,
+  template_key text not null,
+  condition jsonb,
+  action jsonb,
+  cadence text,
+  interval_hours integer,
+  enabled boolean,
+  paused_reason text,
+  last_evaluated_at timestamptz,
+  last_action_at timestamptz,
+  consecutive_failures integer default 0,
+  created_at timestamptz default now(),
+  updated_at timestamptz,
+  authored_by text,
+  paused_by text check (paused_by in ('merchant', 'agency', 'breaker')),
+  runs_total integer default 0,
+  runs_acted integer default 0
+);
+
+create table media_generation_jobs (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table product_events (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table store_autonomy_config (
+  environment text not null default 'production',
+  store_id uuid not null,
+  enabled boolean default false,
+  paused_reason text,
+  last_curated_at timestamptz,
+  enabled_by uuid,
+  enabled_at timestamptz,
+  primary key (store_id, environment)
+);
+
+create table store_workflow_settings (
+  environment text not null default 'production',
+  store_id uuid not null,
+  max_workflows integer,
+  run_retention_days integer default 90,
+  breaker_threshold integer default 5,
+  primary key (store_id, environment)
+);
+
+create table storefront_events (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+-- == keys and row rules ==
+
+alter table ai_action_proposals add constraint ai_action_proposals_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on ai_action_proposals (store_id);
+alter table assistant_conversations add constraint assistant_conversations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on assistant_conversations (store_id);
+alter table assistant_messages add constraint assistant_messages_conversation_id_fkey foreign key (conversation_id) references assistant_conversations (id) on delete cascade;
+alter table assistant_messages add constraint assistant_messages_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on assistant_messages (store_id);
+alter table automation_workflow_runs add constraint automation_workflow_runs_workflow_id_fkey foreign key (workflow_id) references automation_workflows (id) on delete cascade;
+alter table automation_workflow_runs add constraint automation_workflow_runs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on automation_workflow_runs (store_id);
+alter table automation_workflows add constraint automation_workflows_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on automation_workflows (store_id);
+alter table media_generation_jobs add constraint media_generation_jobs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table product_events add constraint product_events_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table store_autonomy_config add constraint store_autonomy_config_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table store_workflow_settings add constraint store_workflow_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table storefront_events add constraint storefront_events_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
+-- == procedures ==

@@ -1,0 +1,217 @@
+create table campaign_audiences (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table campaign_spend_events (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table campaigns (
+  id uuid primary key default gen_random_uuid(),
+  environment text not null default 'production',
+  store_id uuid not null,
+  name text not null,
+  type text not null default 'seasonal' check (type in ('seasonal', 'clearance', 'flash', 'holiday')),
+  status text not null default 'active' check (status in ('active', 'scheduled', 'ended', 'draft', 'expired')),
+  start_date date not null,
+  end_date date not null,
+  budget numeric,
+  budget_spent numeric default 0,
+  budget_type text default 'immediate' check (budget_type in ('immediate', 'prepaid')),
+  budget_account_id uuid,
+  discount_type text default 'percentage' check (discount_type in ('percentage', 'fixed_amount')),
+  discount_value numeric default 5,
+  applies_to text default 'all' check (applies_to in ('all', 'online', 'pos')),
+  channels text[] default '{}',
+  target_audience text,
+  image text,
+  image_mobile text,
+  reach integer default 0,
+  engagement integer default 0,
+  conversions integer default 0,
+  revenue numeric default 0,
+  has_time_restrictions boolean default false,
+  start_time time,
+  end_time time,
+  time_zone text,
+  apply_to_days text[],
+  created_at timestamptz not null default now(),
+  updated_at timestamptz default now()
+);
+
+create table credit_score_calculations (
+  id uuid primary key,
+  store_id uuid not null,
+  calculated_at timestamptz,
+  score_value integer,
+  risk_level text,
+  baseline_status text,
+  component_details jsonb
+);
+
+create table customer_addresses (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table customer_stores (
+  customer_id uuid not null,
+  store_id uuid not null,
+  status text not null default 'active',
+  affiliation_date timestamptz default now(),
+  total_purchases integer default 0,
+  total_spent numeric default 0,
+  last_purchase_date timestamptz,
+  preferred_store boolean default false,
+  primary key (customer_id, store_id)
+);
+
+create table customer_tiers (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  name text not null,
+  description text,
+  color text,
+  sort_order integer not null,
+  is_active boolean not null default true,
+  created_at timestamptz default now()
+);
+
+create table customers (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  deleted_at timestamptz,
+  environment text not null default 'production',
+  name text not null,
+  email text,
+  phone text,
+  address text,
+  status text not null default 'active' check (status in ('active', 'inactive')),
+  tier text,
+  total_purchases numeric default 0,
+  last_purchase timestamptz,
+  join_date timestamptz,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+  rfm_segment text,
+  days_since_last_purchase integer,
+  transaction_count integer
+);
+
+create table gift_card_automation_rules (
+  id uuid primary key,
+  store_id uuid not null,
+  name text not null,
+  threshold numeric not null,
+  reward numeric not null,
+  status text not null
+);
+
+create table gift_cards (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  deleted_at timestamptz,
+  environment text not null default 'production',
+  code text not null,
+  value numeric not null,
+  balance numeric not null,
+  status text not null default 'active' check (status in ('active', 'inactive', 'expired', 'draft')),
+  type text not null default 'standard' check (type in ('standard', 'loyalty', 'promotional')),
+  customer_id uuid,
+  issued_to text,
+  issued_date date,
+  last_used timestamptz,
+  expiry_date date,
+  minimum_purchase_amount numeric default 0,
+  maximum_usage_percentage numeric,
+  max_redemptions integer,
+  usage_restrictions jsonb,
+  created_at timestamptz not null default now(),
+  redemption_count integer default 0
+);
+
+create table promotions (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  deleted_at timestamptz,
+  environment text not null default 'production',
+  name text not null,
+  type text check (type in ('discount', 'percentage', 'fixed', 'bundle', 'bogo')),
+  value text,
+  min_purchase numeric,
+  status text check (status in ('active', 'scheduled', 'ended', 'draft', 'expired')),
+  start_date date,
+  end_date date,
+  bundle_products jsonb,
+  bogo_required_products jsonb,
+  bogo_free_products jsonb,
+  has_time_restrictions boolean default false,
+  time_zone text,
+  start_time time,
+  end_time time,
+  apply_to_days text[],
+  created_at timestamptz not null default now(),
+  conditions text,
+  image text,
+  image_mobile text,
+  target_countries text[],
+  usage_count integer default 0,
+  total_discount_given numeric,
+  attributed_revenue numeric,
+  revenue numeric default 0
+);
+
+create table store_credit_transactions (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table store_credits (
+  id uuid primary key default gen_random_uuid(),
+  environment text not null default 'production',
+  store_id uuid not null,
+  customer_id uuid not null,
+  amount numeric,
+  balance numeric,
+  status text default 'active' check (status in ('active', 'depleted', 'expired', 'void')),
+  source_type text check (source_type in ('return_offer', 'return_exchange', 'manual', 'adjustment')),
+  source_return_id uuid,
+  created_at timestamptz not null default now()
+);
+
+-- == keys and row rules ==
+
+alter table campaign_audiences add constraint campaign_audiences_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table campaign_spend_events add constraint campaign_spend_events_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table campaigns add constraint campaigns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table campaigns add constraint campaigns_budget_account_id_fkey foreign key (budget_account_id) references chart_of_accounts (id);
+create index on campaigns (store_id);
+create index on credit_score_calculations (store_id);
+alter table customer_addresses add constraint customer_addresses_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table customer_stores add constraint customer_stores_customer_id_fkey foreign key (customer_id) references customers (id);
+alter table customer_stores add constraint customer_stores_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on customer_stores (store_id);
+alter table customer_tiers add constraint customer_tiers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on customer_tiers (store_id);
+alter table customers add constraint customers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on customers (store_id);
+alter table gift_card_automation_rules add constraint gift_card_automation_rules_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on gift_card_automation_rules (store_id);
+alter table gift_cards add constraint gift_cards_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table gift_cards add constraint gift_cards_customer_id_fkey foreign key (customer_id) references customers (id);
+create index on gift_cards (store_id);
+alter table promotions add constraint promotions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on promotions (store_id);
+alter table store_credit_transactions add constraint store_credit_transactions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table store_credits add constraint store_credits_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table store_credits add constraint store_credits_customer_id_fkey foreign key (customer_id) references customers (id);
+alter table store_credits add constraint store_credits_source_return_id_fkey foreign key (source_return_id) references returns (id);
+create index on store_credits (store_id);
+
+-- == procedures ==

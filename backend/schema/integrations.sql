@@ -1,0 +1,272 @@
+create table ads_account_health (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table ads_approval_queue (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table ads_automation_rules (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table ads_autonomous_config (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table ads_conversion_capture (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table ads_experiment_variants (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table ads_experiments (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table ads_marketing_goals (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table ads_spend_daily (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table ads_write_log (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table channel_item_status (
+  id uuid primary key,
+  environment text not null default 'production',
+  channel_id uuid,
+  store_id uuid,
+  provider text,
+  state text,
+  sku text,
+  reasons jsonb,
+  last_checked_at timestamptz
+);
+
+create table channel_sync_logs (
+  id uuid primary key,
+  environment text not null default 'production',
+  store_id uuid,
+  provider text,
+  status text,
+  trigger text,
+  created_at timestamptz,
+  items_total integer,
+  items_pushed integer,
+  items_rejected integer,
+  errors jsonb
+);
+
+create table extension_audit_findings (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table extension_runs (
+  id uuid primary key,
+  environment text not null default 'production',
+  extension_id uuid,
+  status text check (status in ('ok', 'skipped', 'error', 'timeout')),
+  trigger text,
+  duration_ms integer,
+  created_at timestamptz,
+  error text,
+  output jsonb,
+  log jsonb
+);
+
+create table extension_usage (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table google_ads_settings (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table inventory_sync_log (
+  id uuid primary key,
+  store_id uuid,
+  variant_id uuid,
+  channel text,
+  direction text,
+  origin text,
+  delta integer,
+  resulting_stock integer,
+  note text,
+  created_at timestamptz
+);
+
+create table merchant_extensions (
+  id uuid primary key,
+  environment text not null default 'production',
+  name text not null,
+  manifest jsonb,
+  enabled boolean not null,
+  store_id uuid not null,
+  tier text not null check (tier in ('function', 'declarative')),
+  kind text not null check (kind in ('automation', 'shipping_rates', 'payment_adapter', 'order_validate')),
+  trigger_event text,
+  provides text,
+  execution text not null check (execution in ('hosted', 'remote')),
+  code text,
+  definition jsonb,
+  endpoint_url text,
+  endpoint_secret_vault_id uuid,
+  is_sync boolean not null,
+  fail_mode text default 'open' check (fail_mode in ('open', 'closed')),
+  timeout_ms integer,
+  secret_refs jsonb default '[]',
+  disabled_reason text
+);
+
+create table merchant_ingestion_logs (
+  id uuid primary key,
+  environment text not null default 'production',
+  store_id uuid,
+  status text,
+  trigger text,
+  format text,
+  created_at timestamptz,
+  rows_total integer,
+  rows_created integer,
+  rows_updated integer,
+  rows_skipped integer,
+  rows_failed integer,
+  errors jsonb
+);
+
+create table merchant_ingestion_sources (
+  id uuid primary key default gen_random_uuid(),
+  environment text not null default 'production',
+  store_id uuid,
+  name text,
+  source_type text check (source_type in ('feed_pull', 'shopify_pull', 'push')),
+  format text check (format in ('json', 'xml', 'csv', 'google_xml', 'shopify_json')),
+  feed_url text,
+  field_mapping jsonb,
+  update_strategy text check (update_strategy in ('upsert_by_sku', 'create_only')),
+  sync_frequency_hours integer default 24,
+  is_enabled boolean,
+  last_sync_status text check (last_sync_status in ('success', 'partial', 'failed', 'in_progress')),
+  last_sync_at timestamptz,
+  last_sync_error text,
+  needs_write_inventory boolean,
+  synced_location_id text,
+  synced_location_name text,
+  field_ownership jsonb,
+  auto_create_custom_fields boolean,
+  publish_on_import boolean,
+  created_at timestamptz default now(),
+  updated_at timestamptz
+);
+
+create table meta_ads_settings (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table sales_channels (
+  id uuid primary key default gen_random_uuid(),
+  environment text not null default 'production',
+  store_id uuid not null,
+  provider text not null check (provider in ('google', 'meta', 'shopify')),
+  status text not null default 'disconnected' check (status in ('connected', 'disconnected', 'error')),
+  is_enabled boolean not null default true,
+  sync_frequency_hours integer default 24,
+  target_currency text,
+  feed_label text,
+  content_language text,
+  data_source_id text,
+  custom_field_names text[],
+  account_id text,
+  last_sync_at timestamptz,
+  last_sync_status text check (last_sync_status in ('success', 'partial', 'failed', 'in_progress')),
+  last_sync_error text,
+  updated_at timestamptz,
+  constraint sales_channels_store_id_provider_environment_key unique (store_id, provider, environment)
+);
+
+create table store_payment_authorizations (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table store_provider_selection (
+  environment text not null default 'production',
+  store_id uuid not null,
+  interface text not null,
+  extension_id uuid,
+  primary key (store_id, environment, interface)
+);
+
+-- == keys and row rules ==
+
+alter table ads_account_health add constraint ads_account_health_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table ads_approval_queue add constraint ads_approval_queue_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table ads_automation_rules add constraint ads_automation_rules_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table ads_autonomous_config add constraint ads_autonomous_config_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table ads_conversion_capture add constraint ads_conversion_capture_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table ads_experiment_variants add constraint ads_experiment_variants_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table ads_experiments add constraint ads_experiments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table ads_marketing_goals add constraint ads_marketing_goals_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table ads_spend_daily add constraint ads_spend_daily_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table ads_write_log add constraint ads_write_log_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table channel_item_status add constraint channel_item_status_channel_id_fkey foreign key (channel_id) references sales_channels (id);
+alter table channel_item_status add constraint channel_item_status_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on channel_item_status (store_id);
+alter table channel_sync_logs add constraint channel_sync_logs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on channel_sync_logs (store_id);
+alter table extension_audit_findings add constraint extension_audit_findings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table extension_runs add constraint extension_runs_extension_id_fkey foreign key (extension_id) references merchant_extensions (id);
+alter table extension_usage add constraint extension_usage_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table google_ads_settings add constraint google_ads_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table inventory_sync_log add constraint inventory_sync_log_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table inventory_sync_log add constraint inventory_sync_log_variant_id_fkey foreign key (variant_id) references product_variants (id);
+create index on inventory_sync_log (store_id);
+alter table merchant_extensions add constraint merchant_extensions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on merchant_extensions (store_id);
+alter table merchant_ingestion_logs add constraint merchant_ingestion_logs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on merchant_ingestion_logs (store_id);
+alter table merchant_ingestion_sources add constraint merchant_ingestion_sources_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on merchant_ingestion_sources (store_id);
+alter table meta_ads_settings add constraint meta_ads_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table sales_channels add constraint sales_channels_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table store_payment_authorizations add constraint store_payment_authorizations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table store_provider_selection add constraint store_provider_selection_extension_id_fkey foreign key (extension_id) references merchant_extensions (id);
+alter table store_provider_selection add constraint store_provider_selection_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
+-- == procedures ==

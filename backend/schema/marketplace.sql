@@ -1,0 +1,320 @@
+create table ad_bookings (
+  id uuid primary key,
+  environment text not null default 'production',
+  slot_id uuid not null,
+  merchant_store_id uuid not null,
+  starts_at timestamptz not null,
+  ends_at timestamptz not null,
+  pricing_model text not null,
+  unit_rate numeric not null,
+  currency text not null,
+  amount_paid numeric,
+  budget numeric,
+  spent numeric,
+  status text not null
+);
+
+create table ad_campaigns (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table ad_events (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table ad_rate_cards (
+  id uuid primary key default gen_random_uuid(),
+  slot_id uuid not null,
+  tier text not null default 'default' check (tier in ('default', 'bronze', 'silver', 'gold')),
+  pricing_model text not null check (pricing_model in ('cpd', 'cpm', 'cpc')),
+  unit_rate numeric not null,
+  currency text not null default 'USD',
+  min_window_days integer not null default 1,
+  max_window_days integer not null default 90,
+  floor_price numeric,
+  is_active boolean not null default true
+);
+
+create table ad_slots (
+  id uuid primary key default gen_random_uuid(),
+  slot_key text not null,
+  name text not null,
+  description text,
+  channel text not null check (channel in ('homepage', 'category', 'search', 'product_detail', 'featured_merchants')),
+  placement_kind text not null check (placement_kind in ('product', 'merchant')),
+  capacity integer not null default 1,
+  context_scope text not null default 'global' check (context_scope in ('global', 'category', 'search_term')),
+  pricing_models text[] not null,
+  contention_strategy text not null default 'first_come' check (contention_strategy in ('first_come', 'auction')),
+  auction_type text check (auction_type in ('second_price', 'first_price')),
+  disclosure_label text not null default 'Sponsored',
+  is_active boolean not null default true,
+  constraint ad_slots_slot_key_key unique (slot_key)
+);
+
+create table marketplace_collection_items (
+  id uuid primary key default gen_random_uuid(),
+  collection_id uuid not null,
+  merchant_store_id uuid not null,
+  product_id uuid,
+  promotion_id uuid,
+  sort_order integer not null default 0
+);
+
+create table marketplace_collections (
+  id uuid primary key default gen_random_uuid(),
+  slug text not null,
+  name text not null,
+  description text,
+  placement_kind text not null check (placement_kind in ('product', 'merchant', 'promotion')),
+  collection_type text not null check (collection_type in ('manual', 'auto')),
+  rules jsonb not null default '{}',
+  is_active boolean not null default true,
+  show_on_homepage boolean not null default false,
+  display_priority integer not null default 0,
+  constraint marketplace_collections_slug_key unique (slug)
+);
+
+create table marketplace_commissions (
+  id uuid primary key default gen_random_uuid(),
+  tiers jsonb,
+  priority integer not null default 100,
+  is_active boolean not null default true,
+  created_at timestamptz not null default now(),
+  name text not null,
+  description text,
+  commission_type text not null check (commission_type in ('percentage', 'flat')),
+  commission_value numeric not null default 0,
+  merchant_store_id uuid,
+  category_id uuid
+);
+
+create table marketplace_customer_addresses (
+  id uuid primary key default gen_random_uuid(),
+  customer_id uuid not null,
+  store_id uuid,
+  full_name text,
+  phone text,
+  address_line1 text,
+  address_line2 text,
+  city text,
+  state_province text,
+  postal_code text,
+  country text default 'Kenya',
+  label text,
+  is_default boolean not null default false,
+  is_billing boolean not null default false,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz default now()
+);
+
+create table marketplace_customers (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null,
+  store_id uuid,
+  email text not null,
+  full_name text not null,
+  phone text,
+  avatar_url text,
+  verified_email boolean default false,
+  last_login_at timestamptz,
+  total_orders integer not null default 0,
+  total_spent numeric not null default 0,
+  lifetime_value numeric not null default 0,
+  average_order_value numeric not null default 0,
+  last_order_date timestamptz,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz default now(),
+  constraint marketplace_customers_user_id_key unique (user_id)
+);
+
+create table marketplace_disputes (
+  id uuid primary key default gen_random_uuid(),
+  environment text not null default 'production',
+  reason text not null,
+  description text,
+  status text not null default 'open' check (status in ('open', 'under_review', 'awaiting_buyer', 'awaiting_seller', 'resolved', 'rejected', 'cancelled')),
+  resolution text check (resolution in ('refund', 'store_credit', 'penalty', 'release_to_seller')),
+  resolution_amount numeric,
+  sourcing_escrow_id uuid,
+  created_at timestamptz not null default now()
+);
+
+create table marketplace_fulfillment_exceptions (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production'
+);
+
+create table marketplace_order_groups (
+  id uuid primary key default gen_random_uuid(),
+  environment text not null default 'production',
+  group_number text not null,
+  customer_name text,
+  currency text,
+  payment_status text,
+  created_at timestamptz not null default now()
+);
+
+create table marketplace_order_splits (
+  id uuid primary key default gen_random_uuid(),
+  merchant_store_id uuid not null,
+  gross_amount numeric not null,
+  commission_amount numeric not null,
+  net_amount numeric not null,
+  created_at timestamptz not null default now(),
+  status text not null,
+  order_group_id uuid,
+  refunded_amount numeric not null default 0
+);
+
+create table marketplace_payouts (
+  id uuid primary key default gen_random_uuid(),
+  merchant_store_id uuid not null,
+  status text not null default 'pending' check (status in ('pending', 'paid', 'processing', 'failed')),
+  net_payout numeric not null,
+  currency text not null default 'USD',
+  period_start timestamptz not null,
+  period_end timestamptz not null,
+  paid_at timestamptz,
+  created_at timestamptz not null default now(),
+  gross_sales numeric not null default 0,
+  commission_deducted numeric not null default 0,
+  payout_method text,
+  payout_reference text,
+  notes text
+);
+
+create table marketplace_promotion_optins (
+  id uuid primary key default gen_random_uuid(),
+  marketplace_promotion_id uuid not null,
+  merchant_store_id uuid not null,
+  merchant_promotion_id uuid,
+  cofund_share numeric not null,
+  status text not null default 'active' check (status in ('active', 'withdrawn'))
+);
+
+create table marketplace_promotions (
+  id uuid primary key default gen_random_uuid(),
+  name text not null,
+  description text,
+  promo_type text not null check (promo_type in ('percentage', 'fixed', 'bogo', 'bundle')),
+  value numeric not null default 0,
+  min_purchase numeric not null default 0,
+  funding_model text not null check (funding_model in ('operator', 'opt_in')),
+  status text not null default 'draft' check (status in ('draft', 'scheduled', 'active', 'ended')),
+  scope text not null default 'all' check (scope in ('all', 'category', 'merchant_set')),
+  scope_value jsonb not null default '{}',
+  start_date date,
+  end_date date,
+  start_time time,
+  end_time time,
+  operator_funded_cap numeric
+);
+
+create table marketplace_rejection_reasons (
+  id uuid primary key default gen_random_uuid(),
+  label text not null,
+  sort_order integer not null default 0,
+  is_active boolean not null default true,
+  created_at timestamptz not null default now()
+);
+
+create table merchant_applications (
+  id uuid primary key default gen_random_uuid(),
+  applicant_user_id uuid,
+  applicant_email text not null,
+  applicant_name text not null,
+  business_name text not null,
+  template_id uuid,
+  template_snapshot jsonb,
+  field_values jsonb,
+  selected_category_id uuid,
+  status text not null default 'pending' check (status in ('pending', 'approved', 'rejected')),
+  created_at timestamptz not null default now(),
+  reviewed_by uuid,
+  reviewed_at timestamptz,
+  rejection_reason text,
+  business_details jsonb,
+  selected_category_name text
+);
+
+create table merchant_listing_items (
+  review_id uuid not null,
+  product_id uuid not null,
+  status text default 'pending',
+  reason text,
+  primary key (review_id, product_id)
+);
+
+create table merchant_listing_reviews (
+  id uuid primary key default gen_random_uuid(),
+  merchant_store_id uuid not null,
+  status text not null default 'pending',
+  decision_reason text,
+  auto_approved boolean,
+  submitted_at timestamptz not null default now(),
+  reviewed_at timestamptz
+);
+
+create table merchant_onboarding_templates (
+  id uuid primary key default gen_random_uuid(),
+  name text not null,
+  fields jsonb not null default '[]',
+  listing_required boolean not null default false,
+  is_active boolean not null default true,
+  description text,
+  is_default boolean not null default false,
+  listing_mode text not null default 'operator_approval' check (listing_mode in ('operator_approval', 'self_serve')),
+  listing_auto_approve_threshold integer not null default 0,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz
+);
+
+create table merchant_template_scopes (
+  template_id uuid not null,
+  scope text not null check (scope in ('all', 'selectable', 'category')),
+  category_id uuid
+);
+
+-- == keys and row rules ==
+
+alter table ad_bookings add constraint ad_bookings_slot_id_fkey foreign key (slot_id) references ad_slots (id);
+alter table ad_bookings add constraint ad_bookings_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
+alter table ad_campaigns add constraint ad_campaigns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table ad_events add constraint ad_events_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table ad_rate_cards add constraint ad_rate_cards_slot_id_fkey foreign key (slot_id) references ad_slots (id);
+alter table marketplace_collection_items add constraint marketplace_collection_items_collection_id_fkey foreign key (collection_id) references marketplace_collections (id) on delete cascade;
+alter table marketplace_collection_items add constraint marketplace_collection_items_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
+alter table marketplace_collection_items add constraint marketplace_collection_items_product_id_fkey foreign key (product_id) references products (id);
+alter table marketplace_collection_items add constraint marketplace_collection_items_promotion_id_fkey foreign key (promotion_id) references promotions (id);
+alter table marketplace_commissions add constraint marketplace_commissions_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
+alter table marketplace_commissions add constraint marketplace_commissions_category_id_fkey foreign key (category_id) references categories (id);
+alter table marketplace_customer_addresses add constraint marketplace_customer_addresses_customer_id_fkey foreign key (customer_id) references marketplace_customers (id);
+alter table marketplace_customer_addresses add constraint marketplace_customer_addresses_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on marketplace_customer_addresses (store_id);
+alter table marketplace_customers add constraint marketplace_customers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on marketplace_customers (store_id);
+alter table marketplace_disputes add constraint marketplace_disputes_sourcing_escrow_id_fkey foreign key (sourcing_escrow_id) references sourcing_escrows (id);
+alter table marketplace_fulfillment_exceptions add constraint marketplace_fulfillment_exceptions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table marketplace_order_splits add constraint marketplace_order_splits_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
+alter table marketplace_order_splits add constraint marketplace_order_splits_order_group_id_fkey foreign key (order_group_id) references marketplace_order_groups (id);
+alter table marketplace_payouts add constraint marketplace_payouts_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
+alter table marketplace_promotion_optins add constraint marketplace_promotion_optins_marketplace_promotion_id_fkey foreign key (marketplace_promotion_id) references marketplace_promotions (id) on delete cascade;
+alter table marketplace_promotion_optins add constraint marketplace_promotion_optins_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
+alter table marketplace_promotion_optins add constraint marketplace_promotion_optins_merchant_promotion_id_fkey foreign key (merchant_promotion_id) references promotions (id);
+alter table merchant_applications add constraint merchant_applications_applicant_user_id_fkey foreign key (applicant_user_id) references users (id);
+alter table merchant_applications add constraint merchant_applications_template_id_fkey foreign key (template_id) references merchant_onboarding_templates (id) on delete set null;
+alter table merchant_applications add constraint merchant_applications_selected_category_id_fkey foreign key (selected_category_id) references categories (id);
+alter table merchant_applications add constraint merchant_applications_reviewed_by_fkey foreign key (reviewed_by) references users (id);
+alter table merchant_listing_items add constraint merchant_listing_items_review_id_fkey foreign key (review_id) references merchant_listing_reviews (id);
+alter table merchant_listing_items add constraint merchant_listing_items_product_id_fkey foreign key (product_id) references products (id);
+alter table merchant_listing_reviews add constraint merchant_listing_reviews_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
+alter table merchant_template_scopes add constraint merchant_template_scopes_template_id_fkey foreign key (template_id) references merchant_onboarding_templates (id) on delete cascade;
+alter table merchant_template_scopes add constraint merchant_template_scopes_category_id_fkey foreign key (category_id) references categories (id);
+
+-- == procedures ==

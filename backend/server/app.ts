@@ -1,0 +1,30 @@
+import { Hono } from 'hono'
+import { cors } from 'hono/cors'
+import { authRoutes } from './auth/routes.ts'
+import type { Backend } from './backend.ts'
+import { functionRoutes } from './functions.ts'
+import { outboxRoutes } from './outbox.ts'
+import { publicApiRoutes } from './public-api.ts'
+import { restRoutes } from './rest/routes.ts'
+import { storageRoutes } from './storage/routes.ts'
+
+/** Every endpoint of the backend as one request handler; tests call its fetch without a network. */
+export function createApp(backend: Backend): Hono {
+  const app = new Hono()
+  app.use(
+    '*',
+    cors({
+      origin: '*',
+      allowHeaders: ['*', 'authorization'],
+      exposeHeaders: ['content-range', 'retry-after', 'x-supabase-api-version'],
+      maxAge: 86400,
+    }),
+  )
+  app.route('/rest/v1', restRoutes(backend))
+  app.route('/auth/v1', authRoutes(backend))
+  app.route('/storage/v1', storageRoutes(backend))
+  app.route('/functions/v1', functionRoutes(backend))
+  app.route('/', outboxRoutes(backend))
+  app.route('/', publicApiRoutes(backend))
+  return app
+}

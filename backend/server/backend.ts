@@ -1,0 +1,21 @@
+import type { Database } from './database.ts'
+import type { Keys } from './keys.ts'
+import type { Settings } from './settings.ts'
+
+export interface Mail {
+  to: string
+  subject: string
+  text: string
+  html?: string
+  /** Who writes, where it is not the platform: a store's or an agency's name. */
+  fromName?: string
+}
+
+/** What every endpoint and edge function works with. */
+export interface Backend {
+  database: Database
+  settings: Settings
+  keys: Keys
+  /** Puts a mail into the outbox, and sends it where a mail server is configured. */
+  sendMail(mail: Mail): Promise<void>
+}

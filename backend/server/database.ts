@@ -1,0 +1,54 @@
+export type Row = Record<string, unknown>
+
+export interface Queries {
+  /** Rows of one statement; values stand as $1, $2 … Numbers come as numbers, times as ISO texts. */
+  query<T = Row>(sql: string, values?: unknown[]): Promise<T[]>
+}
+
+/** The one interface that the backend knows its database by: embedded in the process, or a server. */
+export interface Database extends Queries {
+  /** Grows with each script: what was learned of the schema before it may be out of date. */
+  readonly schemaVersion: number
+  /** Several statements without values, such as a schema file. */
+  script(sql: string): Promise<void>
+  /** Inside, use only what is handed in: the embedded database has a single connection. */
+  transaction<T>(work: (inside: Queries) => Promise<T>): Promise<T>
+  /** Hears NOTIFY; the answer ends the hearing. */
+  listen(channel: string, hear: (payload: string) => void): Promise<() => Promise<void>>
+  close(): Promise<void>
+}
+
+export interface Caller {
+  role: 'anon' | 'authenticated' | 'service_role'
+  userId: string | null
+  sessionId: string | null
+  /** The token's claims as they reach the database's row rules. */
+  claims: Record<string, unknown>
+}
+
+export const SERVICE: Caller = {
+  role: 'service_role',
+  userId: null,
+  sessionId: null,
+  claims: { role: 'service_role' },
+}
+
+/** Runs the work in one transaction under the caller's role, so that the row rules hold for every statement. */
+export function asCaller<T>(
+  database: Database,
+  caller: Caller,
+  storeContext: string | null,
+  work: (inside: Queries) => Promise<T>,
+): Promise<T> {
+  return database.transaction(async (inside) => {
+    await inside.query(
+      `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true), set_config('request.headers', $3, true)`,
+      [
+        caller.role,
+        JSON.stringify(caller.claims),
+        JSON.stringify({ 'x-store-context': storeContext ?? undefined }),
+      ],
+    )
+    return work(inside)
+  })
+}

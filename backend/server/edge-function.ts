@@ -1,0 +1,55 @@
+import type { Backend } from './backend.ts'
+import type { Caller, Queries } from './database.ts'
+
+/** One call of an edge function. The backend's own database and mail come with it. */
+export interface EdgeCall {
+  request: Request
+  /** The JSON body, {} when there is none. Nothing in it has been checked. */
+  body: Record<string, unknown>
+  caller: Caller
+  /** The network address the call comes from; for limits only. */
+  sender: string
+  backend: Backend
+  /** Runs queries under the caller's own rights. */
+  asCaller<T>(work: (inside: Queries) => Promise<T>): Promise<T>
+}
+
+/** Each module of backend/functions exports one of these as its default; what it answers goes out as JSON. */
+export type EdgeFunction = (call: EdgeCall) => Promise<unknown>
+
+/** An answer of the form {error: {code, message}} with a failing status; the message is shown to people. */
+export class Refusal extends Error {
+  constructor(
+    readonly code: string,
+    message: string,
+    readonly status = 400,
+    /** Seconds to wait before trying again. */
+    readonly retryAfter?: number,
+  ) {
+    super(message)
+  }
+}
+
+/** Marks a failure whose caller reads {error: text, code} instead. */
+export class FlatFailure extends Error {
+  constructor(readonly failure: unknown) {
+    super('flat', { cause: failure })
+  }
+}
+
+/** For functions whose callers read the text of a refusal directly under `error`. */
+export function withFlatErrors(work: EdgeFunction): EdgeFunction {
+  return async (call) => {
+    try {
+      return await work(call)
+    } catch (failure) {
+      throw new FlatFailure(failure)
+    }
+  }
+}
+
+/** The signed-in caller's id, or a refusal. */
+export function signedIn(call: EdgeCall): string {
+  if (!call.caller.userId) throw new Refusal('unauthorized', 'Please sign in again to continue.', 401)
+  return call.caller.userId
+}

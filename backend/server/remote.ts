@@ -1,0 +1,48 @@
+import postgres from 'postgres'
+import type { Database, Queries, Row } from './database.ts'
+
+const asText = (oids: number[], parse: (text: string) => unknown) => ({
+  to: oids[0] ?? 0,
+  from: oids,
+  serialize: (value: unknown) => String(value),
+  parse,
+})
+
+/** The same on a PostgreSQL server. */
+export async function openRemote(url: string): Promise<Database> {
+  const server = postgres(url, {
+    max: 10,
+    onnotice: () => {},
+    types: {
+      number: asText([20, 1700], Number),
+      date: asText([1082, 1114], (text) => text),
+      instant: asText([1184], (text) => new Date(text).toISOString()),
+    },
+  })
+  const queries = (on: Pick<postgres.Sql, 'unsafe'>): Queries => ({
+    query: async <T = Row>(sql: string, values: unknown[] = []) =>
+      [
+        ...(await on.unsafe(sql, values as postgres.ParameterOrJSON<never>[], {
+          prepare: values.length > 0,
+        })),
+      ] as T[],
+  })
+  await server`select 1`
+  let schemaVersion = 0
+  return {
+    ...queries(server),
+    get schemaVersion() {
+      return schemaVersion
+    },
+    script: async (sql) => {
+      await server
+        .unsafe(sql)
+        .simple()
+        .finally(() => schemaVersion++)
+    },
+    transaction: async <T>(work: (inside: Queries) => Promise<T>) =>
+      (await server.begin((inside) => work(queries(inside)))) as T,
+    listen: async (channel, hear) => (await server.listen(channel, hear)).unlisten,
+    close: () => server.end({ timeout: 5 }),
+  }
+}

@@ -1,0 +1,52 @@
+import { cp, mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createClient, type SupabaseClient } from '@supabase/supabase-js'
+import ws from 'ws'
+import type { Database as Tables } from '../../src/foundation/database.ts'
+import { createApp } from '../server/app.ts'
+import type { Backend, Mail } from '../server/backend.ts'
+import { openEmbedded } from '../server/embedded.ts'
+import { makeKeys } from '../server/keys.ts'
+import { readSettings } from '../server/settings.ts'
+import { snapshotFolder } from './prepare.ts'
+
+export interface TestBackend extends Backend {
+  /** The mails sent so far, oldest first. */
+  mails: Mail[]
+  fetch: typeof fetch
+  /** A client of its own, as the program in a browser would hold one; with the public key unless another is given. */
+  client(key?: string): SupabaseClient<Tables>
+  close(): Promise<void>
+}
+
+/** The whole backend in this process, on a fresh copy of the empty schema. */
+export async function openTestBackend(): Promise<TestBackend> {
+  const folder = await mkdtemp(join(tmpdir(), 'merovant-'))
+  await cp(snapshotFolder(), join(folder, 'database'), { recursive: true })
+  const database = await openEmbedded(join(folder, 'database'), ['shared_buffers=4MB', 'fsync=off'])
+  const mails: Mail[] = []
+  const backend: Backend = {
+    database,
+    settings: readSettings({ DATA_DIR: folder, PUBLIC_URL: 'http://merovant.test' }),
+    keys: await makeKeys(),
+    sendMail: async (mail) => void mails.push(mail),
+  }
+  const app = createApp(backend)
+  const answer: typeof fetch = async (input, init) => app.fetch(new Request(input, init))
+  return {
+    ...backend,
+    mails,
+    fetch: answer,
+    client: (key = backend.keys.anon) =>
+      createClient<Tables>('http://merovant.test', key, {
+        global: { fetch: answer },
+        auth: { persistSession: false, autoRefreshToken: false },
+        realtime: { transport: ws as never },
+      }),
+    close: async () => {
+      await database.close()
+      await rm(folder, { recursive: true, force: true })
+    },
+  }
+}

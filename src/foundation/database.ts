@@ -1,0 +1,1308 @@
+// Written by "npm run types" from backend/schema. Change the schema, not this file.
+export type Json = string | number | boolean | null | { [key: string]: Json | undefined } | Json[]
+
+export interface Database {
+  __InternalSupabase: { PostgrestVersion: '13' }
+  public: {
+    Tables: {
+      account_types: {
+        Row: { category: string; description: string | null; id: string; name: string; normal_balance: string; store_id: string }
+        Insert: { category: string; description?: string | null; id: string; name: string; normal_balance: string; store_id: string }
+        Update: { category?: string; description?: string | null; id?: string; name?: string; normal_balance?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'account_types_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      ad_bookings: {
+        Row: { amount_paid: number | null; budget: number | null; currency: string; ends_at: string; environment: string; id: string; merchant_store_id: string; pricing_model: string; slot_id: string; spent: number | null; starts_at: string; status: string; unit_rate: number }
+        Insert: { amount_paid?: number | null; budget?: number | null; currency: string; ends_at: string; environment?: string; id: string; merchant_store_id: string; pricing_model: string; slot_id: string; spent?: number | null; starts_at: string; status: string; unit_rate: number }
+        Update: { amount_paid?: number | null; budget?: number | null; currency?: string; ends_at?: string; environment?: string; id?: string; merchant_store_id?: string; pricing_model?: string; slot_id?: string; spent?: number | null; starts_at?: string; status?: string; unit_rate?: number }
+        Relationships: [{ foreignKeyName: 'ad_bookings_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'ad_bookings_slot_id_fkey'; columns: ["slot_id"]; isOneToOne: false; referencedRelation: 'ad_slots'; referencedColumns: ["id"] }]
+      }
+      ad_campaigns: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'ad_campaigns_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      ad_events: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'ad_events_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      ad_rate_cards: {
+        Row: { currency: string; floor_price: number | null; id: string; is_active: boolean; max_window_days: number; min_window_days: number; pricing_model: string; slot_id: string; tier: string; unit_rate: number }
+        Insert: { currency?: string; floor_price?: number | null; id?: string; is_active?: boolean; max_window_days?: number; min_window_days?: number; pricing_model: string; slot_id: string; tier?: string; unit_rate: number }
+        Update: { currency?: string; floor_price?: number | null; id?: string; is_active?: boolean; max_window_days?: number; min_window_days?: number; pricing_model?: string; slot_id?: string; tier?: string; unit_rate?: number }
+        Relationships: [{ foreignKeyName: 'ad_rate_cards_slot_id_fkey'; columns: ["slot_id"]; isOneToOne: false; referencedRelation: 'ad_slots'; referencedColumns: ["id"] }]
+      }
+      ad_slots: {
+        Row: { auction_type: string | null; capacity: number; channel: string; contention_strategy: string; context_scope: string; description: string | null; disclosure_label: string; id: string; is_active: boolean; name: string; placement_kind: string; pricing_models: string[]; slot_key: string }
+        Insert: { auction_type?: string | null; capacity?: number; channel: string; contention_strategy?: string; context_scope?: string; description?: string | null; disclosure_label?: string; id?: string; is_active?: boolean; name: string; placement_kind: string; pricing_models: string[]; slot_key: string }
+        Update: { auction_type?: string | null; capacity?: number; channel?: string; contention_strategy?: string; context_scope?: string; description?: string | null; disclosure_label?: string; id?: string; is_active?: boolean; name?: string; placement_kind?: string; pricing_models?: string[]; slot_key?: string }
+        Relationships: []
+      }
+      ads_account_health: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'ads_account_health_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      ads_approval_queue: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'ads_approval_queue_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      ads_automation_rules: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'ads_automation_rules_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      ads_autonomous_config: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'ads_autonomous_config_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      ads_conversion_capture: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'ads_conversion_capture_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      ads_experiment_variants: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'ads_experiment_variants_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      ads_experiments: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'ads_experiments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      ads_marketing_goals: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'ads_marketing_goals_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      ads_spend_daily: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'ads_spend_daily_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      ads_write_log: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'ads_write_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      agencies: {
+        Row: { applicant_notification_mode: string | null; brand: Json | null; created_at: string; id: string; name: string; quarro_agency_id: string | null; resells_logistics: boolean; resells_quarro: boolean; slug: string; status: string }
+        Insert: { applicant_notification_mode?: string | null; brand?: Json | null; created_at?: string; id?: string; name: string; quarro_agency_id?: string | null; resells_logistics?: boolean; resells_quarro?: boolean; slug: string; status?: string }
+        Update: { applicant_notification_mode?: string | null; brand?: Json | null; created_at?: string; id?: string; name?: string; quarro_agency_id?: string | null; resells_logistics?: boolean; resells_quarro?: boolean; slug?: string; status?: string }
+        Relationships: []
+      }
+      agency_api_clients: {
+        Row: { agency_id: string; api_description: string | null; api_host: string | null; api_title: string | null; enabled: boolean | null; keys_location: string | null; package_name: string | null; spec_url: string | null; support_email: string | null; support_url: string | null; terms_url: string | null }
+        Insert: { agency_id: string; api_description?: string | null; api_host?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; spec_url?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
+        Update: { agency_id?: string; api_description?: string | null; api_host?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; spec_url?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
+        Relationships: [{ foreignKeyName: 'agency_api_clients_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: true; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
+      }
+      agency_appearance_versions: {
+        Row: { agency_id: string; created_at: string; notes: string | null; overrides: Json | null; state: string | null; version: number }
+        Insert: { agency_id: string; created_at?: string; notes?: string | null; overrides?: Json | null; state?: string | null; version: number }
+        Update: { agency_id?: string; created_at?: string; notes?: string | null; overrides?: Json | null; state?: string | null; version?: number }
+        Relationships: [{ foreignKeyName: 'agency_appearance_versions_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
+      }
+      agency_applicant_notices: {
+        Row: { agency_id: string; body: string | null; created_at: string; decision: string | null; error: string | null; id: string; recipient_email: string | null; sent_at: string | null; status: string | null; subject: string | null; subject_id: string | null; subject_kind: string | null }
+        Insert: { agency_id: string; body?: string | null; created_at?: string; decision?: string | null; error?: string | null; id?: string; recipient_email?: string | null; sent_at?: string | null; status?: string | null; subject?: string | null; subject_id?: string | null; subject_kind?: string | null }
+        Update: { agency_id?: string; body?: string | null; created_at?: string; decision?: string | null; error?: string | null; id?: string; recipient_email?: string | null; sent_at?: string | null; status?: string | null; subject?: string | null; subject_id?: string | null; subject_kind?: string | null }
+        Relationships: [{ foreignKeyName: 'agency_applicant_notices_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
+      }
+      agency_applications: {
+        Row: { applicant_email: string | null; applicant_name: string | null; business_details: Json | null; business_name: string | null; country: string | null; created_at: string; desired_slug: string | null; id: string; phone: string | null; status: string | null; terms_version: string | null }
+        Insert: { applicant_email?: string | null; applicant_name?: string | null; business_details?: Json | null; business_name?: string | null; country?: string | null; created_at?: string; desired_slug?: string | null; id?: string; phone?: string | null; status?: string | null; terms_version?: string | null }
+        Update: { applicant_email?: string | null; applicant_name?: string | null; business_details?: Json | null; business_name?: string | null; country?: string | null; created_at?: string; desired_slug?: string | null; id?: string; phone?: string | null; status?: string | null; terms_version?: string | null }
+        Relationships: []
+      }
+      agency_b2b_conversion_requests: {
+        Row: { agency_id: string; environment: string; id: string; rationale: string | null; requested_at: string; review_notes: string | null; status: string; store_id: string; vendor_type: string | null }
+        Insert: { agency_id: string; environment?: string; id?: string; rationale?: string | null; requested_at?: string; review_notes?: string | null; status?: string; store_id: string; vendor_type?: string | null }
+        Update: { agency_id?: string; environment?: string; id?: string; rationale?: string | null; requested_at?: string; review_notes?: string | null; status?: string; store_id?: string; vendor_type?: string | null }
+        Relationships: [{ foreignKeyName: 'agency_b2b_conversion_requests_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'agency_b2b_conversion_requests_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      agency_category_templates: {
+        Row: { agency_id: string; description: string | null; display_name: string | null; id: string; image: string | null; is_enabled: boolean | null; is_platform: boolean | null; name: string; sort_order: number | null }
+        Insert: { agency_id: string; description?: string | null; display_name?: string | null; id?: string; image?: string | null; is_enabled?: boolean | null; is_platform?: boolean | null; name: string; sort_order?: number | null }
+        Update: { agency_id?: string; description?: string | null; display_name?: string | null; id?: string; image?: string | null; is_enabled?: boolean | null; is_platform?: boolean | null; name?: string; sort_order?: number | null }
+        Relationships: [{ foreignKeyName: 'agency_category_templates_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
+      }
+      agency_clients: {
+        Row: { agency_id: string; contact_email: string | null; created_at: string; id: string; name: string; status: string | null; store_id: string | null }
+        Insert: { agency_id: string; contact_email?: string | null; created_at?: string; id?: string; name: string; status?: string | null; store_id?: string | null }
+        Update: { agency_id?: string; contact_email?: string | null; created_at?: string; id?: string; name?: string; status?: string | null; store_id?: string | null }
+        Relationships: [{ foreignKeyName: 'agency_clients_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'agency_clients_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      agency_domains: {
+        Row: { agency_id: string; created_at: string; dcv_records: Json | null; host: string; id: string; kind: string; status: string }
+        Insert: { agency_id: string; created_at?: string; dcv_records?: Json | null; host: string; id?: string; kind: string; status: string }
+        Update: { agency_id?: string; created_at?: string; dcv_records?: Json | null; host?: string; id?: string; kind?: string; status?: string }
+        Relationships: [{ foreignKeyName: 'agency_domains_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
+      }
+      agency_extensions: {
+        Row: { agency_id: string | null; endpoint_url: string | null; execution: string | null; fail_mode: string | null; id: string; install_by_default: boolean | null; is_sync: boolean | null; kind: string | null; name: string | null; provides: string | null; surface: Json | null; tier: string | null }
+        Insert: { agency_id?: string | null; endpoint_url?: string | null; execution?: string | null; fail_mode?: string | null; id?: string; install_by_default?: boolean | null; is_sync?: boolean | null; kind?: string | null; name?: string | null; provides?: string | null; surface?: Json | null; tier?: string | null }
+        Update: { agency_id?: string | null; endpoint_url?: string | null; execution?: string | null; fail_mode?: string | null; id?: string; install_by_default?: boolean | null; is_sync?: boolean | null; kind?: string | null; name?: string | null; provides?: string | null; surface?: Json | null; tier?: string | null }
+        Relationships: [{ foreignKeyName: 'agency_extensions_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
+      }
+      agency_integrations: {
+        Row: { agency_id: string; config: Json | null; enabled: boolean | null; provider: string; secret_refs: Json | null }
+        Insert: { agency_id: string; config?: Json | null; enabled?: boolean | null; provider: string; secret_refs?: Json | null }
+        Update: { agency_id?: string; config?: Json | null; enabled?: boolean | null; provider?: string; secret_refs?: Json | null }
+        Relationships: [{ foreignKeyName: 'agency_integrations_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
+      }
+      agency_invitations: {
+        Row: { accepted_at: string | null; agency_id: string; client_id: string | null; created_at: string; email: string; expires_at: string | null; id: string; kind: string; last_sent_at: string | null; role: string | null; sent_count: number | null; status: string | null; token_hash: string | null }
+        Insert: { accepted_at?: string | null; agency_id: string; client_id?: string | null; created_at?: string; email: string; expires_at?: string | null; id?: string; kind: string; last_sent_at?: string | null; role?: string | null; sent_count?: number | null; status?: string | null; token_hash?: string | null }
+        Update: { accepted_at?: string | null; agency_id?: string; client_id?: string | null; created_at?: string; email?: string; expires_at?: string | null; id?: string; kind?: string; last_sent_at?: string | null; role?: string | null; sent_count?: number | null; status?: string | null; token_hash?: string | null }
+        Relationships: [{ foreignKeyName: 'agency_invitations_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'agency_invitations_client_id_fkey'; columns: ["client_id"]; isOneToOne: false; referencedRelation: 'agency_clients'; referencedColumns: ["id"] }]
+      }
+      agency_members: {
+        Row: { agency_id: string; capabilities: Json | null; created_at: string; id: string; role: string; status: string | null; user_id: string }
+        Insert: { agency_id: string; capabilities?: Json | null; created_at?: string; id?: string; role: string; status?: string | null; user_id: string }
+        Update: { agency_id?: string; capabilities?: Json | null; created_at?: string; id?: string; role?: string; status?: string | null; user_id?: string }
+        Relationships: [{ foreignKeyName: 'agency_members_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'agency_members_user_id_fkey'; columns: ["user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }]
+      }
+      agency_onboarding_steps: {
+        Row: { body: string | null; delay_seconds: number | null; enabled: boolean | null; id: string; position: number | null; send_if: string | null; subject: string | null; workflow_id: string }
+        Insert: { body?: string | null; delay_seconds?: number | null; enabled?: boolean | null; id?: string; position?: number | null; send_if?: string | null; subject?: string | null; workflow_id: string }
+        Update: { body?: string | null; delay_seconds?: number | null; enabled?: boolean | null; id?: string; position?: number | null; send_if?: string | null; subject?: string | null; workflow_id?: string }
+        Relationships: [{ foreignKeyName: 'agency_onboarding_steps_workflow_id_fkey'; columns: ["workflow_id"]; isOneToOne: false; referencedRelation: 'agency_onboarding_workflows'; referencedColumns: ["id"] }]
+      }
+      agency_onboarding_triggers: {
+        Row: { active: boolean | null; context_keys: string[] | null; description: string | null; key: string; label: string | null; sort_order: number | null }
+        Insert: { active?: boolean | null; context_keys?: string[] | null; description?: string | null; key: string; label?: string | null; sort_order?: number | null }
+        Update: { active?: boolean | null; context_keys?: string[] | null; description?: string | null; key?: string; label?: string | null; sort_order?: number | null }
+        Relationships: []
+      }
+      agency_onboarding_workflows: {
+        Row: { agency_id: string; created_at: string; enabled: boolean | null; id: string; is_starter: boolean | null; name: string | null; trigger_key: string | null }
+        Insert: { agency_id: string; created_at?: string; enabled?: boolean | null; id?: string; is_starter?: boolean | null; name?: string | null; trigger_key?: string | null }
+        Update: { agency_id?: string; created_at?: string; enabled?: boolean | null; id?: string; is_starter?: boolean | null; name?: string | null; trigger_key?: string | null }
+        Relationships: [{ foreignKeyName: 'agency_onboarding_workflows_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'agency_onboarding_workflows_trigger_key_fkey'; columns: ["trigger_key"]; isOneToOne: false; referencedRelation: 'agency_onboarding_triggers'; referencedColumns: ["key"] }]
+      }
+      agency_spec_templates: {
+        Row: { agency_id: string; category_name: string; description: string | null; fields: Json | null; id: string; is_enabled: boolean | null; name: string | null }
+        Insert: { agency_id: string; category_name: string; description?: string | null; fields?: Json | null; id?: string; is_enabled?: boolean | null; name?: string | null }
+        Update: { agency_id?: string; category_name?: string; description?: string | null; fields?: Json | null; id?: string; is_enabled?: boolean | null; name?: string | null }
+        Relationships: [{ foreignKeyName: 'agency_spec_templates_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
+      }
+      agency_subcategory_templates: {
+        Row: { agency_id: string; category_name: string | null; description: string | null; id: string; is_enabled: boolean | null; name: string | null; parent_name: string | null; sort_order: number | null }
+        Insert: { agency_id: string; category_name?: string | null; description?: string | null; id?: string; is_enabled?: boolean | null; name?: string | null; parent_name?: string | null; sort_order?: number | null }
+        Update: { agency_id?: string; category_name?: string | null; description?: string | null; id?: string; is_enabled?: boolean | null; name?: string | null; parent_name?: string | null; sort_order?: number | null }
+        Relationships: [{ foreignKeyName: 'agency_subcategory_templates_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
+      }
+      agency_workflow_defaults: {
+        Row: { action: Json | null; agency_id: string; condition: Json | null; created_at: string; description: string | null; enabled: boolean | null; id: string; interval_hours: number | null; name: string | null; template_key: string | null; updated_at: string | null }
+        Insert: { action?: Json | null; agency_id: string; condition?: Json | null; created_at?: string; description?: string | null; enabled?: boolean | null; id?: string; interval_hours?: number | null; name?: string | null; template_key?: string | null; updated_at?: string | null }
+        Update: { action?: Json | null; agency_id?: string; condition?: Json | null; created_at?: string; description?: string | null; enabled?: boolean | null; id?: string; interval_hours?: number | null; name?: string | null; template_key?: string | null; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'agency_workflow_defaults_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
+      }
+      ai_action_proposals: {
+        Row: { created_at: string | null; environment: string; id: string; rationale: string | null; status: string | null; store_id: string; target_id: string | null; target_table: string | null }
+        Insert: { created_at?: string | null; environment?: string; id?: string; rationale?: string | null; status?: string | null; store_id: string; target_id?: string | null; target_table?: string | null }
+        Update: { created_at?: string | null; environment?: string; id?: string; rationale?: string | null; status?: string | null; store_id?: string; target_id?: string | null; target_table?: string | null }
+        Relationships: [{ foreignKeyName: 'ai_action_proposals_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      analytics_daily: {
+        Row: { bounced_sessions: number | null; day: string; environment: string; new_visitors: number | null; orders: number | null; pageviews: number | null; refunds: number | null; returning_visitors: number | null; revenue: number | null; sessions: number | null; sessions_with_cart: number | null; sessions_with_checkout: number | null; sessions_with_duration: number | null; sessions_with_order: number | null; sessions_with_view: number | null; store_id: string; total_session_ms: number | null; units: number | null; visitors: number | null }
+        Insert: { bounced_sessions?: number | null; day: string; environment?: string; new_visitors?: number | null; orders?: number | null; pageviews?: number | null; refunds?: number | null; returning_visitors?: number | null; revenue?: number | null; sessions?: number | null; sessions_with_cart?: number | null; sessions_with_checkout?: number | null; sessions_with_duration?: number | null; sessions_with_order?: number | null; sessions_with_view?: number | null; store_id: string; total_session_ms?: number | null; units?: number | null; visitors?: number | null }
+        Update: { bounced_sessions?: number | null; day?: string; environment?: string; new_visitors?: number | null; orders?: number | null; pageviews?: number | null; refunds?: number | null; returning_visitors?: number | null; revenue?: number | null; sessions?: number | null; sessions_with_cart?: number | null; sessions_with_checkout?: number | null; sessions_with_duration?: number | null; sessions_with_order?: number | null; sessions_with_view?: number | null; store_id?: string; total_session_ms?: number | null; units?: number | null; visitors?: number | null }
+        Relationships: []
+      }
+      analytics_daily_dim: {
+        Row: { day: string; dimension: string; environment: string; events: number | null; key: string; label: string | null; orders: number | null; pageviews: number | null; revenue: number | null; sessions: number | null; store_id: string }
+        Insert: { day: string; dimension: string; environment?: string; events?: number | null; key: string; label?: string | null; orders?: number | null; pageviews?: number | null; revenue?: number | null; sessions?: number | null; store_id: string }
+        Update: { day?: string; dimension?: string; environment?: string; events?: number | null; key?: string; label?: string | null; orders?: number | null; pageviews?: number | null; revenue?: number | null; sessions?: number | null; store_id?: string }
+        Relationships: []
+      }
+      api_keys: {
+        Row: { created_at: string; environment: string; id: string; is_active: boolean; key_hash: string; key_type: string; last_used_at: string | null; name: string; operator_user_id: string | null; permissions: string[]; scope: string; scopes: string[]; store_id: string | null }
+        Insert: { created_at?: string; environment?: string; id?: string; is_active?: boolean; key_hash: string; key_type: string; last_used_at?: string | null; name: string; operator_user_id?: string | null; permissions: string[]; scope: string; scopes: string[]; store_id?: string | null }
+        Update: { created_at?: string; environment?: string; id?: string; is_active?: boolean; key_hash?: string; key_type?: string; last_used_at?: string | null; name?: string; operator_user_id?: string | null; permissions?: string[]; scope?: string; scopes?: string[]; store_id?: string | null }
+        Relationships: [{ foreignKeyName: 'api_keys_operator_user_id_fkey'; columns: ["operator_user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'api_keys_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      api_status_checks: {
+        Row: { checked_at: string; id: string; latency_ms: number | null; overall: string; results: Json }
+        Insert: { checked_at?: string; id?: string; latency_ms?: number | null; overall: string; results: Json }
+        Update: { checked_at?: string; id?: string; latency_ms?: number | null; overall?: string; results?: Json }
+        Relationships: []
+      }
+      assistant_conversations: {
+        Row: { created_at: string; environment: string; id: string; last_message_at: string | null; message_count: number | null; store_id: string; title: string | null }
+        Insert: { created_at?: string; environment?: string; id?: string; last_message_at?: string | null; message_count?: number | null; store_id: string; title?: string | null }
+        Update: { created_at?: string; environment?: string; id?: string; last_message_at?: string | null; message_count?: number | null; store_id?: string; title?: string | null }
+        Relationships: [{ foreignKeyName: 'assistant_conversations_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      assistant_messages: {
+        Row: { actions: Json | null; charts: Json | null; citations: Json | null; content: string; conversation_id: string; created_at: string; environment: string; id: string; role: string; seq: number; store_id: string }
+        Insert: { actions?: Json | null; charts?: Json | null; citations?: Json | null; content: string; conversation_id: string; created_at?: string; environment?: string; id?: string; role: string; seq: number; store_id: string }
+        Update: { actions?: Json | null; charts?: Json | null; citations?: Json | null; content?: string; conversation_id?: string; created_at?: string; environment?: string; id?: string; role?: string; seq?: number; store_id?: string }
+        Relationships: [{ foreignKeyName: 'assistant_messages_conversation_id_fkey'; columns: ["conversation_id"]; isOneToOne: false; referencedRelation: 'assistant_conversations'; referencedColumns: ["id"] }, { foreignKeyName: 'assistant_messages_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      audit_log: {
+        Row: { action: string; actor_email: string | null; actor_id: string | null; actor_type: string | null; changed: Json | null; entity_id: string | null; entity_label: string | null; entity_type: string | null; environment: string; id: string; ip_address: string | null; metadata: Json | null; occurred_at: string; source: string | null; store_id: string | null; summary: string | null }
+        Insert: { action: string; actor_email?: string | null; actor_id?: string | null; actor_type?: string | null; changed?: Json | null; entity_id?: string | null; entity_label?: string | null; entity_type?: string | null; environment?: string; id?: string; ip_address?: string | null; metadata?: Json | null; occurred_at?: string; source?: string | null; store_id?: string | null; summary?: string | null }
+        Update: { action?: string; actor_email?: string | null; actor_id?: string | null; actor_type?: string | null; changed?: Json | null; entity_id?: string | null; entity_label?: string | null; entity_type?: string | null; environment?: string; id?: string; ip_address?: string | null; metadata?: Json | null; occurred_at?: string; source?: string | null; store_id?: string | null; summary?: string | null }
+        Relationships: [{ foreignKeyName: 'audit_log_actor_id_fkey'; columns: ["actor_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'audit_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      automation_workflow_runs: {
+        Row: { basis: Json | null; created_at: string | null; environment: string; error: string | null; id: string; outcome: string | null; store_id: string; summary: string | null; workflow_id: string }
+        Insert: { basis?: Json | null; created_at?: string | null; environment?: string; error?: string | null; id?: string; outcome?: string | null; store_id: string; summary?: string | null; workflow_id: string }
+        Update: { basis?: Json | null; created_at?: string | null; environment?: string; error?: string | null; id?: string; outcome?: string | null; store_id?: string; summary?: string | null; workflow_id?: string }
+        Relationships: [{ foreignKeyName: 'automation_workflow_runs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'automation_workflow_runs_workflow_id_fkey'; columns: ["workflow_id"]; isOneToOne: false; referencedRelation: 'automation_workflows'; referencedColumns: ["id"] }]
+      }
+      automation_workflows: {
+        Row: { action: Json | null; authored_by: string | null; cadence: string | null; condition: Json | null; consecutive_failures: number | null; created_at: string | null; description: string | null; enabled: boolean | null; environment: string; id: string; interval_hours: number | null; last_action_at: string | null; last_evaluated_at: string | null; name: string; paused_by: string | null; paused_reason: string | null; runs_acted: number | null; runs_total: number | null; store_id: string; template_key: string; updated_at: string | null }
+        Insert: { action?: Json | null; authored_by?: string | null; cadence?: string | null; condition?: Json | null; consecutive_failures?: number | null; created_at?: string | null; description?: string | null; enabled?: boolean | null; environment?: string; id?: string; interval_hours?: number | null; last_action_at?: string | null; last_evaluated_at?: string | null; name: string; paused_by?: string | null; paused_reason?: string | null; runs_acted?: number | null; runs_total?: number | null; store_id: string; template_key: string; updated_at?: string | null }
+        Update: { action?: Json | null; authored_by?: string | null; cadence?: string | null; condition?: Json | null; consecutive_failures?: number | null; created_at?: string | null; description?: string | null; enabled?: boolean | null; environment?: string; id?: string; interval_hours?: number | null; last_action_at?: string | null; last_evaluated_at?: string | null; name?: string; paused_by?: string | null; paused_reason?: string | null; runs_acted?: number | null; runs_total?: number | null; store_id?: string; template_key?: string; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'automation_workflows_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      avalara_tax_code_map: {
+        Row: { avatax_code: string | null; category_name: string | null; id: string; store_id: string | null }
+        Insert: { avatax_code?: string | null; category_name?: string | null; id: string; store_id?: string | null }
+        Update: { avatax_code?: string | null; category_name?: string | null; id?: string; store_id?: string | null }
+        Relationships: [{ foreignKeyName: 'avalara_tax_code_map_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      b2b_approvals: {
+        Row: { amount_cents: number | null; buyer_account_id: string; currency: string | null; decided_at: string | null; decided_by: string | null; environment: string; id: string; reason: string | null; requested_at: string; requested_by: string | null; status: string; store_id: string; subject_type: string; threshold_cents: number | null }
+        Insert: { amount_cents?: number | null; buyer_account_id: string; currency?: string | null; decided_at?: string | null; decided_by?: string | null; environment?: string; id?: string; reason?: string | null; requested_at?: string; requested_by?: string | null; status?: string; store_id: string; subject_type: string; threshold_cents?: number | null }
+        Update: { amount_cents?: number | null; buyer_account_id?: string; currency?: string | null; decided_at?: string | null; decided_by?: string | null; environment?: string; id?: string; reason?: string | null; requested_at?: string; requested_by?: string | null; status?: string; store_id?: string; subject_type?: string; threshold_cents?: number | null }
+        Relationships: [{ foreignKeyName: 'b2b_approvals_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_approvals_decided_by_fkey'; columns: ["decided_by"]; isOneToOne: false; referencedRelation: 'b2b_buyer_users'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_approvals_requested_by_fkey'; columns: ["requested_by"]; isOneToOne: false; referencedRelation: 'b2b_buyer_users'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_approvals_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      b2b_business_units: {
+        Row: { buyer_account_id: string; cost_centre: string | null; created_at: string; environment: string; id: string; name: string; parent_id: string | null; spend_limit_cents: number | null; store_id: string; updated_at: string }
+        Insert: { buyer_account_id: string; cost_centre?: string | null; created_at?: string; environment?: string; id?: string; name: string; parent_id?: string | null; spend_limit_cents?: number | null; store_id: string; updated_at?: string }
+        Update: { buyer_account_id?: string; cost_centre?: string | null; created_at?: string; environment?: string; id?: string; name?: string; parent_id?: string | null; spend_limit_cents?: number | null; store_id?: string; updated_at?: string }
+        Relationships: [{ foreignKeyName: 'b2b_business_units_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_business_units_parent_id_fkey'; columns: ["parent_id"]; isOneToOne: false; referencedRelation: 'b2b_business_units'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_business_units_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      b2b_buyer_accounts: {
+        Row: { buyer_store_id: string | null; checkout_policy: string | null; created_at: string; credit_limit: number; credit_used: number; customer_id: string; environment: string; exemption_ref: string | null; id: string; on_hold: boolean; payment_terms: string; store_id: string; tax_exempt: boolean; updated_at: string; upfront_orders_required: number | null }
+        Insert: { buyer_store_id?: string | null; checkout_policy?: string | null; created_at?: string; credit_limit?: number; credit_used?: number; customer_id: string; environment?: string; exemption_ref?: string | null; id?: string; on_hold?: boolean; payment_terms?: string; store_id: string; tax_exempt?: boolean; updated_at?: string; upfront_orders_required?: number | null }
+        Update: { buyer_store_id?: string | null; checkout_policy?: string | null; created_at?: string; credit_limit?: number; credit_used?: number; customer_id?: string; environment?: string; exemption_ref?: string | null; id?: string; on_hold?: boolean; payment_terms?: string; store_id?: string; tax_exempt?: boolean; updated_at?: string; upfront_orders_required?: number | null }
+        Relationships: [{ foreignKeyName: 'b2b_buyer_accounts_buyer_store_id_fkey'; columns: ["buyer_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_buyer_accounts_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_buyer_accounts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      b2b_buyer_price_assignments: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'b2b_buyer_price_assignments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      b2b_buyer_users: {
+        Row: { business_unit_id: string | null; buyer_account_id: string; created_at: string; customer_id: string; environment: string; id: string; is_active: boolean; role: string; spend_limit_cents: number | null; store_id: string; updated_at: string }
+        Insert: { business_unit_id?: string | null; buyer_account_id: string; created_at?: string; customer_id: string; environment?: string; id?: string; is_active?: boolean; role: string; spend_limit_cents?: number | null; store_id: string; updated_at?: string }
+        Update: { business_unit_id?: string | null; buyer_account_id?: string; created_at?: string; customer_id?: string; environment?: string; id?: string; is_active?: boolean; role?: string; spend_limit_cents?: number | null; store_id?: string; updated_at?: string }
+        Relationships: [{ foreignKeyName: 'b2b_buyer_users_business_unit_id_fkey'; columns: ["business_unit_id"]; isOneToOne: false; referencedRelation: 'b2b_business_units'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_buyer_users_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_buyer_users_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_buyer_users_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      b2b_catalog_assignments: {
+        Row: { business_unit_id: string | null; buyer_account_id: string | null; catalog_id: string; created_at: string; environment: string; id: string; store_id: string }
+        Insert: { business_unit_id?: string | null; buyer_account_id?: string | null; catalog_id: string; created_at?: string; environment?: string; id?: string; store_id: string }
+        Update: { business_unit_id?: string | null; buyer_account_id?: string | null; catalog_id?: string; created_at?: string; environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'b2b_catalog_assignments_business_unit_id_fkey'; columns: ["business_unit_id"]; isOneToOne: false; referencedRelation: 'b2b_business_units'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_assignments_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_assignments_catalog_id_fkey'; columns: ["catalog_id"]; isOneToOne: false; referencedRelation: 'b2b_catalogs'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_assignments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      b2b_catalog_items: {
+        Row: { catalog_id: string; created_at: string | null; environment: string; id: string; store_id: string; variant_id: string }
+        Insert: { catalog_id: string; created_at?: string | null; environment?: string; id?: string; store_id: string; variant_id: string }
+        Update: { catalog_id?: string; created_at?: string | null; environment?: string; id?: string; store_id?: string; variant_id?: string }
+        Relationships: [{ foreignKeyName: 'b2b_catalog_items_catalog_id_fkey'; columns: ["catalog_id"]; isOneToOne: false; referencedRelation: 'b2b_catalogs'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_items_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
+      }
+      b2b_catalogs: {
+        Row: { created_at: string; description: string | null; environment: string; id: string; is_active: boolean; is_default: boolean; name: string; store_id: string; updated_at: string }
+        Insert: { created_at?: string; description?: string | null; environment?: string; id?: string; is_active?: boolean; is_default?: boolean; name: string; store_id: string; updated_at?: string }
+        Update: { created_at?: string; description?: string | null; environment?: string; id?: string; is_active?: boolean; is_default?: boolean; name?: string; store_id?: string; updated_at?: string }
+        Relationships: [{ foreignKeyName: 'b2b_catalogs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      b2b_credit_limit_changes: {
+        Row: { buyer_account_id: string; confirmed_at: string | null; confirmed_by: string | null; environment: string; id: string; new_limit: number; previous_limit: number; reason: string | null; requested_at: string; requested_by: string; status: string; store_id: string }
+        Insert: { buyer_account_id: string; confirmed_at?: string | null; confirmed_by?: string | null; environment?: string; id?: string; new_limit: number; previous_limit: number; reason?: string | null; requested_at?: string; requested_by: string; status?: string; store_id: string }
+        Update: { buyer_account_id?: string; confirmed_at?: string | null; confirmed_by?: string | null; environment?: string; id?: string; new_limit?: number; previous_limit?: number; reason?: string | null; requested_at?: string; requested_by?: string; status?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'b2b_credit_limit_changes_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_credit_limit_changes_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      b2b_fulfillments: {
+        Row: { created_at: string; environment: string; id: string; idempotency_key: string | null; line_items: Json; purchase_order_id: string; store_id: string; tracking_number: string | null }
+        Insert: { created_at?: string; environment?: string; id?: string; idempotency_key?: string | null; line_items?: Json; purchase_order_id: string; store_id: string; tracking_number?: string | null }
+        Update: { created_at?: string; environment?: string; id?: string; idempotency_key?: string | null; line_items?: Json; purchase_order_id?: string; store_id?: string; tracking_number?: string | null }
+        Relationships: [{ foreignKeyName: 'b2b_fulfillments_purchase_order_id_fkey'; columns: ["purchase_order_id"]; isOneToOne: false; referencedRelation: 'b2b_purchase_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_fulfillments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      b2b_invoices: {
+        Row: { amount: number; amount_paid: number; buyer_account_id: string; created_at: string; due_date: string | null; environment: string; id: string; invoice_number: string; online_order_id: string | null; purchase_order_id: string | null; status: string; store_id: string }
+        Insert: { amount: number; amount_paid?: number; buyer_account_id: string; created_at?: string; due_date?: string | null; environment?: string; id?: string; invoice_number: string; online_order_id?: string | null; purchase_order_id?: string | null; status?: string; store_id: string }
+        Update: { amount?: number; amount_paid?: number; buyer_account_id?: string; created_at?: string; due_date?: string | null; environment?: string; id?: string; invoice_number?: string; online_order_id?: string | null; purchase_order_id?: string | null; status?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'b2b_invoices_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_invoices_online_order_id_fkey'; columns: ["online_order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_invoices_purchase_order_id_fkey'; columns: ["purchase_order_id"]; isOneToOne: false; referencedRelation: 'b2b_purchase_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_invoices_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      b2b_payments: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'b2b_payments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      b2b_price_list_items: {
+        Row: { created_at: string; environment: string; id: string; moq: number; pack_size: number; price_list_id: string; store_id: string; tier_breaks: Json; unit_price: number; updated_at: string | null; variant_id: string }
+        Insert: { created_at?: string; environment?: string; id?: string; moq?: number; pack_size?: number; price_list_id: string; store_id: string; tier_breaks?: Json; unit_price: number; updated_at?: string | null; variant_id: string }
+        Update: { created_at?: string; environment?: string; id?: string; moq?: number; pack_size?: number; price_list_id?: string; store_id?: string; tier_breaks?: Json; unit_price?: number; updated_at?: string | null; variant_id?: string }
+        Relationships: [{ foreignKeyName: 'b2b_price_list_items_price_list_id_fkey'; columns: ["price_list_id"]; isOneToOne: false; referencedRelation: 'b2b_price_lists'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_price_list_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_price_list_items_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
+      }
+      b2b_price_lists: {
+        Row: { created_at: string; currency: string; environment: string; id: string; is_active: boolean; is_default: boolean; name: string; store_id: string; updated_at: string | null }
+        Insert: { created_at?: string; currency?: string; environment?: string; id?: string; is_active?: boolean; is_default?: boolean; name: string; store_id: string; updated_at?: string | null }
+        Update: { created_at?: string; currency?: string; environment?: string; id?: string; is_active?: boolean; is_default?: boolean; name?: string; store_id?: string; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'b2b_price_lists_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      b2b_purchase_orders: {
+        Row: { buyer_account_id: string; created_at: string; environment: string; id: string; line_items: Json; payment_terms: string | null; po_number: string; quote_id: string | null; status: string; store_id: string; total: number; updated_at: string | null }
+        Insert: { buyer_account_id: string; created_at?: string; environment?: string; id?: string; line_items?: Json; payment_terms?: string | null; po_number: string; quote_id?: string | null; status?: string; store_id: string; total: number; updated_at?: string | null }
+        Update: { buyer_account_id?: string; created_at?: string; environment?: string; id?: string; line_items?: Json; payment_terms?: string | null; po_number?: string; quote_id?: string | null; status?: string; store_id?: string; total?: number; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'b2b_purchase_orders_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_purchase_orders_quote_id_fkey'; columns: ["quote_id"]; isOneToOne: false; referencedRelation: 'b2b_quotes'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_purchase_orders_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      b2b_quotes: {
+        Row: { buyer_account_id: string; created_at: string; currency: string; environment: string; id: string; line_items: Json; rfq_id: string | null; status: string; store_id: string; subtotal: number; tax_amount: number; total: number; updated_at: string | null; valid_until: string | null }
+        Insert: { buyer_account_id: string; created_at?: string; currency?: string; environment?: string; id?: string; line_items?: Json; rfq_id?: string | null; status: string; store_id: string; subtotal: number; tax_amount?: number; total: number; updated_at?: string | null; valid_until?: string | null }
+        Update: { buyer_account_id?: string; created_at?: string; currency?: string; environment?: string; id?: string; line_items?: Json; rfq_id?: string | null; status?: string; store_id?: string; subtotal?: number; tax_amount?: number; total?: number; updated_at?: string | null; valid_until?: string | null }
+        Relationships: [{ foreignKeyName: 'b2b_quotes_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_quotes_rfq_id_fkey'; columns: ["rfq_id"]; isOneToOne: false; referencedRelation: 'b2b_rfqs'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_quotes_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      b2b_rfqs: {
+        Row: { buyer_account_id: string; created_at: string; environment: string; id: string; line_items: Json; status: string; store_id: string; updated_at: string | null }
+        Insert: { buyer_account_id: string; created_at?: string; environment?: string; id?: string; line_items?: Json; status?: string; store_id: string; updated_at?: string | null }
+        Update: { buyer_account_id?: string; created_at?: string; environment?: string; id?: string; line_items?: Json; status?: string; store_id?: string; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'b2b_rfqs_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_rfqs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      b2b_settings: {
+        Row: { allow_retail_fallback: boolean; default_checkout_policy: string; default_upfront_orders_required: number; direct_checkout_enabled: boolean; environment: string; id: string; require_order_signing: boolean; store_id: string; updated_at: string }
+        Insert: { allow_retail_fallback?: boolean; default_checkout_policy?: string; default_upfront_orders_required?: number; direct_checkout_enabled?: boolean; environment?: string; id?: string; require_order_signing?: boolean; store_id: string; updated_at?: string }
+        Update: { allow_retail_fallback?: boolean; default_checkout_policy?: string; default_upfront_orders_required?: number; direct_checkout_enabled?: boolean; environment?: string; id?: string; require_order_signing?: boolean; store_id?: string; updated_at?: string }
+        Relationships: [{ foreignKeyName: 'b2b_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      b2b_supplier_applications: {
+        Row: { agency_id: string | null; agency_recommendation: string | null; agency_reviewed_at: string | null; applicant_email: string; applicant_name: string | null; business_details: Json | null; business_name: string; country: string | null; created_at: string; id: string; kyb_dossier: Json | null; kyb_requirements_version: string | null; phone: string | null; rejection_reason: string | null; status: string; vendor_type: string | null }
+        Insert: { agency_id?: string | null; agency_recommendation?: string | null; agency_reviewed_at?: string | null; applicant_email: string; applicant_name?: string | null; business_details?: Json | null; business_name: string; country?: string | null; created_at?: string; id?: string; kyb_dossier?: Json | null; kyb_requirements_version?: string | null; phone?: string | null; rejection_reason?: string | null; status?: string; vendor_type?: string | null }
+        Update: { agency_id?: string | null; agency_recommendation?: string | null; agency_reviewed_at?: string | null; applicant_email?: string; applicant_name?: string | null; business_details?: Json | null; business_name?: string; country?: string | null; created_at?: string; id?: string; kyb_dossier?: Json | null; kyb_requirements_version?: string | null; phone?: string | null; rejection_reason?: string | null; status?: string; vendor_type?: string | null }
+        Relationships: [{ foreignKeyName: 'b2b_supplier_applications_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
+      }
+      b2b_supplier_invites: {
+        Row: { applicant_email: string; created_at: string; expires_at: string; id: string; last_sent_at: string | null; sent_count: number; status: string }
+        Insert: { applicant_email: string; created_at?: string; expires_at: string; id: string; last_sent_at?: string | null; sent_count?: number; status?: string }
+        Update: { applicant_email?: string; created_at?: string; expires_at?: string; id?: string; last_sent_at?: string | null; sent_count?: number; status?: string }
+        Relationships: []
+      }
+      barcode_inventory: {
+        Row: { barcode: string; created_at: string; id: string; status: string; store_id: string; updated_at: string | null; variant_id: string }
+        Insert: { barcode: string; created_at?: string; id?: string; status?: string; store_id: string; updated_at?: string | null; variant_id: string }
+        Update: { barcode?: string; created_at?: string; id?: string; status?: string; store_id?: string; updated_at?: string | null; variant_id?: string }
+        Relationships: [{ foreignKeyName: 'barcode_inventory_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'barcode_inventory_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
+      }
+      broadcasts: {
+        Row: { agency_id: string | null; audience: string; body: string; failed_count: number; filter: Json; id: string; preset: string; sent_at: string | null; sent_count: number; status: string; subject: string; type_label: string | null }
+        Insert: { agency_id?: string | null; audience: string; body: string; failed_count?: number; filter?: Json; id?: string; preset: string; sent_at?: string | null; sent_count?: number; status?: string; subject: string; type_label?: string | null }
+        Update: { agency_id?: string | null; audience?: string; body?: string; failed_count?: number; filter?: Json; id?: string; preset?: string; sent_at?: string | null; sent_count?: number; status?: string; subject?: string; type_label?: string | null }
+        Relationships: [{ foreignKeyName: 'broadcasts_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
+      }
+      campaign_audiences: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'campaign_audiences_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      campaign_spend_events: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'campaign_spend_events_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      campaigns: {
+        Row: { applies_to: string | null; apply_to_days: string[] | null; budget: number | null; budget_account_id: string | null; budget_spent: number | null; budget_type: string | null; channels: string[] | null; conversions: number | null; created_at: string; discount_type: string | null; discount_value: number | null; end_date: string; end_time: string | null; engagement: number | null; environment: string; has_time_restrictions: boolean | null; id: string; image: string | null; image_mobile: string | null; name: string; reach: number | null; revenue: number | null; start_date: string; start_time: string | null; status: string; store_id: string; target_audience: string | null; time_zone: string | null; type: string; updated_at: string | null }
+        Insert: { applies_to?: string | null; apply_to_days?: string[] | null; budget?: number | null; budget_account_id?: string | null; budget_spent?: number | null; budget_type?: string | null; channels?: string[] | null; conversions?: number | null; created_at?: string; discount_type?: string | null; discount_value?: number | null; end_date: string; end_time?: string | null; engagement?: number | null; environment?: string; has_time_restrictions?: boolean | null; id?: string; image?: string | null; image_mobile?: string | null; name: string; reach?: number | null; revenue?: number | null; start_date: string; start_time?: string | null; status?: string; store_id: string; target_audience?: string | null; time_zone?: string | null; type?: string; updated_at?: string | null }
+        Update: { applies_to?: string | null; apply_to_days?: string[] | null; budget?: number | null; budget_account_id?: string | null; budget_spent?: number | null; budget_type?: string | null; channels?: string[] | null; conversions?: number | null; created_at?: string; discount_type?: string | null; discount_value?: number | null; end_date?: string; end_time?: string | null; engagement?: number | null; environment?: string; has_time_restrictions?: boolean | null; id?: string; image?: string | null; image_mobile?: string | null; name?: string; reach?: number | null; revenue?: number | null; start_date?: string; start_time?: string | null; status?: string; store_id?: string; target_audience?: string | null; time_zone?: string | null; type?: string; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'campaigns_budget_account_id_fkey'; columns: ["budget_account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'campaigns_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      cart_abandoned_emitted: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'cart_abandoned_emitted_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      categories: {
+        Row: { active: boolean; created_at: string; description: string | null; id: string; image: string | null; is_active: boolean | null; name: string; store_id: string; updated_at: string | null }
+        Insert: { active?: boolean; created_at?: string; description?: string | null; id?: string; image?: string | null; is_active?: boolean | null; name: string; store_id: string; updated_at?: string | null }
+        Update: { active?: boolean; created_at?: string; description?: string | null; id?: string; image?: string | null; is_active?: boolean | null; name?: string; store_id?: string; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'categories_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      channel_item_status: {
+        Row: { channel_id: string | null; environment: string; id: string; last_checked_at: string | null; provider: string | null; reasons: Json | null; sku: string | null; state: string | null; store_id: string | null }
+        Insert: { channel_id?: string | null; environment?: string; id: string; last_checked_at?: string | null; provider?: string | null; reasons?: Json | null; sku?: string | null; state?: string | null; store_id?: string | null }
+        Update: { channel_id?: string | null; environment?: string; id?: string; last_checked_at?: string | null; provider?: string | null; reasons?: Json | null; sku?: string | null; state?: string | null; store_id?: string | null }
+        Relationships: [{ foreignKeyName: 'channel_item_status_channel_id_fkey'; columns: ["channel_id"]; isOneToOne: false; referencedRelation: 'sales_channels'; referencedColumns: ["id"] }, { foreignKeyName: 'channel_item_status_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      channel_sync_logs: {
+        Row: { created_at: string | null; environment: string; errors: Json | null; id: string; items_pushed: number | null; items_rejected: number | null; items_total: number | null; provider: string | null; status: string | null; store_id: string | null; trigger: string | null }
+        Insert: { created_at?: string | null; environment?: string; errors?: Json | null; id: string; items_pushed?: number | null; items_rejected?: number | null; items_total?: number | null; provider?: string | null; status?: string | null; store_id?: string | null; trigger?: string | null }
+        Update: { created_at?: string | null; environment?: string; errors?: Json | null; id?: string; items_pushed?: number | null; items_rejected?: number | null; items_total?: number | null; provider?: string | null; status?: string | null; store_id?: string | null; trigger?: string | null }
+        Relationships: [{ foreignKeyName: 'channel_sync_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      chart_of_accounts: {
+        Row: { account_code: string; account_name: string; account_type_id: string; balance: number; created_at: string; description: string | null; id: string; is_active: boolean; is_system_account: boolean; opening_balance: number; parent_account_id: string | null; store_id: string; updated_at: string | null }
+        Insert: { account_code: string; account_name: string; account_type_id: string; balance?: number; created_at?: string; description?: string | null; id?: string; is_active?: boolean; is_system_account?: boolean; opening_balance?: number; parent_account_id?: string | null; store_id: string; updated_at?: string | null }
+        Update: { account_code?: string; account_name?: string; account_type_id?: string; balance?: number; created_at?: string; description?: string | null; id?: string; is_active?: boolean; is_system_account?: boolean; opening_balance?: number; parent_account_id?: string | null; store_id?: string; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'chart_of_accounts_account_type_id_fkey'; columns: ["account_type_id"]; isOneToOne: false; referencedRelation: 'account_types'; referencedColumns: ["id"] }, { foreignKeyName: 'chart_of_accounts_parent_account_id_fkey'; columns: ["parent_account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'chart_of_accounts_store_id_account_type_id_fkey'; columns: ["store_id","account_type_id"]; isOneToOne: false; referencedRelation: 'account_types'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'chart_of_accounts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      cms_categories: {
+        Row: { deleted_at: string | null; description: string | null; icon: string | null; id: string; is_system: boolean | null; name: string; slug: string; sort_order: number | null; store_id: string }
+        Insert: { deleted_at?: string | null; description?: string | null; icon?: string | null; id?: string; is_system?: boolean | null; name: string; slug: string; sort_order?: number | null; store_id: string }
+        Update: { deleted_at?: string | null; description?: string | null; icon?: string | null; id?: string; is_system?: boolean | null; name?: string; slug?: string; sort_order?: number | null; store_id?: string }
+        Relationships: [{ foreignKeyName: 'cms_categories_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      cms_lookbooks: {
+        Row: { created_at: string | null; deleted_at: string | null; description: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; images: Json | null; published_at: string | null; slug: string; status: string | null; store_id: string; title: string }
+        Insert: { created_at?: string | null; deleted_at?: string | null; description?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; images?: Json | null; published_at?: string | null; slug: string; status?: string | null; store_id: string; title: string }
+        Update: { created_at?: string | null; deleted_at?: string | null; description?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; images?: Json | null; published_at?: string | null; slug?: string; status?: string | null; store_id?: string; title?: string }
+        Relationships: [{ foreignKeyName: 'cms_lookbooks_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      cms_post_lookbooks: {
+        Row: { lookbook_id: string; position: number | null; post_id: string; store_id: string }
+        Insert: { lookbook_id: string; position?: number | null; post_id: string; store_id: string }
+        Update: { lookbook_id?: string; position?: number | null; post_id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'cms_post_lookbooks_lookbook_id_fkey'; columns: ["lookbook_id"]; isOneToOne: false; referencedRelation: 'cms_lookbooks'; referencedColumns: ["id"] }, { foreignKeyName: 'cms_post_lookbooks_post_id_fkey'; columns: ["post_id"]; isOneToOne: false; referencedRelation: 'cms_posts'; referencedColumns: ["id"] }]
+      }
+      cms_post_products: {
+        Row: { display_type: string | null; position: number | null; post_id: string; product_id: string; store_id: string }
+        Insert: { display_type?: string | null; position?: number | null; post_id: string; product_id: string; store_id: string }
+        Update: { display_type?: string | null; position?: number | null; post_id?: string; product_id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'cms_post_products_post_id_fkey'; columns: ["post_id"]; isOneToOne: false; referencedRelation: 'cms_posts'; referencedColumns: ["id"] }, { foreignKeyName: 'cms_post_products_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }]
+      }
+      cms_posts: {
+        Row: { author_id: string | null; author_type: string | null; category_id: string | null; content: Json | null; created_at: string | null; deleted_at: string | null; excerpt: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; published_at: string | null; scheduled_at: string | null; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; slug: string; status: string | null; store_id: string; title: string; updated_at: string | null; view_count: number | null }
+        Insert: { author_id?: string | null; author_type?: string | null; category_id?: string | null; content?: Json | null; created_at?: string | null; deleted_at?: string | null; excerpt?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; published_at?: string | null; scheduled_at?: string | null; seo_description?: string | null; seo_keywords?: string[] | null; seo_title?: string | null; slug: string; status?: string | null; store_id: string; title: string; updated_at?: string | null; view_count?: number | null }
+        Update: { author_id?: string | null; author_type?: string | null; category_id?: string | null; content?: Json | null; created_at?: string | null; deleted_at?: string | null; excerpt?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; published_at?: string | null; scheduled_at?: string | null; seo_description?: string | null; seo_keywords?: string[] | null; seo_title?: string | null; slug?: string; status?: string | null; store_id?: string; title?: string; updated_at?: string | null; view_count?: number | null }
+        Relationships: [{ foreignKeyName: 'cms_posts_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'cms_categories'; referencedColumns: ["id"] }, { foreignKeyName: 'cms_posts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      cms_settings: {
+        Row: { product_url_pattern: string | null; store_id: string; storefront_domain: string | null; use_product_slugs: boolean | null }
+        Insert: { product_url_pattern?: string | null; store_id: string; storefront_domain?: string | null; use_product_slugs?: boolean | null }
+        Update: { product_url_pattern?: string | null; store_id?: string; storefront_domain?: string | null; use_product_slugs?: boolean | null }
+        Relationships: [{ foreignKeyName: 'cms_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      collection_items: {
+        Row: { collection_id: string; cost_price: number; created_at: string; description: string; id: string; image_url: string | null; is_product: boolean; line_total: number | null; quantity: number; sku: string | null; sort_order: number | null; store_id: string; tracking_mode: string | null; unit_price: number; variant_id: string | null }
+        Insert: { collection_id: string; cost_price?: number; created_at?: string; description: string; id?: string; image_url?: string | null; is_product: boolean; line_total?: number | null; quantity: number; sku?: string | null; sort_order?: number | null; store_id: string; tracking_mode?: string | null; unit_price: number; variant_id?: string | null }
+        Update: { collection_id?: string; cost_price?: number; created_at?: string; description?: string; id?: string; image_url?: string | null; is_product?: boolean; line_total?: number | null; quantity?: number; sku?: string | null; sort_order?: number | null; store_id?: string; tracking_mode?: string | null; unit_price?: number; variant_id?: string | null }
+        Relationships: [{ foreignKeyName: 'collection_items_collection_id_fkey'; columns: ["collection_id"]; isOneToOne: false; referencedRelation: 'collections'; referencedColumns: ["id"] }, { foreignKeyName: 'collection_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'collection_items_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
+      }
+      collection_payments: {
+        Row: { amount: number; collection_id: string; id: string; notes: string | null; payment_date: string; payment_method: string; store_id: string; transaction_reference: string | null }
+        Insert: { amount: number; collection_id: string; id?: string; notes?: string | null; payment_date: string; payment_method: string; store_id: string; transaction_reference?: string | null }
+        Update: { amount?: number; collection_id?: string; id?: string; notes?: string | null; payment_date?: string; payment_method?: string; store_id?: string; transaction_reference?: string | null }
+        Relationships: [{ foreignKeyName: 'collection_payments_collection_id_fkey'; columns: ["collection_id"]; isOneToOne: false; referencedRelation: 'collections'; referencedColumns: ["id"] }, { foreignKeyName: 'collection_payments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      collection_types: {
+        Row: { deleted_at: string | null; description: string | null; id: string; name: string; store_id: string }
+        Insert: { deleted_at?: string | null; description?: string | null; id?: string; name: string; store_id: string }
+        Update: { deleted_at?: string | null; description?: string | null; id?: string; name?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'collection_types_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      collections: {
+        Row: { amount: number; amount_paid: number; balance: number | null; collection_type_id: string | null; created_at: string | null; customer_id: string | null; deleted_at: string | null; description: string | null; due_date: string; id: string; invoice_pdf_url: string | null; invoice_sent_at: string | null; issue_date: string | null; notes: string | null; payment_method: string | null; payment_reference: string | null; reference_number: string | null; sale_id: string | null; status: string; store_id: string }
+        Insert: { amount: number; amount_paid?: number; balance?: number | null; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; status?: string; store_id: string }
+        Update: { amount?: number; amount_paid?: number; balance?: number | null; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date?: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; status?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'collections_collection_type_id_fkey'; columns: ["collection_type_id"]; isOneToOne: false; referencedRelation: 'collection_types'; referencedColumns: ["id"] }, { foreignKeyName: 'collections_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'collections_sale_id_fkey'; columns: ["sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["id"] }, { foreignKeyName: 'collections_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      contact_replies: {
+        Row: { body: string; error: string | null; from_persona: string; id: string; sent_at: string; subject: string; submission_id: string; to_email: string }
+        Insert: { body: string; error?: string | null; from_persona: string; id?: string; sent_at?: string; subject: string; submission_id: string; to_email: string }
+        Update: { body?: string; error?: string | null; from_persona?: string; id?: string; sent_at?: string; subject?: string; submission_id?: string; to_email?: string }
+        Relationships: [{ foreignKeyName: 'contact_replies_submission_id_fkey'; columns: ["submission_id"]; isOneToOne: false; referencedRelation: 'contact_submissions'; referencedColumns: ["id"] }]
+      }
+      contact_submissions: {
+        Row: { company: string | null; created_at: string; email: string; id: string; inquiry_type: string | null; message: string; name: string; phone: string | null; priority: string | null; priority_reason: string | null; priority_source: string | null; source_url: string | null; status: string; subject: string | null }
+        Insert: { company?: string | null; created_at?: string; email: string; id?: string; inquiry_type?: string | null; message: string; name: string; phone?: string | null; priority?: string | null; priority_reason?: string | null; priority_source?: string | null; source_url?: string | null; status?: string; subject?: string | null }
+        Update: { company?: string | null; created_at?: string; email?: string; id?: string; inquiry_type?: string | null; message?: string; name?: string; phone?: string | null; priority?: string | null; priority_reason?: string | null; priority_source?: string | null; source_url?: string | null; status?: string; subject?: string | null }
+        Relationships: []
+      }
+      credit_score_calculations: {
+        Row: { baseline_status: string | null; calculated_at: string | null; component_details: Json | null; id: string; risk_level: string | null; score_value: number | null; store_id: string }
+        Insert: { baseline_status?: string | null; calculated_at?: string | null; component_details?: Json | null; id: string; risk_level?: string | null; score_value?: number | null; store_id: string }
+        Update: { baseline_status?: string | null; calculated_at?: string | null; component_details?: Json | null; id?: string; risk_level?: string | null; score_value?: number | null; store_id?: string }
+        Relationships: []
+      }
+      custom_field_definitions: {
+        Row: { agency_id: string | null; default_value: string | null; display_order: number | null; entity_type: string; environment: string; field_group: string | null; field_label: string; field_name: string; field_options: Json; field_type: string; help_text: string | null; id: string; is_active: boolean | null; is_public: boolean; is_required: boolean; owner_scope: string; placeholder_text: string | null; store_id: string | null; unit_type: string | null; validation_rules: Json | null }
+        Insert: { agency_id?: string | null; default_value?: string | null; display_order?: number | null; entity_type: string; environment?: string; field_group?: string | null; field_label: string; field_name: string; field_options?: Json; field_type: string; help_text?: string | null; id: string; is_active?: boolean | null; is_public?: boolean; is_required?: boolean; owner_scope: string; placeholder_text?: string | null; store_id?: string | null; unit_type?: string | null; validation_rules?: Json | null }
+        Update: { agency_id?: string | null; default_value?: string | null; display_order?: number | null; entity_type?: string; environment?: string; field_group?: string | null; field_label?: string; field_name?: string; field_options?: Json; field_type?: string; help_text?: string | null; id?: string; is_active?: boolean | null; is_public?: boolean; is_required?: boolean; owner_scope?: string; placeholder_text?: string | null; store_id?: string | null; unit_type?: string | null; validation_rules?: Json | null }
+        Relationships: [{ foreignKeyName: 'custom_field_definitions_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'custom_field_definitions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      custom_field_values: {
+        Row: { entity_id: string; entity_type: string; environment: string; field_name: string; store_id: string; value: string | null; value_json: Json | null }
+        Insert: { entity_id: string; entity_type: string; environment?: string; field_name: string; store_id: string; value?: string | null; value_json?: Json | null }
+        Update: { entity_id?: string; entity_type?: string; environment?: string; field_name?: string; store_id?: string; value?: string | null; value_json?: Json | null }
+        Relationships: []
+      }
+      customer_addresses: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'customer_addresses_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      customer_stores: {
+        Row: { affiliation_date: string | null; customer_id: string; last_purchase_date: string | null; preferred_store: boolean | null; status: string; store_id: string; total_purchases: number | null; total_spent: number | null }
+        Insert: { affiliation_date?: string | null; customer_id: string; last_purchase_date?: string | null; preferred_store?: boolean | null; status?: string; store_id: string; total_purchases?: number | null; total_spent?: number | null }
+        Update: { affiliation_date?: string | null; customer_id?: string; last_purchase_date?: string | null; preferred_store?: boolean | null; status?: string; store_id?: string; total_purchases?: number | null; total_spent?: number | null }
+        Relationships: [{ foreignKeyName: 'customer_stores_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'customer_stores_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      customer_tiers: {
+        Row: { color: string | null; created_at: string | null; description: string | null; id: string; is_active: boolean; name: string; sort_order: number; store_id: string }
+        Insert: { color?: string | null; created_at?: string | null; description?: string | null; id?: string; is_active?: boolean; name: string; sort_order: number; store_id: string }
+        Update: { color?: string | null; created_at?: string | null; description?: string | null; id?: string; is_active?: boolean; name?: string; sort_order?: number; store_id?: string }
+        Relationships: [{ foreignKeyName: 'customer_tiers_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      customers: {
+        Row: { address: string | null; created_at: string; days_since_last_purchase: number | null; deleted_at: string | null; email: string | null; environment: string; id: string; join_date: string | null; last_purchase: string | null; name: string; phone: string | null; rfm_segment: string | null; status: string; store_id: string; tier: string | null; total_purchases: number | null; transaction_count: number | null; updated_at: string }
+        Insert: { address?: string | null; created_at?: string; days_since_last_purchase?: number | null; deleted_at?: string | null; email?: string | null; environment?: string; id?: string; join_date?: string | null; last_purchase?: string | null; name: string; phone?: string | null; rfm_segment?: string | null; status?: string; store_id: string; tier?: string | null; total_purchases?: number | null; transaction_count?: number | null; updated_at?: string }
+        Update: { address?: string | null; created_at?: string; days_since_last_purchase?: number | null; deleted_at?: string | null; email?: string | null; environment?: string; id?: string; join_date?: string | null; last_purchase?: string | null; name?: string; phone?: string | null; rfm_segment?: string | null; status?: string; store_id?: string; tier?: string | null; total_purchases?: number | null; transaction_count?: number | null; updated_at?: string }
+        Relationships: [{ foreignKeyName: 'customers_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      data_export_jobs: {
+        Row: { created_at: string; download_url: string | null; error: string | null; expires_at: string | null; id: string; row_counts: Json | null; status: string; store_id: string }
+        Insert: { created_at: string; download_url?: string | null; error?: string | null; expires_at?: string | null; id: string; row_counts?: Json | null; status?: string; store_id: string }
+        Update: { created_at?: string; download_url?: string | null; error?: string | null; expires_at?: string | null; id?: string; row_counts?: Json | null; status?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'data_export_jobs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      delivery_pricing_tiers: {
+        Row: { delivery_fee: number; free_delivery_threshold: number | null; id: string; is_active: boolean | null; max_distance_meters: number; min_distance_meters: number; priority: number | null; store_id: string; tier_name: string | null }
+        Insert: { delivery_fee: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean | null; max_distance_meters: number; min_distance_meters: number; priority?: number | null; store_id: string; tier_name?: string | null }
+        Update: { delivery_fee?: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean | null; max_distance_meters?: number; min_distance_meters?: number; priority?: number | null; store_id?: string; tier_name?: string | null }
+        Relationships: [{ foreignKeyName: 'delivery_pricing_tiers_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      delivery_zones: {
+        Row: { color: string | null; delivery_fee: number; free_delivery_threshold: number | null; id: string; is_active: boolean | null; priority: number | null; store_id: string; zone_name: string | null; zone_polygon: Json }
+        Insert: { color?: string | null; delivery_fee: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean | null; priority?: number | null; store_id: string; zone_name?: string | null; zone_polygon: Json }
+        Update: { color?: string | null; delivery_fee?: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean | null; priority?: number | null; store_id?: string; zone_name?: string | null; zone_polygon?: Json }
+        Relationships: [{ foreignKeyName: 'delivery_zones_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      deployment_config: {
+        Row: { branding: Json; feature_overrides: Json; id: number; mode: string }
+        Insert: { branding?: Json; feature_overrides?: Json; id?: number; mode?: string }
+        Update: { branding?: Json; feature_overrides?: Json; id?: number; mode?: string }
+        Relationships: []
+      }
+      ecommerce_inquiries: {
+        Row: { attachments: Json | null; created_at: string | null; customer_email: string | null; customer_id: string | null; customer_name: string | null; customer_phone: string | null; environment: string; id: string; inquiry_type: string | null; message: string | null; order_id: string | null; priority: string | null; product_id: string | null; status: string | null; subject: string | null; updated_at: string | null }
+        Insert: { attachments?: Json | null; created_at?: string | null; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; environment?: string; id: string; inquiry_type?: string | null; message?: string | null; order_id?: string | null; priority?: string | null; product_id?: string | null; status?: string | null; subject?: string | null; updated_at?: string | null }
+        Update: { attachments?: Json | null; created_at?: string | null; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; environment?: string; id?: string; inquiry_type?: string | null; message?: string | null; order_id?: string | null; priority?: string | null; product_id?: string | null; status?: string | null; subject?: string | null; updated_at?: string | null }
+        Relationships: []
+      }
+      ecommerce_message_feedback: {
+        Row: { environment: string; id: string; rating: number; thread_id: string }
+        Insert: { environment?: string; id: string; rating: number; thread_id: string }
+        Update: { environment?: string; id?: string; rating?: number; thread_id?: string }
+        Relationships: [{ foreignKeyName: 'ecommerce_message_feedback_thread_id_fkey'; columns: ["thread_id"]; isOneToOne: false; referencedRelation: 'ecommerce_message_threads'; referencedColumns: ["id"] }]
+      }
+      ecommerce_message_threads: {
+        Row: { archived_at: string | null; created_at: string; customer_email: string | null; customer_id: string | null; customer_name: string | null; customer_phone: string | null; customer_satisfaction: number | null; environment: string; first_response_time_minutes: number | null; id: string; is_archived: boolean; is_muted: boolean; is_pinned: boolean; last_message_at: string | null; last_message_by: string | null; muted_at: string | null; order_id: string | null; pinned_at: string | null; priority: string | null; product_id: string | null; status: string; store_avatar: string | null; store_id: string; store_name: string | null; subject: string | null; thread_type: string | null; unread_count_customer: number; unread_count_store: number; updated_at: string | null }
+        Insert: { archived_at?: string | null; created_at?: string; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; customer_satisfaction?: number | null; environment?: string; first_response_time_minutes?: number | null; id?: string; is_archived?: boolean; is_muted?: boolean; is_pinned?: boolean; last_message_at?: string | null; last_message_by?: string | null; muted_at?: string | null; order_id?: string | null; pinned_at?: string | null; priority?: string | null; product_id?: string | null; status?: string; store_avatar?: string | null; store_id: string; store_name?: string | null; subject?: string | null; thread_type?: string | null; unread_count_customer?: number; unread_count_store?: number; updated_at?: string | null }
+        Update: { archived_at?: string | null; created_at?: string; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; customer_satisfaction?: number | null; environment?: string; first_response_time_minutes?: number | null; id?: string; is_archived?: boolean; is_muted?: boolean; is_pinned?: boolean; last_message_at?: string | null; last_message_by?: string | null; muted_at?: string | null; order_id?: string | null; pinned_at?: string | null; priority?: string | null; product_id?: string | null; status?: string; store_avatar?: string | null; store_id?: string; store_name?: string | null; subject?: string | null; thread_type?: string | null; unread_count_customer?: number; unread_count_store?: number; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'ecommerce_message_threads_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'ecommerce_message_threads_order_id_fkey'; columns: ["order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'ecommerce_message_threads_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'ecommerce_message_threads_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      ecommerce_messages: {
+        Row: { attachments: Json | null; created_at: string; deleted_at: string | null; edited_at: string | null; environment: string; id: string; is_automated: boolean | null; is_deleted: boolean; is_edited: boolean; is_internal_note: boolean | null; message_content: string; message_status: string | null; message_type: string | null; metadata: Json | null; read_at: string | null; sender_id: string | null; sender_name: string | null; sender_type: string; store_id: string; thread_id: string; updated_at: string | null }
+        Insert: { attachments?: Json | null; created_at?: string; deleted_at?: string | null; edited_at?: string | null; environment?: string; id?: string; is_automated?: boolean | null; is_deleted?: boolean; is_edited?: boolean; is_internal_note?: boolean | null; message_content: string; message_status?: string | null; message_type?: string | null; metadata?: Json | null; read_at?: string | null; sender_id?: string | null; sender_name?: string | null; sender_type: string; store_id: string; thread_id: string; updated_at?: string | null }
+        Update: { attachments?: Json | null; created_at?: string; deleted_at?: string | null; edited_at?: string | null; environment?: string; id?: string; is_automated?: boolean | null; is_deleted?: boolean; is_edited?: boolean; is_internal_note?: boolean | null; message_content?: string; message_status?: string | null; message_type?: string | null; metadata?: Json | null; read_at?: string | null; sender_id?: string | null; sender_name?: string | null; sender_type?: string; store_id?: string; thread_id?: string; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'ecommerce_messages_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'ecommerce_messages_thread_id_fkey'; columns: ["thread_id"]; isOneToOne: false; referencedRelation: 'ecommerce_message_threads'; referencedColumns: ["id"] }]
+      }
+      ecommerce_notifications: {
+        Row: { channels: string[] | null; created_at: string | null; environment: string; id: string; is_read: boolean | null; read_at: string | null; recipient_id: string; recipient_type: string; updated_at: string | null }
+        Insert: { channels?: string[] | null; created_at?: string | null; environment?: string; id: string; is_read?: boolean | null; read_at?: string | null; recipient_id: string; recipient_type: string; updated_at?: string | null }
+        Update: { channels?: string[] | null; created_at?: string | null; environment?: string; id?: string; is_read?: boolean | null; read_at?: string | null; recipient_id?: string; recipient_type?: string; updated_at?: string | null }
+        Relationships: []
+      }
+      expense_categories: {
+        Row: { budget: number; created_at: string; deleted_at: string | null; id: string; name: string; spent: number; store_id: string; updated_at: string | null }
+        Insert: { budget?: number; created_at?: string; deleted_at?: string | null; id?: string; name: string; spent?: number; store_id: string; updated_at?: string | null }
+        Update: { budget?: number; created_at?: string; deleted_at?: string | null; id?: string; name?: string; spent?: number; store_id?: string; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'expense_categories_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      expense_category_templates: {
+        Row: { account_code: string | null; business_type: string; category_name: string; default_budget: number | null; description: string | null; id: string; is_essential: boolean | null; sort_order: number | null; store_id: string | null }
+        Insert: { account_code?: string | null; business_type: string; category_name: string; default_budget?: number | null; description?: string | null; id?: string; is_essential?: boolean | null; sort_order?: number | null; store_id?: string | null }
+        Update: { account_code?: string | null; business_type?: string; category_name?: string; default_budget?: number | null; description?: string | null; id?: string; is_essential?: boolean | null; sort_order?: number | null; store_id?: string | null }
+        Relationships: [{ foreignKeyName: 'expense_category_templates_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      expenses: {
+        Row: { amount: number; approved_by: string | null; category_id: string | null; created_at: string | null; date: string; deleted_at: string | null; description: string | null; expense_date: string | null; id: string; notes: string | null; payment_method: string | null; receipt: string | null; status: string; store_id: string }
+        Insert: { amount: number; approved_by?: string | null; category_id?: string | null; created_at?: string | null; date: string; deleted_at?: string | null; description?: string | null; expense_date?: string | null; id?: string; notes?: string | null; payment_method?: string | null; receipt?: string | null; status?: string; store_id: string }
+        Update: { amount?: number; approved_by?: string | null; category_id?: string | null; created_at?: string | null; date?: string; deleted_at?: string | null; description?: string | null; expense_date?: string | null; id?: string; notes?: string | null; payment_method?: string | null; receipt?: string | null; status?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'expenses_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'expense_categories'; referencedColumns: ["id"] }, { foreignKeyName: 'expenses_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      extension_audit_findings: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'extension_audit_findings_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      extension_runs: {
+        Row: { created_at: string | null; duration_ms: number | null; environment: string; error: string | null; extension_id: string | null; id: string; log: Json | null; output: Json | null; status: string | null; trigger: string | null }
+        Insert: { created_at?: string | null; duration_ms?: number | null; environment?: string; error?: string | null; extension_id?: string | null; id: string; log?: Json | null; output?: Json | null; status?: string | null; trigger?: string | null }
+        Update: { created_at?: string | null; duration_ms?: number | null; environment?: string; error?: string | null; extension_id?: string | null; id?: string; log?: Json | null; output?: Json | null; status?: string | null; trigger?: string | null }
+        Relationships: [{ foreignKeyName: 'extension_runs_extension_id_fkey'; columns: ["extension_id"]; isOneToOne: false; referencedRelation: 'merchant_extensions'; referencedColumns: ["id"] }]
+      }
+      extension_usage: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'extension_usage_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      gift_card_automation_rules: {
+        Row: { id: string; name: string; reward: number; status: string; store_id: string; threshold: number }
+        Insert: { id: string; name: string; reward: number; status: string; store_id: string; threshold: number }
+        Update: { id?: string; name?: string; reward?: number; status?: string; store_id?: string; threshold?: number }
+        Relationships: [{ foreignKeyName: 'gift_card_automation_rules_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      gift_cards: {
+        Row: { balance: number; code: string; created_at: string; customer_id: string | null; deleted_at: string | null; environment: string; expiry_date: string | null; id: string; issued_date: string | null; issued_to: string | null; last_used: string | null; max_redemptions: number | null; maximum_usage_percentage: number | null; minimum_purchase_amount: number | null; redemption_count: number | null; status: string; store_id: string; type: string; usage_restrictions: Json | null; value: number }
+        Insert: { balance: number; code: string; created_at?: string; customer_id?: string | null; deleted_at?: string | null; environment?: string; expiry_date?: string | null; id?: string; issued_date?: string | null; issued_to?: string | null; last_used?: string | null; max_redemptions?: number | null; maximum_usage_percentage?: number | null; minimum_purchase_amount?: number | null; redemption_count?: number | null; status?: string; store_id: string; type?: string; usage_restrictions?: Json | null; value: number }
+        Update: { balance?: number; code?: string; created_at?: string; customer_id?: string | null; deleted_at?: string | null; environment?: string; expiry_date?: string | null; id?: string; issued_date?: string | null; issued_to?: string | null; last_used?: string | null; max_redemptions?: number | null; maximum_usage_percentage?: number | null; minimum_purchase_amount?: number | null; redemption_count?: number | null; status?: string; store_id?: string; type?: string; usage_restrictions?: Json | null; value?: number }
+        Relationships: [{ foreignKeyName: 'gift_cards_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'gift_cards_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      google_ads_settings: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'google_ads_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      integration_settings: {
+        Row: { anthropic_byo_enabled: boolean | null; anthropic_connected_at: string | null; avalara_account_id_vault_id: string | null; avalara_address_validation: boolean | null; avalara_company_code: string | null; avalara_default_tax_code: string | null; avalara_enabled: boolean | null; avalara_environment: string | null; avalara_license_key_vault_id: string | null; backup_enabled: boolean | null; backup_frequency: string | null; backup_provider: string | null; backup_time: string | null; created_at: string; email_enabled: boolean | null; email_from_email: string | null; email_from_name: string | null; email_host: string | null; email_password: string | null; email_port: number | null; email_provider: string | null; email_username: string | null; gemini_api_key_vault_id: string | null; gemini_byo_enabled: boolean | null; gemini_connected_at: string | null; id: string; klaviyo_account_id: string | null; klaviyo_auth_mode: string | null; klaviyo_default_list_id: string | null; klaviyo_enabled: boolean | null; notification_provider: string | null; quickbooks_connected_at: string | null; quickbooks_enabled: boolean | null; quickbooks_last_sync_at: string | null; quickbooks_realm_id: string | null; resend_api_key_vault_id: string | null; resend_from_email: string | null; resend_from_name: string | null; resend_reply_to: string | null; shippo_default_carrier: string | null; shippo_enabled: boolean | null; shippo_test_mode: boolean | null; shippo_token_vault_id: string | null; sms_api_key: string | null; sms_enabled: boolean | null; sms_provider: string | null; sms_sender_id: string | null; sms_username: string | null; store_id: string; twilio_account_sid_vault_id: string | null; twilio_from_number: string | null; updated_at: string | null }
+        Insert: { anthropic_byo_enabled?: boolean | null; anthropic_connected_at?: string | null; avalara_account_id_vault_id?: string | null; avalara_address_validation?: boolean | null; avalara_company_code?: string | null; avalara_default_tax_code?: string | null; avalara_enabled?: boolean | null; avalara_environment?: string | null; avalara_license_key_vault_id?: string | null; backup_enabled?: boolean | null; backup_frequency?: string | null; backup_provider?: string | null; backup_time?: string | null; created_at?: string; email_enabled?: boolean | null; email_from_email?: string | null; email_from_name?: string | null; email_host?: string | null; email_password?: string | null; email_port?: number | null; email_provider?: string | null; email_username?: string | null; gemini_api_key_vault_id?: string | null; gemini_byo_enabled?: boolean | null; gemini_connected_at?: string | null; id?: string; klaviyo_account_id?: string | null; klaviyo_auth_mode?: string | null; klaviyo_default_list_id?: string | null; klaviyo_enabled?: boolean | null; notification_provider?: string | null; quickbooks_connected_at?: string | null; quickbooks_enabled?: boolean | null; quickbooks_last_sync_at?: string | null; quickbooks_realm_id?: string | null; resend_api_key_vault_id?: string | null; resend_from_email?: string | null; resend_from_name?: string | null; resend_reply_to?: string | null; shippo_default_carrier?: string | null; shippo_enabled?: boolean | null; shippo_test_mode?: boolean | null; shippo_token_vault_id?: string | null; sms_api_key?: string | null; sms_enabled?: boolean | null; sms_provider?: string | null; sms_sender_id?: string | null; sms_username?: string | null; store_id: string; twilio_account_sid_vault_id?: string | null; twilio_from_number?: string | null; updated_at?: string | null }
+        Update: { anthropic_byo_enabled?: boolean | null; anthropic_connected_at?: string | null; avalara_account_id_vault_id?: string | null; avalara_address_validation?: boolean | null; avalara_company_code?: string | null; avalara_default_tax_code?: string | null; avalara_enabled?: boolean | null; avalara_environment?: string | null; avalara_license_key_vault_id?: string | null; backup_enabled?: boolean | null; backup_frequency?: string | null; backup_provider?: string | null; backup_time?: string | null; created_at?: string; email_enabled?: boolean | null; email_from_email?: string | null; email_from_name?: string | null; email_host?: string | null; email_password?: string | null; email_port?: number | null; email_provider?: string | null; email_username?: string | null; gemini_api_key_vault_id?: string | null; gemini_byo_enabled?: boolean | null; gemini_connected_at?: string | null; id?: string; klaviyo_account_id?: string | null; klaviyo_auth_mode?: string | null; klaviyo_default_list_id?: string | null; klaviyo_enabled?: boolean | null; notification_provider?: string | null; quickbooks_connected_at?: string | null; quickbooks_enabled?: boolean | null; quickbooks_last_sync_at?: string | null; quickbooks_realm_id?: string | null; resend_api_key_vault_id?: string | null; resend_from_email?: string | null; resend_from_name?: string | null; resend_reply_to?: string | null; shippo_default_carrier?: string | null; shippo_enabled?: boolean | null; shippo_test_mode?: boolean | null; shippo_token_vault_id?: string | null; sms_api_key?: string | null; sms_enabled?: boolean | null; sms_provider?: string | null; sms_sender_id?: string | null; sms_username?: string | null; store_id?: string; twilio_account_sid_vault_id?: string | null; twilio_from_number?: string | null; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'integration_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      inventory_sync_log: {
+        Row: { channel: string | null; created_at: string | null; delta: number | null; direction: string | null; id: string; note: string | null; origin: string | null; resulting_stock: number | null; store_id: string | null; variant_id: string | null }
+        Insert: { channel?: string | null; created_at?: string | null; delta?: number | null; direction?: string | null; id: string; note?: string | null; origin?: string | null; resulting_stock?: number | null; store_id?: string | null; variant_id?: string | null }
+        Update: { channel?: string | null; created_at?: string | null; delta?: number | null; direction?: string | null; id?: string; note?: string | null; origin?: string | null; resulting_stock?: number | null; store_id?: string | null; variant_id?: string | null }
+        Relationships: [{ foreignKeyName: 'inventory_sync_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_sync_log_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
+      }
+      inventory_tracking: {
+        Row: { stock: number | null; store_id: string; threshold: number | null; variant_id: string }
+        Insert: { stock?: number | null; store_id: string; threshold?: number | null; variant_id: string }
+        Update: { stock?: number | null; store_id?: string; threshold?: number | null; variant_id?: string }
+        Relationships: [{ foreignKeyName: 'inventory_tracking_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_tracking_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: true; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
+      }
+      invoice_payment_settings: {
+        Row: { account_details: Json; color_hex: string | null; display_order: number; icon_name: string | null; id: string; instructions: string; is_active: boolean; method_name: string; method_type: string; qr_code_data: string; show_qr_code: boolean; store_id: string }
+        Insert: { account_details: Json; color_hex?: string | null; display_order: number; icon_name?: string | null; id: string; instructions: string; is_active?: boolean; method_name: string; method_type: string; qr_code_data: string; show_qr_code?: boolean; store_id: string }
+        Update: { account_details?: Json; color_hex?: string | null; display_order?: number; icon_name?: string | null; id?: string; instructions?: string; is_active?: boolean; method_name?: string; method_type?: string; qr_code_data?: string; show_qr_code?: boolean; store_id?: string }
+        Relationships: [{ foreignKeyName: 'invoice_payment_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      invoice_settings: {
+        Row: { created_at: string; decimal_places: number | null; footer: string | null; id: string; next_number: number | null; prefix: string | null; show_logo: boolean | null; show_signature: boolean | null; store_id: string; tax_rate: number | null; terms: string | null; updated_at: string | null }
+        Insert: { created_at?: string; decimal_places?: number | null; footer?: string | null; id?: string; next_number?: number | null; prefix?: string | null; show_logo?: boolean | null; show_signature?: boolean | null; store_id: string; tax_rate?: number | null; terms?: string | null; updated_at?: string | null }
+        Update: { created_at?: string; decimal_places?: number | null; footer?: string | null; id?: string; next_number?: number | null; prefix?: string | null; show_logo?: boolean | null; show_signature?: boolean | null; store_id?: string; tax_rate?: number | null; terms?: string | null; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'invoice_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      journal_entries: {
+        Row: { created_at: string; created_by: string | null; description: string | null; entry_date: string; entry_number: string; id: string; reference_id: string | null; reference_type: string; status: string; store_id: string; total_credit: number; total_debit: number }
+        Insert: { created_at?: string; created_by?: string | null; description?: string | null; entry_date: string; entry_number: string; id: string; reference_id?: string | null; reference_type: string; status?: string; store_id: string; total_credit?: number; total_debit?: number }
+        Update: { created_at?: string; created_by?: string | null; description?: string | null; entry_date?: string; entry_number?: string; id?: string; reference_id?: string | null; reference_type?: string; status?: string; store_id?: string; total_credit?: number; total_debit?: number }
+        Relationships: [{ foreignKeyName: 'journal_entries_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      journal_entry_lines: {
+        Row: { account_id: string; credit_amount: number; debit_amount: number; description: string | null; id: string; journal_entry_id: string; line_number: number }
+        Insert: { account_id: string; credit_amount?: number; debit_amount?: number; description?: string | null; id: string; journal_entry_id: string; line_number: number }
+        Update: { account_id?: string; credit_amount?: number; debit_amount?: number; description?: string | null; id?: string; journal_entry_id?: string; line_number?: number }
+        Relationships: [{ foreignKeyName: 'journal_entry_lines_account_id_fkey'; columns: ["account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'journal_entry_lines_journal_entry_id_fkey'; columns: ["journal_entry_id"]; isOneToOne: false; referencedRelation: 'journal_entries'; referencedColumns: ["id"] }]
+      }
+      marketplace_collection_items: {
+        Row: { collection_id: string; id: string; merchant_store_id: string; product_id: string | null; promotion_id: string | null; sort_order: number }
+        Insert: { collection_id: string; id?: string; merchant_store_id: string; product_id?: string | null; promotion_id?: string | null; sort_order?: number }
+        Update: { collection_id?: string; id?: string; merchant_store_id?: string; product_id?: string | null; promotion_id?: string | null; sort_order?: number }
+        Relationships: [{ foreignKeyName: 'marketplace_collection_items_collection_id_fkey'; columns: ["collection_id"]; isOneToOne: false; referencedRelation: 'marketplace_collections'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_collection_items_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_collection_items_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_collection_items_promotion_id_fkey'; columns: ["promotion_id"]; isOneToOne: false; referencedRelation: 'promotions'; referencedColumns: ["id"] }]
+      }
+      marketplace_collections: {
+        Row: { collection_type: string; description: string | null; display_priority: number; id: string; is_active: boolean; name: string; placement_kind: string; rules: Json; show_on_homepage: boolean; slug: string }
+        Insert: { collection_type: string; description?: string | null; display_priority?: number; id?: string; is_active?: boolean; name: string; placement_kind: string; rules?: Json; show_on_homepage?: boolean; slug: string }
+        Update: { collection_type?: string; description?: string | null; display_priority?: number; id?: string; is_active?: boolean; name?: string; placement_kind?: string; rules?: Json; show_on_homepage?: boolean; slug?: string }
+        Relationships: []
+      }
+      marketplace_commissions: {
+        Row: { category_id: string | null; commission_type: string; commission_value: number; created_at: string; description: string | null; id: string; is_active: boolean; merchant_store_id: string | null; name: string; priority: number; tiers: Json | null }
+        Insert: { category_id?: string | null; commission_type: string; commission_value?: number; created_at?: string; description?: string | null; id?: string; is_active?: boolean; merchant_store_id?: string | null; name: string; priority?: number; tiers?: Json | null }
+        Update: { category_id?: string | null; commission_type?: string; commission_value?: number; created_at?: string; description?: string | null; id?: string; is_active?: boolean; merchant_store_id?: string | null; name?: string; priority?: number; tiers?: Json | null }
+        Relationships: [{ foreignKeyName: 'marketplace_commissions_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'categories'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_commissions_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      marketplace_customer_addresses: {
+        Row: { address_line1: string | null; address_line2: string | null; city: string | null; country: string | null; created_at: string; customer_id: string; full_name: string | null; id: string; is_billing: boolean; is_default: boolean; label: string | null; phone: string | null; postal_code: string | null; state_province: string | null; store_id: string | null; updated_at: string | null }
+        Insert: { address_line1?: string | null; address_line2?: string | null; city?: string | null; country?: string | null; created_at?: string; customer_id: string; full_name?: string | null; id?: string; is_billing?: boolean; is_default?: boolean; label?: string | null; phone?: string | null; postal_code?: string | null; state_province?: string | null; store_id?: string | null; updated_at?: string | null }
+        Update: { address_line1?: string | null; address_line2?: string | null; city?: string | null; country?: string | null; created_at?: string; customer_id?: string; full_name?: string | null; id?: string; is_billing?: boolean; is_default?: boolean; label?: string | null; phone?: string | null; postal_code?: string | null; state_province?: string | null; store_id?: string | null; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'marketplace_customer_addresses_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'marketplace_customers'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_customer_addresses_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      marketplace_customers: {
+        Row: { avatar_url: string | null; average_order_value: number; created_at: string; email: string; full_name: string; id: string; last_login_at: string | null; last_order_date: string | null; lifetime_value: number; phone: string | null; store_id: string | null; total_orders: number; total_spent: number; updated_at: string | null; user_id: string; verified_email: boolean | null }
+        Insert: { avatar_url?: string | null; average_order_value?: number; created_at?: string; email: string; full_name: string; id?: string; last_login_at?: string | null; last_order_date?: string | null; lifetime_value?: number; phone?: string | null; store_id?: string | null; total_orders?: number; total_spent?: number; updated_at?: string | null; user_id: string; verified_email?: boolean | null }
+        Update: { avatar_url?: string | null; average_order_value?: number; created_at?: string; email?: string; full_name?: string; id?: string; last_login_at?: string | null; last_order_date?: string | null; lifetime_value?: number; phone?: string | null; store_id?: string | null; total_orders?: number; total_spent?: number; updated_at?: string | null; user_id?: string; verified_email?: boolean | null }
+        Relationships: [{ foreignKeyName: 'marketplace_customers_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      marketplace_disputes: {
+        Row: { created_at: string; description: string | null; environment: string; id: string; reason: string; resolution: string | null; resolution_amount: number | null; sourcing_escrow_id: string | null; status: string }
+        Insert: { created_at?: string; description?: string | null; environment?: string; id?: string; reason: string; resolution?: string | null; resolution_amount?: number | null; sourcing_escrow_id?: string | null; status?: string }
+        Update: { created_at?: string; description?: string | null; environment?: string; id?: string; reason?: string; resolution?: string | null; resolution_amount?: number | null; sourcing_escrow_id?: string | null; status?: string }
+        Relationships: [{ foreignKeyName: 'marketplace_disputes_sourcing_escrow_id_fkey'; columns: ["sourcing_escrow_id"]; isOneToOne: false; referencedRelation: 'sourcing_escrows'; referencedColumns: ["id"] }]
+      }
+      marketplace_fulfillment_exceptions: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'marketplace_fulfillment_exceptions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      marketplace_order_groups: {
+        Row: { created_at: string; currency: string | null; customer_name: string | null; environment: string; group_number: string; id: string; payment_status: string | null }
+        Insert: { created_at?: string; currency?: string | null; customer_name?: string | null; environment?: string; group_number: string; id?: string; payment_status?: string | null }
+        Update: { created_at?: string; currency?: string | null; customer_name?: string | null; environment?: string; group_number?: string; id?: string; payment_status?: string | null }
+        Relationships: []
+      }
+      marketplace_order_splits: {
+        Row: { commission_amount: number; created_at: string; gross_amount: number; id: string; merchant_store_id: string; net_amount: number; order_group_id: string | null; refunded_amount: number; status: string }
+        Insert: { commission_amount: number; created_at?: string; gross_amount: number; id?: string; merchant_store_id: string; net_amount: number; order_group_id?: string | null; refunded_amount?: number; status: string }
+        Update: { commission_amount?: number; created_at?: string; gross_amount?: number; id?: string; merchant_store_id?: string; net_amount?: number; order_group_id?: string | null; refunded_amount?: number; status?: string }
+        Relationships: [{ foreignKeyName: 'marketplace_order_splits_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_order_splits_order_group_id_fkey'; columns: ["order_group_id"]; isOneToOne: false; referencedRelation: 'marketplace_order_groups'; referencedColumns: ["id"] }]
+      }
+      marketplace_payouts: {
+        Row: { commission_deducted: number; created_at: string; currency: string; gross_sales: number; id: string; merchant_store_id: string; net_payout: number; notes: string | null; paid_at: string | null; payout_method: string | null; payout_reference: string | null; period_end: string; period_start: string; status: string }
+        Insert: { commission_deducted?: number; created_at?: string; currency?: string; gross_sales?: number; id?: string; merchant_store_id: string; net_payout: number; notes?: string | null; paid_at?: string | null; payout_method?: string | null; payout_reference?: string | null; period_end: string; period_start: string; status?: string }
+        Update: { commission_deducted?: number; created_at?: string; currency?: string; gross_sales?: number; id?: string; merchant_store_id?: string; net_payout?: number; notes?: string | null; paid_at?: string | null; payout_method?: string | null; payout_reference?: string | null; period_end?: string; period_start?: string; status?: string }
+        Relationships: [{ foreignKeyName: 'marketplace_payouts_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      marketplace_promotion_optins: {
+        Row: { cofund_share: number; id: string; marketplace_promotion_id: string; merchant_promotion_id: string | null; merchant_store_id: string; status: string }
+        Insert: { cofund_share: number; id?: string; marketplace_promotion_id: string; merchant_promotion_id?: string | null; merchant_store_id: string; status?: string }
+        Update: { cofund_share?: number; id?: string; marketplace_promotion_id?: string; merchant_promotion_id?: string | null; merchant_store_id?: string; status?: string }
+        Relationships: [{ foreignKeyName: 'marketplace_promotion_optins_marketplace_promotion_id_fkey'; columns: ["marketplace_promotion_id"]; isOneToOne: false; referencedRelation: 'marketplace_promotions'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_promotion_optins_merchant_promotion_id_fkey'; columns: ["merchant_promotion_id"]; isOneToOne: false; referencedRelation: 'promotions'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_promotion_optins_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      marketplace_promotions: {
+        Row: { description: string | null; end_date: string | null; end_time: string | null; funding_model: string; id: string; min_purchase: number; name: string; operator_funded_cap: number | null; promo_type: string; scope: string; scope_value: Json; start_date: string | null; start_time: string | null; status: string; value: number }
+        Insert: { description?: string | null; end_date?: string | null; end_time?: string | null; funding_model: string; id?: string; min_purchase?: number; name: string; operator_funded_cap?: number | null; promo_type: string; scope?: string; scope_value?: Json; start_date?: string | null; start_time?: string | null; status?: string; value?: number }
+        Update: { description?: string | null; end_date?: string | null; end_time?: string | null; funding_model?: string; id?: string; min_purchase?: number; name?: string; operator_funded_cap?: number | null; promo_type?: string; scope?: string; scope_value?: Json; start_date?: string | null; start_time?: string | null; status?: string; value?: number }
+        Relationships: []
+      }
+      marketplace_rejection_reasons: {
+        Row: { created_at: string; id: string; is_active: boolean; label: string; sort_order: number }
+        Insert: { created_at?: string; id?: string; is_active?: boolean; label: string; sort_order?: number }
+        Update: { created_at?: string; id?: string; is_active?: boolean; label?: string; sort_order?: number }
+        Relationships: []
+      }
+      media_generation_jobs: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'media_generation_jobs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      merchant_applications: {
+        Row: { applicant_email: string; applicant_name: string; applicant_user_id: string | null; business_details: Json | null; business_name: string; created_at: string; field_values: Json | null; id: string; rejection_reason: string | null; reviewed_at: string | null; reviewed_by: string | null; selected_category_id: string | null; selected_category_name: string | null; status: string; template_id: string | null; template_snapshot: Json | null }
+        Insert: { applicant_email: string; applicant_name: string; applicant_user_id?: string | null; business_details?: Json | null; business_name: string; created_at?: string; field_values?: Json | null; id?: string; rejection_reason?: string | null; reviewed_at?: string | null; reviewed_by?: string | null; selected_category_id?: string | null; selected_category_name?: string | null; status?: string; template_id?: string | null; template_snapshot?: Json | null }
+        Update: { applicant_email?: string; applicant_name?: string; applicant_user_id?: string | null; business_details?: Json | null; business_name?: string; created_at?: string; field_values?: Json | null; id?: string; rejection_reason?: string | null; reviewed_at?: string | null; reviewed_by?: string | null; selected_category_id?: string | null; selected_category_name?: string | null; status?: string; template_id?: string | null; template_snapshot?: Json | null }
+        Relationships: [{ foreignKeyName: 'merchant_applications_applicant_user_id_fkey'; columns: ["applicant_user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'merchant_applications_reviewed_by_fkey'; columns: ["reviewed_by"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'merchant_applications_selected_category_id_fkey'; columns: ["selected_category_id"]; isOneToOne: false; referencedRelation: 'categories'; referencedColumns: ["id"] }, { foreignKeyName: 'merchant_applications_template_id_fkey'; columns: ["template_id"]; isOneToOne: false; referencedRelation: 'merchant_onboarding_templates'; referencedColumns: ["id"] }]
+      }
+      merchant_extensions: {
+        Row: { code: string | null; definition: Json | null; disabled_reason: string | null; enabled: boolean; endpoint_secret_vault_id: string | null; endpoint_url: string | null; environment: string; execution: string; fail_mode: string | null; id: string; is_sync: boolean; kind: string; manifest: Json | null; name: string; provides: string | null; secret_refs: Json | null; store_id: string; tier: string; timeout_ms: number | null; trigger_event: string | null }
+        Insert: { code?: string | null; definition?: Json | null; disabled_reason?: string | null; enabled: boolean; endpoint_secret_vault_id?: string | null; endpoint_url?: string | null; environment?: string; execution: string; fail_mode?: string | null; id: string; is_sync: boolean; kind: string; manifest?: Json | null; name: string; provides?: string | null; secret_refs?: Json | null; store_id: string; tier: string; timeout_ms?: number | null; trigger_event?: string | null }
+        Update: { code?: string | null; definition?: Json | null; disabled_reason?: string | null; enabled?: boolean; endpoint_secret_vault_id?: string | null; endpoint_url?: string | null; environment?: string; execution?: string; fail_mode?: string | null; id?: string; is_sync?: boolean; kind?: string; manifest?: Json | null; name?: string; provides?: string | null; secret_refs?: Json | null; store_id?: string; tier?: string; timeout_ms?: number | null; trigger_event?: string | null }
+        Relationships: [{ foreignKeyName: 'merchant_extensions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      merchant_ingestion_logs: {
+        Row: { created_at: string | null; environment: string; errors: Json | null; format: string | null; id: string; rows_created: number | null; rows_failed: number | null; rows_skipped: number | null; rows_total: number | null; rows_updated: number | null; status: string | null; store_id: string | null; trigger: string | null }
+        Insert: { created_at?: string | null; environment?: string; errors?: Json | null; format?: string | null; id: string; rows_created?: number | null; rows_failed?: number | null; rows_skipped?: number | null; rows_total?: number | null; rows_updated?: number | null; status?: string | null; store_id?: string | null; trigger?: string | null }
+        Update: { created_at?: string | null; environment?: string; errors?: Json | null; format?: string | null; id?: string; rows_created?: number | null; rows_failed?: number | null; rows_skipped?: number | null; rows_total?: number | null; rows_updated?: number | null; status?: string | null; store_id?: string | null; trigger?: string | null }
+        Relationships: [{ foreignKeyName: 'merchant_ingestion_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      merchant_ingestion_sources: {
+        Row: { auto_create_custom_fields: boolean | null; created_at: string | null; environment: string; feed_url: string | null; field_mapping: Json | null; field_ownership: Json | null; format: string | null; id: string; is_enabled: boolean | null; last_sync_at: string | null; last_sync_error: string | null; last_sync_status: string | null; name: string | null; needs_write_inventory: boolean | null; publish_on_import: boolean | null; source_type: string | null; store_id: string | null; sync_frequency_hours: number | null; synced_location_id: string | null; synced_location_name: string | null; update_strategy: string | null; updated_at: string | null }
+        Insert: { auto_create_custom_fields?: boolean | null; created_at?: string | null; environment?: string; feed_url?: string | null; field_mapping?: Json | null; field_ownership?: Json | null; format?: string | null; id?: string; is_enabled?: boolean | null; last_sync_at?: string | null; last_sync_error?: string | null; last_sync_status?: string | null; name?: string | null; needs_write_inventory?: boolean | null; publish_on_import?: boolean | null; source_type?: string | null; store_id?: string | null; sync_frequency_hours?: number | null; synced_location_id?: string | null; synced_location_name?: string | null; update_strategy?: string | null; updated_at?: string | null }
+        Update: { auto_create_custom_fields?: boolean | null; created_at?: string | null; environment?: string; feed_url?: string | null; field_mapping?: Json | null; field_ownership?: Json | null; format?: string | null; id?: string; is_enabled?: boolean | null; last_sync_at?: string | null; last_sync_error?: string | null; last_sync_status?: string | null; name?: string | null; needs_write_inventory?: boolean | null; publish_on_import?: boolean | null; source_type?: string | null; store_id?: string | null; sync_frequency_hours?: number | null; synced_location_id?: string | null; synced_location_name?: string | null; update_strategy?: string | null; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'merchant_ingestion_sources_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      merchant_listing_items: {
+        Row: { product_id: string; reason: string | null; review_id: string; status: string | null }
+        Insert: { product_id: string; reason?: string | null; review_id: string; status?: string | null }
+        Update: { product_id?: string; reason?: string | null; review_id?: string; status?: string | null }
+        Relationships: [{ foreignKeyName: 'merchant_listing_items_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'merchant_listing_items_review_id_fkey'; columns: ["review_id"]; isOneToOne: false; referencedRelation: 'merchant_listing_reviews'; referencedColumns: ["id"] }]
+      }
+      merchant_listing_reviews: {
+        Row: { auto_approved: boolean | null; decision_reason: string | null; id: string; merchant_store_id: string; reviewed_at: string | null; status: string; submitted_at: string }
+        Insert: { auto_approved?: boolean | null; decision_reason?: string | null; id?: string; merchant_store_id: string; reviewed_at?: string | null; status?: string; submitted_at?: string }
+        Update: { auto_approved?: boolean | null; decision_reason?: string | null; id?: string; merchant_store_id?: string; reviewed_at?: string | null; status?: string; submitted_at?: string }
+        Relationships: [{ foreignKeyName: 'merchant_listing_reviews_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      merchant_notification_prefs: {
+        Row: { email_enabled: boolean | null; event_key: string; in_app_enabled: boolean | null; push_enabled: boolean | null; sms_enabled: boolean | null; store_id: string; updated_at: string | null }
+        Insert: { email_enabled?: boolean | null; event_key: string; in_app_enabled?: boolean | null; push_enabled?: boolean | null; sms_enabled?: boolean | null; store_id: string; updated_at?: string | null }
+        Update: { email_enabled?: boolean | null; event_key?: string; in_app_enabled?: boolean | null; push_enabled?: boolean | null; sms_enabled?: boolean | null; store_id?: string; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'merchant_notification_prefs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      merchant_onboarding_templates: {
+        Row: { created_at: string; description: string | null; fields: Json; id: string; is_active: boolean; is_default: boolean; listing_auto_approve_threshold: number; listing_mode: string; listing_required: boolean; name: string; updated_at: string | null }
+        Insert: { created_at?: string; description?: string | null; fields?: Json; id?: string; is_active?: boolean; is_default?: boolean; listing_auto_approve_threshold?: number; listing_mode?: string; listing_required?: boolean; name: string; updated_at?: string | null }
+        Update: { created_at?: string; description?: string | null; fields?: Json; id?: string; is_active?: boolean; is_default?: boolean; listing_auto_approve_threshold?: number; listing_mode?: string; listing_required?: boolean; name?: string; updated_at?: string | null }
+        Relationships: []
+      }
+      merchant_presence: {
+        Row: { bell_seen_at: string | null; environment: string; last_seen_at: string | null; store_id: string; user_id: string }
+        Insert: { bell_seen_at?: string | null; environment?: string; last_seen_at?: string | null; store_id: string; user_id: string }
+        Update: { bell_seen_at?: string | null; environment?: string; last_seen_at?: string | null; store_id?: string; user_id?: string }
+        Relationships: [{ foreignKeyName: 'merchant_presence_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'merchant_presence_user_id_fkey'; columns: ["user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }]
+      }
+      merchant_template_scopes: {
+        Row: { category_id: string | null; scope: string; template_id: string }
+        Insert: { category_id?: string | null; scope: string; template_id: string }
+        Update: { category_id?: string | null; scope?: string; template_id?: string }
+        Relationships: [{ foreignKeyName: 'merchant_template_scopes_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'categories'; referencedColumns: ["id"] }, { foreignKeyName: 'merchant_template_scopes_template_id_fkey'; columns: ["template_id"]; isOneToOne: false; referencedRelation: 'merchant_onboarding_templates'; referencedColumns: ["id"] }]
+      }
+      meta_ads_settings: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'meta_ads_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      mv_connect_applications: {
+        Row: { address: string | null; app_name: string; applicant_email: string; applicant_user_id: string; country: string | null; created_at: string; description: string | null; id: string; logo_url: string | null; redirect_uris: string[]; rejection_reason: string | null; requested_scopes: string[]; status: string; updated_at: string | null; webhook_url: string | null; website: string | null }
+        Insert: { address?: string | null; app_name: string; applicant_email: string; applicant_user_id: string; country?: string | null; created_at?: string; description?: string | null; id?: string; logo_url?: string | null; redirect_uris: string[]; rejection_reason?: string | null; requested_scopes: string[]; status?: string; updated_at?: string | null; webhook_url?: string | null; website?: string | null }
+        Update: { address?: string | null; app_name?: string; applicant_email?: string; applicant_user_id?: string; country?: string | null; created_at?: string; description?: string | null; id?: string; logo_url?: string | null; redirect_uris?: string[]; rejection_reason?: string | null; requested_scopes?: string[]; status?: string; updated_at?: string | null; webhook_url?: string | null; website?: string | null }
+        Relationships: [{ foreignKeyName: 'mv_connect_applications_applicant_user_id_fkey'; columns: ["applicant_user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }]
+      }
+      mv_connect_clients: {
+        Row: { agency_id: string | null; allowed_scopes: string[]; applicant_user_id: string | null; client_id: string; client_secret_hash: string | null; country: string | null; created_at: string; description: string | null; is_active: boolean; logo_url: string | null; name: string; redirect_uris: string[]; secret_hash: string | null; status: string | null; webhook_events: string[] | null; webhook_url: string | null; website: string | null }
+        Insert: { agency_id?: string | null; allowed_scopes: string[]; applicant_user_id?: string | null; client_id: string; client_secret_hash?: string | null; country?: string | null; created_at?: string; description?: string | null; is_active?: boolean; logo_url?: string | null; name: string; redirect_uris: string[]; secret_hash?: string | null; status?: string | null; webhook_events?: string[] | null; webhook_url?: string | null; website?: string | null }
+        Update: { agency_id?: string | null; allowed_scopes?: string[]; applicant_user_id?: string | null; client_id?: string; client_secret_hash?: string | null; country?: string | null; created_at?: string; description?: string | null; is_active?: boolean; logo_url?: string | null; name?: string; redirect_uris?: string[]; secret_hash?: string | null; status?: string | null; webhook_events?: string[] | null; webhook_url?: string | null; website?: string | null }
+        Relationships: [{ foreignKeyName: 'mv_connect_clients_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'mv_connect_clients_applicant_user_id_fkey'; columns: ["applicant_user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }]
+      }
+      mv_connect_sessions: {
+        Row: { client_id: string | null; connected_at: string | null; environment: string; last_used_at: string | null; pair_id: string | null; revoke_reason: string | null; revoked_at: string | null; scopes: string[] | null; session_id: string | null; store_id: string | null }
+        Insert: { client_id?: string | null; connected_at?: string | null; environment?: string; last_used_at?: string | null; pair_id?: string | null; revoke_reason?: string | null; revoked_at?: string | null; scopes?: string[] | null; session_id?: string | null; store_id?: string | null }
+        Update: { client_id?: string | null; connected_at?: string | null; environment?: string; last_used_at?: string | null; pair_id?: string | null; revoke_reason?: string | null; revoked_at?: string | null; scopes?: string[] | null; session_id?: string | null; store_id?: string | null }
+        Relationships: [{ foreignKeyName: 'mv_connect_sessions_client_id_fkey'; columns: ["client_id"]; isOneToOne: false; referencedRelation: 'mv_connect_clients'; referencedColumns: ["client_id"] }, { foreignKeyName: 'mv_connect_sessions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      newsletter_subscribers: {
+        Row: { created_at: string | null; email: string; environment: string; id: string; klaviyo_synced_at: string | null; source: string | null; status: string | null; store_id: string; unsubscribed_at: string | null; updated_at: string | null }
+        Insert: { created_at?: string | null; email: string; environment?: string; id?: string; klaviyo_synced_at?: string | null; source?: string | null; status?: string | null; store_id: string; unsubscribed_at?: string | null; updated_at?: string | null }
+        Update: { created_at?: string | null; email?: string; environment?: string; id?: string; klaviyo_synced_at?: string | null; source?: string | null; status?: string | null; store_id?: string; unsubscribed_at?: string | null; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'newsletter_subscribers_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      online_order_items: {
+        Row: { category_name: string | null; created_at: string; environment: string; id: string; order_id: string; product_id: string | null; product_name: string; product_options: Json | null; product_sku: string | null; quantity: number; store_id: string; total_price: number; unit_price: number; variant_id: string | null }
+        Insert: { category_name?: string | null; created_at?: string; environment?: string; id?: string; order_id: string; product_id?: string | null; product_name: string; product_options?: Json | null; product_sku?: string | null; quantity: number; store_id: string; total_price: number; unit_price: number; variant_id?: string | null }
+        Update: { category_name?: string | null; created_at?: string; environment?: string; id?: string; order_id?: string; product_id?: string | null; product_name?: string; product_options?: Json | null; product_sku?: string | null; quantity?: number; store_id?: string; total_price?: number; unit_price?: number; variant_id?: string | null }
+        Relationships: [{ foreignKeyName: 'online_order_items_order_id_fkey'; columns: ["order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'online_order_items_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'online_order_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'online_order_items_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
+      }
+      online_orders: {
+        Row: { accounting_completed_at: string | null; accounting_retry_count: number; accounting_status: string | null; attribution: Json | null; billing_address: Json | null; created_at: string; customer_email: string | null; customer_id: string | null; customer_name: string | null; customer_phone: string | null; delivered_at: string | null; discount_amount: number | null; environment: string; estimated_delivery: string | null; id: string; last_accounting_error: string | null; last_retry_at: string | null; marketplace_order_group_id: string | null; notes: string | null; order_date: string | null; order_number: string; order_status: string | null; paid_at: string | null; payment_method: string | null; payment_reference: string | null; payment_status: string | null; shipped_at: string | null; shipping_address: Json | null; shipping_amount: number | null; store_id: string; subtotal: number | null; tax_amount: number | null; tax_source: string | null; total_amount: number; tracking_number: string | null; updated_at: string | null }
+        Insert: { accounting_completed_at?: string | null; accounting_retry_count?: number; accounting_status?: string | null; attribution?: Json | null; billing_address?: Json | null; created_at?: string; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; delivered_at?: string | null; discount_amount?: number | null; environment?: string; estimated_delivery?: string | null; id?: string; last_accounting_error?: string | null; last_retry_at?: string | null; marketplace_order_group_id?: string | null; notes?: string | null; order_date?: string | null; order_number: string; order_status?: string | null; paid_at?: string | null; payment_method?: string | null; payment_reference?: string | null; payment_status?: string | null; shipped_at?: string | null; shipping_address?: Json | null; shipping_amount?: number | null; store_id: string; subtotal?: number | null; tax_amount?: number | null; tax_source?: string | null; total_amount: number; tracking_number?: string | null; updated_at?: string | null }
+        Update: { accounting_completed_at?: string | null; accounting_retry_count?: number; accounting_status?: string | null; attribution?: Json | null; billing_address?: Json | null; created_at?: string; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; delivered_at?: string | null; discount_amount?: number | null; environment?: string; estimated_delivery?: string | null; id?: string; last_accounting_error?: string | null; last_retry_at?: string | null; marketplace_order_group_id?: string | null; notes?: string | null; order_date?: string | null; order_number?: string; order_status?: string | null; paid_at?: string | null; payment_method?: string | null; payment_reference?: string | null; payment_status?: string | null; shipped_at?: string | null; shipping_address?: Json | null; shipping_amount?: number | null; store_id?: string; subtotal?: number | null; tax_amount?: number | null; tax_source?: string | null; total_amount?: number; tracking_number?: string | null; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'online_orders_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'online_orders_marketplace_order_group_id_fkey'; columns: ["marketplace_order_group_id"]; isOneToOne: false; referencedRelation: 'marketplace_order_groups'; referencedColumns: ["id"] }, { foreignKeyName: 'online_orders_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      order_status_note_presets: {
+        Row: { body: string; category_id: string | null; enabled: boolean | null; environment: string; id: string; is_system_template: boolean | null; name: string; send_message: boolean | null; store_id: string; subcategory_id: string | null; to_status: string; updated_at: string | null }
+        Insert: { body: string; category_id?: string | null; enabled?: boolean | null; environment?: string; id?: string; is_system_template?: boolean | null; name: string; send_message?: boolean | null; store_id: string; subcategory_id?: string | null; to_status: string; updated_at?: string | null }
+        Update: { body?: string; category_id?: string | null; enabled?: boolean | null; environment?: string; id?: string; is_system_template?: boolean | null; name?: string; send_message?: boolean | null; store_id?: string; subcategory_id?: string | null; to_status?: string; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'order_status_note_presets_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'categories'; referencedColumns: ["id"] }, { foreignKeyName: 'order_status_note_presets_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'order_status_note_presets_subcategory_id_fkey'; columns: ["subcategory_id"]; isOneToOne: false; referencedRelation: 'subcategories'; referencedColumns: ["id"] }]
+      }
+      order_status_notes: {
+        Row: { body: string; created_at: string; created_by: string | null; environment: string; from_status: string | null; id: string; is_customer_visible: boolean | null; messaged_at: string | null; order_id: string; preset_id: string | null; store_id: string; thread_id: string | null; to_status: string | null }
+        Insert: { body: string; created_at?: string; created_by?: string | null; environment?: string; from_status?: string | null; id?: string; is_customer_visible?: boolean | null; messaged_at?: string | null; order_id: string; preset_id?: string | null; store_id: string; thread_id?: string | null; to_status?: string | null }
+        Update: { body?: string; created_at?: string; created_by?: string | null; environment?: string; from_status?: string | null; id?: string; is_customer_visible?: boolean | null; messaged_at?: string | null; order_id?: string; preset_id?: string | null; store_id?: string; thread_id?: string | null; to_status?: string | null }
+        Relationships: [{ foreignKeyName: 'order_status_notes_order_id_fkey'; columns: ["order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'order_status_notes_preset_id_fkey'; columns: ["preset_id"]; isOneToOne: false; referencedRelation: 'order_status_note_presets'; referencedColumns: ["id"] }, { foreignKeyName: 'order_status_notes_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'order_status_notes_thread_id_fkey'; columns: ["thread_id"]; isOneToOne: false; referencedRelation: 'ecommerce_message_threads'; referencedColumns: ["id"] }]
+      }
+      payment_settings: {
+        Row: { auto_reconciliation: boolean | null; bank_transfer: boolean | null; bank_transfer_instore: boolean | null; cash: boolean | null; cash_instore: boolean | null; created_at: string; default_payment_method: string | null; id: string; maximum_amount: number | null; minimum_amount: number | null; mpesa: boolean | null; mpesa_api_key_vault_id: string | null; mpesa_api_secret_vault_id: string | null; mpesa_business_number: string | null; mpesa_c2b_enabled: boolean | null; mpesa_c2b_instore: boolean | null; mpesa_c2b_timeout_minutes: number | null; mpesa_c2b_validation_enabled: boolean | null; mpesa_callback_url: string | null; mpesa_environment: string | null; mpesa_instore: boolean | null; mpesa_integration_mode: string | null; mpesa_passkey_vault_id: string | null; paypal: boolean | null; paypal_client_id_vault_id: string | null; paypal_default_currency: string | null; paypal_environment: string | null; paypal_instore: boolean | null; paypal_secret_vault_id: string | null; paystack: boolean | null; paystack_environment: string | null; paystack_instore: boolean | null; paystack_public_key_vault_id: string | null; paystack_secret_key_vault_id: string | null; store_id: string; stripe: boolean | null; stripe_default_currency: string | null; stripe_environment: string | null; stripe_instore: boolean | null; stripe_publishable_key_vault_id: string | null; stripe_secret_key_vault_id: string | null; stripe_webhook_secret_vault_id: string | null; updated_at: string | null }
+        Insert: { auto_reconciliation?: boolean | null; bank_transfer?: boolean | null; bank_transfer_instore?: boolean | null; cash?: boolean | null; cash_instore?: boolean | null; created_at?: string; default_payment_method?: string | null; id?: string; maximum_amount?: number | null; minimum_amount?: number | null; mpesa?: boolean | null; mpesa_api_key_vault_id?: string | null; mpesa_api_secret_vault_id?: string | null; mpesa_business_number?: string | null; mpesa_c2b_enabled?: boolean | null; mpesa_c2b_instore?: boolean | null; mpesa_c2b_timeout_minutes?: number | null; mpesa_c2b_validation_enabled?: boolean | null; mpesa_callback_url?: string | null; mpesa_environment?: string | null; mpesa_instore?: boolean | null; mpesa_integration_mode?: string | null; mpesa_passkey_vault_id?: string | null; paypal?: boolean | null; paypal_client_id_vault_id?: string | null; paypal_default_currency?: string | null; paypal_environment?: string | null; paypal_instore?: boolean | null; paypal_secret_vault_id?: string | null; paystack?: boolean | null; paystack_environment?: string | null; paystack_instore?: boolean | null; paystack_public_key_vault_id?: string | null; paystack_secret_key_vault_id?: string | null; store_id: string; stripe?: boolean | null; stripe_default_currency?: string | null; stripe_environment?: string | null; stripe_instore?: boolean | null; stripe_publishable_key_vault_id?: string | null; stripe_secret_key_vault_id?: string | null; stripe_webhook_secret_vault_id?: string | null; updated_at?: string | null }
+        Update: { auto_reconciliation?: boolean | null; bank_transfer?: boolean | null; bank_transfer_instore?: boolean | null; cash?: boolean | null; cash_instore?: boolean | null; created_at?: string; default_payment_method?: string | null; id?: string; maximum_amount?: number | null; minimum_amount?: number | null; mpesa?: boolean | null; mpesa_api_key_vault_id?: string | null; mpesa_api_secret_vault_id?: string | null; mpesa_business_number?: string | null; mpesa_c2b_enabled?: boolean | null; mpesa_c2b_instore?: boolean | null; mpesa_c2b_timeout_minutes?: number | null; mpesa_c2b_validation_enabled?: boolean | null; mpesa_callback_url?: string | null; mpesa_environment?: string | null; mpesa_instore?: boolean | null; mpesa_integration_mode?: string | null; mpesa_passkey_vault_id?: string | null; paypal?: boolean | null; paypal_client_id_vault_id?: string | null; paypal_default_currency?: string | null; paypal_environment?: string | null; paypal_instore?: boolean | null; paypal_secret_vault_id?: string | null; paystack?: boolean | null; paystack_environment?: string | null; paystack_instore?: boolean | null; paystack_public_key_vault_id?: string | null; paystack_secret_key_vault_id?: string | null; store_id?: string; stripe?: boolean | null; stripe_default_currency?: string | null; stripe_environment?: string | null; stripe_instore?: boolean | null; stripe_publishable_key_vault_id?: string | null; stripe_secret_key_vault_id?: string | null; stripe_webhook_secret_vault_id?: string | null; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'payment_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      payment_transaction_logs: {
+        Row: { created_at: string; error_message: string | null; id: string; response_payload: Json | null; status: string | null; store_id: string }
+        Insert: { created_at?: string; error_message?: string | null; id: string; response_payload?: Json | null; status?: string | null; store_id: string }
+        Update: { created_at?: string; error_message?: string | null; id?: string; response_payload?: Json | null; status?: string | null; store_id?: string }
+        Relationships: []
+      }
+      pending_c2b_payments: {
+        Row: { amount: number; confirmed_at: string | null; created_at: string; environment: string; expires_at: string; id: string; phone_number: string | null; reference_code: string; sale_id: string | null; status: string; store_id: string; transaction_id: string | null }
+        Insert: { amount: number; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at: string; id?: string; phone_number?: string | null; reference_code: string; sale_id?: string | null; status?: string; store_id: string; transaction_id?: string | null }
+        Update: { amount?: number; confirmed_at?: string | null; created_at?: string; environment?: string; expires_at?: string; id?: string; phone_number?: string | null; reference_code?: string; sale_id?: string | null; status?: string; store_id?: string; transaction_id?: string | null }
+        Relationships: [{ foreignKeyName: 'pending_c2b_payments_sale_id_fkey'; columns: ["sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["id"] }, { foreignKeyName: 'pending_c2b_payments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      pricing_rule_conditions: {
+        Row: { condition_type: string; created_at: string; id: string; operator: string; rule_id: string; store_id: string; value: string | null; value_array: string[] | null }
+        Insert: { condition_type: string; created_at?: string; id?: string; operator?: string; rule_id: string; store_id: string; value?: string | null; value_array?: string[] | null }
+        Update: { condition_type?: string; created_at?: string; id?: string; operator?: string; rule_id?: string; store_id?: string; value?: string | null; value_array?: string[] | null }
+        Relationships: [{ foreignKeyName: 'pricing_rule_conditions_rule_id_fkey'; columns: ["rule_id"]; isOneToOne: false; referencedRelation: 'pricing_rules'; referencedColumns: ["id"] }, { foreignKeyName: 'pricing_rule_conditions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      pricing_rules: {
+        Row: { applies_to: string | null; apply_to_days: string[] | null; created_at: string; created_by: string | null; currency_code: string | null; deleted_at: string | null; description: string | null; discount_value: number; end_date: string | null; end_time: string | null; environment: string; has_time_restrictions: boolean | null; id: string; is_active: boolean | null; name: string; priority: number | null; rule_type: string; start_date: string | null; start_time: string | null; store_id: string; target_ids: string[] | null; updated_at: string | null }
+        Insert: { applies_to?: string | null; apply_to_days?: string[] | null; created_at?: string; created_by?: string | null; currency_code?: string | null; deleted_at?: string | null; description?: string | null; discount_value: number; end_date?: string | null; end_time?: string | null; environment?: string; has_time_restrictions?: boolean | null; id?: string; is_active?: boolean | null; name: string; priority?: number | null; rule_type: string; start_date?: string | null; start_time?: string | null; store_id: string; target_ids?: string[] | null; updated_at?: string | null }
+        Update: { applies_to?: string | null; apply_to_days?: string[] | null; created_at?: string; created_by?: string | null; currency_code?: string | null; deleted_at?: string | null; description?: string | null; discount_value?: number; end_date?: string | null; end_time?: string | null; environment?: string; has_time_restrictions?: boolean | null; id?: string; is_active?: boolean | null; name?: string; priority?: number | null; rule_type?: string; start_date?: string | null; start_time?: string | null; store_id?: string; target_ids?: string[] | null; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'pricing_rules_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      printed_receipts_log: {
+        Row: { created_at: string | null; error_message: string | null; id: string; is_reprint: boolean | null; print_status: string | null; printed_by: string | null; printer_name: string | null; sale_id: string; store_id: string }
+        Insert: { created_at?: string | null; error_message?: string | null; id?: string; is_reprint?: boolean | null; print_status?: string | null; printed_by?: string | null; printer_name?: string | null; sale_id: string; store_id: string }
+        Update: { created_at?: string | null; error_message?: string | null; id?: string; is_reprint?: boolean | null; print_status?: string | null; printed_by?: string | null; printer_name?: string | null; sale_id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'printed_receipts_log_sale_id_fkey'; columns: ["sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["id"] }, { foreignKeyName: 'printed_receipts_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      printer_settings: {
+        Row: { autoprint: boolean | null; copies: number | null; created_at: string; default_printer: string | null; footer: string | null; id: string; margin_bottom: number | null; margin_left: number | null; margin_right: number | null; margin_top: number | null; paper_size: string | null; print_barcode: boolean | null; print_logo: boolean | null; print_qr_code: boolean | null; printer_address: string | null; store_id: string; updated_at: string | null }
+        Insert: { autoprint?: boolean | null; copies?: number | null; created_at?: string; default_printer?: string | null; footer?: string | null; id?: string; margin_bottom?: number | null; margin_left?: number | null; margin_right?: number | null; margin_top?: number | null; paper_size?: string | null; print_barcode?: boolean | null; print_logo?: boolean | null; print_qr_code?: boolean | null; printer_address?: string | null; store_id: string; updated_at?: string | null }
+        Update: { autoprint?: boolean | null; copies?: number | null; created_at?: string; default_printer?: string | null; footer?: string | null; id?: string; margin_bottom?: number | null; margin_left?: number | null; margin_right?: number | null; margin_top?: number | null; paper_size?: string | null; print_barcode?: boolean | null; print_logo?: boolean | null; print_qr_code?: boolean | null; printer_address?: string | null; store_id?: string; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'printer_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      product_collection_items: {
+        Row: { collection_id: string; product_id: string; sort_order: number | null; store_id: string }
+        Insert: { collection_id: string; product_id: string; sort_order?: number | null; store_id: string }
+        Update: { collection_id?: string; product_id?: string; sort_order?: number | null; store_id?: string }
+        Relationships: [{ foreignKeyName: 'product_collection_items_collection_id_fkey'; columns: ["collection_id"]; isOneToOne: false; referencedRelation: 'product_collections'; referencedColumns: ["id"] }, { foreignKeyName: 'product_collection_items_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'product_collection_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      product_collections: {
+        Row: { collection_type: string | null; deleted_at: string | null; description: string | null; id: string; image: string | null; image_mobile: string | null; is_active: boolean | null; name: string; rules: Json | null; show_on_homepage: boolean | null; slug: string | null; store_id: string }
+        Insert: { collection_type?: string | null; deleted_at?: string | null; description?: string | null; id?: string; image?: string | null; image_mobile?: string | null; is_active?: boolean | null; name: string; rules?: Json | null; show_on_homepage?: boolean | null; slug?: string | null; store_id: string }
+        Update: { collection_type?: string | null; deleted_at?: string | null; description?: string | null; id?: string; image?: string | null; image_mobile?: string | null; is_active?: boolean | null; name?: string; rules?: Json | null; show_on_homepage?: boolean | null; slug?: string | null; store_id?: string }
+        Relationships: [{ foreignKeyName: 'product_collections_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      product_events: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'product_events_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      product_media: {
+        Row: { alt_text: string | null; created_at: string | null; file_size_bytes: number | null; id: string; is_primary: boolean | null; media_type: string; position: number | null; product_id: string | null; r2_key: string | null; store_id: string; url: string; variant_id: string | null }
+        Insert: { alt_text?: string | null; created_at?: string | null; file_size_bytes?: number | null; id?: string; is_primary?: boolean | null; media_type: string; position?: number | null; product_id?: string | null; r2_key?: string | null; store_id: string; url: string; variant_id?: string | null }
+        Update: { alt_text?: string | null; created_at?: string | null; file_size_bytes?: number | null; id?: string; is_primary?: boolean | null; media_type?: string; position?: number | null; product_id?: string | null; r2_key?: string | null; store_id?: string; url?: string; variant_id?: string | null }
+        Relationships: [{ foreignKeyName: 'product_media_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'product_media_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'product_media_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
+      }
+      product_reviews: {
+        Row: { body: string | null; created_at: string; customer_name: string | null; environment: string; helpful_count: number | null; id: string; media_urls: string[] | null; product_id: string | null; rating: number; rejection_reason: string | null; status: string; store_id: string; title: string | null; updated_at: string | null; verified_purchase: boolean | null }
+        Insert: { body?: string | null; created_at?: string; customer_name?: string | null; environment?: string; helpful_count?: number | null; id?: string; media_urls?: string[] | null; product_id?: string | null; rating: number; rejection_reason?: string | null; status?: string; store_id: string; title?: string | null; updated_at?: string | null; verified_purchase?: boolean | null }
+        Update: { body?: string | null; created_at?: string; customer_name?: string | null; environment?: string; helpful_count?: number | null; id?: string; media_urls?: string[] | null; product_id?: string | null; rating?: number; rejection_reason?: string | null; status?: string; store_id?: string; title?: string | null; updated_at?: string | null; verified_purchase?: boolean | null }
+        Relationships: [{ foreignKeyName: 'product_reviews_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'product_reviews_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      product_specifications: {
+        Row: { created_at: string; id: string; specification_data: Json; status: string; store_id: string; template_id: string; updated_at: string | null; variant_id: string; version: number }
+        Insert: { created_at?: string; id?: string; specification_data?: Json; status?: string; store_id: string; template_id: string; updated_at?: string | null; variant_id: string; version?: number }
+        Update: { created_at?: string; id?: string; specification_data?: Json; status?: string; store_id?: string; template_id?: string; updated_at?: string | null; variant_id?: string; version?: number }
+        Relationships: [{ foreignKeyName: 'product_specifications_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'product_specifications_template_id_fkey'; columns: ["template_id"]; isOneToOne: false; referencedRelation: 'specification_templates'; referencedColumns: ["id"] }, { foreignKeyName: 'product_specifications_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
+      }
+      product_variants: {
+        Row: { barcode: string | null; barcode_type: string | null; condition: string | null; cost_price: number | null; deleted_at: string | null; dimensions_cm: string | null; gtin: string | null; id: string; image: string | null; is_active: boolean | null; is_default: boolean | null; mpn: string | null; name: string | null; price: number; product_id: string; sku: string; store_id: string; tracking_mode: string | null; variant_attributes: Json | null; weight_grams: number | null }
+        Insert: { barcode?: string | null; barcode_type?: string | null; condition?: string | null; cost_price?: number | null; deleted_at?: string | null; dimensions_cm?: string | null; gtin?: string | null; id?: string; image?: string | null; is_active?: boolean | null; is_default?: boolean | null; mpn?: string | null; name?: string | null; price: number; product_id: string; sku: string; store_id: string; tracking_mode?: string | null; variant_attributes?: Json | null; weight_grams?: number | null }
+        Update: { barcode?: string | null; barcode_type?: string | null; condition?: string | null; cost_price?: number | null; deleted_at?: string | null; dimensions_cm?: string | null; gtin?: string | null; id?: string; image?: string | null; is_active?: boolean | null; is_default?: boolean | null; mpn?: string | null; name?: string | null; price?: number; product_id?: string; sku?: string; store_id?: string; tracking_mode?: string | null; variant_attributes?: Json | null; weight_grams?: number | null }
+        Relationships: [{ foreignKeyName: 'product_variants_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'product_variants_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      products: {
+        Row: { brand: string | null; category_id: string | null; created_at: string | null; deleted_at: string | null; description: string | null; description_blocks: Json | null; featured: boolean | null; google_product_category: string | null; has_variants: boolean; id: string; image: string | null; is_active: boolean; is_online_enabled: boolean | null; meta_product_category: string | null; name: string; online_description: string | null; online_name: string | null; online_price: number | null; online_sale_price: number | null; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; store_id: string; subcategory_id: string | null; tags: string[] | null }
+        Insert: { brand?: string | null; category_id?: string | null; created_at?: string | null; deleted_at?: string | null; description?: string | null; description_blocks?: Json | null; featured?: boolean | null; google_product_category?: string | null; has_variants?: boolean; id?: string; image?: string | null; is_active?: boolean; is_online_enabled?: boolean | null; meta_product_category?: string | null; name: string; online_description?: string | null; online_name?: string | null; online_price?: number | null; online_sale_price?: number | null; seo_description?: string | null; seo_keywords?: string[] | null; seo_title?: string | null; store_id: string; subcategory_id?: string | null; tags?: string[] | null }
+        Update: { brand?: string | null; category_id?: string | null; created_at?: string | null; deleted_at?: string | null; description?: string | null; description_blocks?: Json | null; featured?: boolean | null; google_product_category?: string | null; has_variants?: boolean; id?: string; image?: string | null; is_active?: boolean; is_online_enabled?: boolean | null; meta_product_category?: string | null; name?: string; online_description?: string | null; online_name?: string | null; online_price?: number | null; online_sale_price?: number | null; seo_description?: string | null; seo_keywords?: string[] | null; seo_title?: string | null; store_id?: string; subcategory_id?: string | null; tags?: string[] | null }
+        Relationships: [{ foreignKeyName: 'products_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'categories'; referencedColumns: ["id"] }, { foreignKeyName: 'products_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'products_subcategory_id_fkey'; columns: ["subcategory_id"]; isOneToOne: false; referencedRelation: 'subcategories'; referencedColumns: ["id"] }]
+      }
+      promotions: {
+        Row: { apply_to_days: string[] | null; attributed_revenue: number | null; bogo_free_products: Json | null; bogo_required_products: Json | null; bundle_products: Json | null; conditions: string | null; created_at: string; deleted_at: string | null; end_date: string | null; end_time: string | null; environment: string; has_time_restrictions: boolean | null; id: string; image: string | null; image_mobile: string | null; min_purchase: number | null; name: string; revenue: number | null; start_date: string | null; start_time: string | null; status: string | null; store_id: string; target_countries: string[] | null; time_zone: string | null; total_discount_given: number | null; type: string | null; usage_count: number | null; value: string | null }
+        Insert: { apply_to_days?: string[] | null; attributed_revenue?: number | null; bogo_free_products?: Json | null; bogo_required_products?: Json | null; bundle_products?: Json | null; conditions?: string | null; created_at?: string; deleted_at?: string | null; end_date?: string | null; end_time?: string | null; environment?: string; has_time_restrictions?: boolean | null; id?: string; image?: string | null; image_mobile?: string | null; min_purchase?: number | null; name: string; revenue?: number | null; start_date?: string | null; start_time?: string | null; status?: string | null; store_id: string; target_countries?: string[] | null; time_zone?: string | null; total_discount_given?: number | null; type?: string | null; usage_count?: number | null; value?: string | null }
+        Update: { apply_to_days?: string[] | null; attributed_revenue?: number | null; bogo_free_products?: Json | null; bogo_required_products?: Json | null; bundle_products?: Json | null; conditions?: string | null; created_at?: string; deleted_at?: string | null; end_date?: string | null; end_time?: string | null; environment?: string; has_time_restrictions?: boolean | null; id?: string; image?: string | null; image_mobile?: string | null; min_purchase?: number | null; name?: string; revenue?: number | null; start_date?: string | null; start_time?: string | null; status?: string | null; store_id?: string; target_countries?: string[] | null; time_zone?: string | null; total_discount_given?: number | null; type?: string | null; usage_count?: number | null; value?: string | null }
+        Relationships: [{ foreignKeyName: 'promotions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      recurring_expense_instances: {
+        Row: { amount: number; approved_at: string | null; approved_by: string | null; due_date: string; expense_id: string | null; id: string; status: string; store_id: string; template_id: string }
+        Insert: { amount: number; approved_at?: string | null; approved_by?: string | null; due_date: string; expense_id?: string | null; id?: string; status?: string; store_id: string; template_id: string }
+        Update: { amount?: number; approved_at?: string | null; approved_by?: string | null; due_date?: string; expense_id?: string | null; id?: string; status?: string; store_id?: string; template_id?: string }
+        Relationships: [{ foreignKeyName: 'recurring_expense_instances_expense_id_fkey'; columns: ["expense_id"]; isOneToOne: false; referencedRelation: 'expenses'; referencedColumns: ["id"] }, { foreignKeyName: 'recurring_expense_instances_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'recurring_expense_instances_template_id_fkey'; columns: ["template_id"]; isOneToOne: false; referencedRelation: 'recurring_expense_templates'; referencedColumns: ["id"] }]
+      }
+      recurring_expense_templates: {
+        Row: { amount: number; approval_required: boolean | null; auto_approve_threshold: number | null; category_id: string | null; created_by: string | null; description: string | null; end_date: string | null; frequency: string; id: string; is_active: boolean; name: string; next_due_date: string; notes: string | null; payment_method: string | null; start_date: string; store_id: string }
+        Insert: { amount: number; approval_required?: boolean | null; auto_approve_threshold?: number | null; category_id?: string | null; created_by?: string | null; description?: string | null; end_date?: string | null; frequency: string; id?: string; is_active?: boolean; name: string; next_due_date: string; notes?: string | null; payment_method?: string | null; start_date: string; store_id: string }
+        Update: { amount?: number; approval_required?: boolean | null; auto_approve_threshold?: number | null; category_id?: string | null; created_by?: string | null; description?: string | null; end_date?: string | null; frequency?: string; id?: string; is_active?: boolean; name?: string; next_due_date?: string; notes?: string | null; payment_method?: string | null; start_date?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'recurring_expense_templates_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'expense_categories'; referencedColumns: ["id"] }, { foreignKeyName: 'recurring_expense_templates_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      return_items: {
+        Row: { condition: string | null; environment: string; id: string; inventory_id: string | null; item_status: string; media: Json | null; product_name: string | null; quantity_returned: number | null; rejection_reason: string | null; restock_date: string | null; restocked: boolean | null; return_amount: number | null; return_id: string; unit_price: number | null }
+        Insert: { condition?: string | null; environment?: string; id?: string; inventory_id?: string | null; item_status?: string; media?: Json | null; product_name?: string | null; quantity_returned?: number | null; rejection_reason?: string | null; restock_date?: string | null; restocked?: boolean | null; return_amount?: number | null; return_id: string; unit_price?: number | null }
+        Update: { condition?: string | null; environment?: string; id?: string; inventory_id?: string | null; item_status?: string; media?: Json | null; product_name?: string | null; quantity_returned?: number | null; rejection_reason?: string | null; restock_date?: string | null; restocked?: boolean | null; return_amount?: number | null; return_id?: string; unit_price?: number | null }
+        Relationships: [{ foreignKeyName: 'return_items_return_id_fkey'; columns: ["return_id"]; isOneToOne: false; referencedRelation: 'returns'; referencedColumns: ["id"] }]
+      }
+      returns: {
+        Row: { channel: string | null; created_at: string; credit_offer_amount: number | null; credit_offer_status: string | null; customer_id: string | null; environment: string; id: string; notes: string | null; online_order_id: string | null; original_sale_id: string | null; processed_at: string | null; processed_by: string | null; reason_code: string | null; reason_description: string | null; refund_amount: number | null; refund_method: string | null; return_date: string | null; return_number: string | null; return_type: string | null; status: string; store_id: string; total_return_amount: number | null }
+        Insert: { channel?: string | null; created_at?: string; credit_offer_amount?: number | null; credit_offer_status?: string | null; customer_id?: string | null; environment?: string; id?: string; notes?: string | null; online_order_id?: string | null; original_sale_id?: string | null; processed_at?: string | null; processed_by?: string | null; reason_code?: string | null; reason_description?: string | null; refund_amount?: number | null; refund_method?: string | null; return_date?: string | null; return_number?: string | null; return_type?: string | null; status?: string; store_id: string; total_return_amount?: number | null }
+        Update: { channel?: string | null; created_at?: string; credit_offer_amount?: number | null; credit_offer_status?: string | null; customer_id?: string | null; environment?: string; id?: string; notes?: string | null; online_order_id?: string | null; original_sale_id?: string | null; processed_at?: string | null; processed_by?: string | null; reason_code?: string | null; reason_description?: string | null; refund_amount?: number | null; refund_method?: string | null; return_date?: string | null; return_number?: string | null; return_type?: string | null; status?: string; store_id?: string; total_return_amount?: number | null }
+        Relationships: [{ foreignKeyName: 'returns_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'returns_online_order_id_fkey'; columns: ["online_order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'returns_original_sale_id_fkey'; columns: ["original_sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["id"] }, { foreignKeyName: 'returns_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      roles: {
+        Row: { can_manage_subordinates: boolean | null; created_at: string; description: string | null; hierarchy_level: number | null; id: string; label: string | null; name: string; permissions: Json | null; store_id: string | null; updated_at: string | null }
+        Insert: { can_manage_subordinates?: boolean | null; created_at?: string; description?: string | null; hierarchy_level?: number | null; id?: string; label?: string | null; name: string; permissions?: Json | null; store_id?: string | null; updated_at?: string | null }
+        Update: { can_manage_subordinates?: boolean | null; created_at?: string; description?: string | null; hierarchy_level?: number | null; id?: string; label?: string | null; name?: string; permissions?: Json | null; store_id?: string | null; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'roles_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      sale_items: {
+        Row: { created_at: string; id: string; inventory_id: string | null; items: Json | null; price: number; quantity: number; quantity_returned: number | null; sale_id: string; store_id: string; subtotal: number; tracking_mode: string | null }
+        Insert: { created_at?: string; id?: string; inventory_id?: string | null; items?: Json | null; price: number; quantity: number; quantity_returned?: number | null; sale_id: string; store_id: string; subtotal: number; tracking_mode?: string | null }
+        Update: { created_at?: string; id?: string; inventory_id?: string | null; items?: Json | null; price?: number; quantity?: number; quantity_returned?: number | null; sale_id?: string; store_id?: string; subtotal?: number; tracking_mode?: string | null }
+        Relationships: [{ foreignKeyName: 'sale_items_inventory_id_fkey'; columns: ["inventory_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }, { foreignKeyName: 'sale_items_sale_id_fkey'; columns: ["sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["id"] }, { foreignKeyName: 'sale_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      sales: {
+        Row: { accounting_completed_at: string | null; accounting_retry_count: number | null; accounting_status: string; applied_automation_rules: Json | null; applied_campaigns: Json | null; applied_promotions: Json | null; automation_reward: number | null; change: number | null; created_at: string; created_by: string | null; customer_id: string | null; discount_breakdown: Json | null; discount_total: number | null; gift_card_amount: number | null; id: string; last_accounting_error: string | null; last_retry_at: string | null; payment_method: string; payment_provider: string | null; payment_reference: string | null; paystack_channel: string | null; processed_by_name: string | null; store_id: string; subtotal_before_tax: number | null; tax: number | null; tax_amount: number | null; tax_breakdown: Json | null; tax_source: string | null; total: number; total_cogs: number | null; updated_at: string | null; used_gift_cards: Json | null; user_store_role: string | null }
+        Insert: { accounting_completed_at?: string | null; accounting_retry_count?: number | null; accounting_status?: string; applied_automation_rules?: Json | null; applied_campaigns?: Json | null; applied_promotions?: Json | null; automation_reward?: number | null; change?: number | null; created_at?: string; created_by?: string | null; customer_id?: string | null; discount_breakdown?: Json | null; discount_total?: number | null; gift_card_amount?: number | null; id?: string; last_accounting_error?: string | null; last_retry_at?: string | null; payment_method: string; payment_provider?: string | null; payment_reference?: string | null; paystack_channel?: string | null; processed_by_name?: string | null; store_id: string; subtotal_before_tax?: number | null; tax?: number | null; tax_amount?: number | null; tax_breakdown?: Json | null; tax_source?: string | null; total: number; total_cogs?: number | null; updated_at?: string | null; used_gift_cards?: Json | null; user_store_role?: string | null }
+        Update: { accounting_completed_at?: string | null; accounting_retry_count?: number | null; accounting_status?: string; applied_automation_rules?: Json | null; applied_campaigns?: Json | null; applied_promotions?: Json | null; automation_reward?: number | null; change?: number | null; created_at?: string; created_by?: string | null; customer_id?: string | null; discount_breakdown?: Json | null; discount_total?: number | null; gift_card_amount?: number | null; id?: string; last_accounting_error?: string | null; last_retry_at?: string | null; payment_method?: string; payment_provider?: string | null; payment_reference?: string | null; paystack_channel?: string | null; processed_by_name?: string | null; store_id?: string; subtotal_before_tax?: number | null; tax?: number | null; tax_amount?: number | null; tax_breakdown?: Json | null; tax_source?: string | null; total?: number; total_cogs?: number | null; updated_at?: string | null; used_gift_cards?: Json | null; user_store_role?: string | null }
+        Relationships: [{ foreignKeyName: 'sales_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'sales_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      sales_channels: {
+        Row: { account_id: string | null; content_language: string | null; custom_field_names: string[] | null; data_source_id: string | null; environment: string; feed_label: string | null; id: string; is_enabled: boolean; last_sync_at: string | null; last_sync_error: string | null; last_sync_status: string | null; provider: string; status: string; store_id: string; sync_frequency_hours: number | null; target_currency: string | null; updated_at: string | null }
+        Insert: { account_id?: string | null; content_language?: string | null; custom_field_names?: string[] | null; data_source_id?: string | null; environment?: string; feed_label?: string | null; id?: string; is_enabled?: boolean; last_sync_at?: string | null; last_sync_error?: string | null; last_sync_status?: string | null; provider: string; status?: string; store_id: string; sync_frequency_hours?: number | null; target_currency?: string | null; updated_at?: string | null }
+        Update: { account_id?: string | null; content_language?: string | null; custom_field_names?: string[] | null; data_source_id?: string | null; environment?: string; feed_label?: string | null; id?: string; is_enabled?: boolean; last_sync_at?: string | null; last_sync_error?: string | null; last_sync_status?: string | null; provider?: string; status?: string; store_id?: string; sync_frequency_hours?: number | null; target_currency?: string | null; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'sales_channels_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      search_rules: {
+        Row: { action: string; created_at: string | null; deleted_at: string | null; ends_on: string | null; id: string; is_active: boolean | null; match_type: string; note: string | null; priority: number | null; query_pattern: string; starts_on: string | null; store_id: string; target_product_ids: string[]; updated_at: string | null }
+        Insert: { action: string; created_at?: string | null; deleted_at?: string | null; ends_on?: string | null; id?: string; is_active?: boolean | null; match_type?: string; note?: string | null; priority?: number | null; query_pattern: string; starts_on?: string | null; store_id: string; target_product_ids: string[]; updated_at?: string | null }
+        Update: { action?: string; created_at?: string | null; deleted_at?: string | null; ends_on?: string | null; id?: string; is_active?: boolean | null; match_type?: string; note?: string | null; priority?: number | null; query_pattern?: string; starts_on?: string | null; store_id?: string; target_product_ids?: string[]; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'search_rules_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      shopping_carts: {
+        Row: { created_at: string; customer_id: string | null; environment: string; id: string; product_id: string; quantity: number; session_id: string; store_id: string; total_price: number; unit_price: number; updated_at: string }
+        Insert: { created_at?: string; customer_id?: string | null; environment?: string; id?: string; product_id: string; quantity: number; session_id: string; store_id: string; total_price: number; unit_price: number; updated_at?: string }
+        Update: { created_at?: string; customer_id?: string | null; environment?: string; id?: string; product_id?: string; quantity?: number; session_id?: string; store_id?: string; total_price?: number; unit_price?: number; updated_at?: string }
+        Relationships: [{ foreignKeyName: 'shopping_carts_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'shopping_carts_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'shopping_carts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      sourcing_escrows: {
+        Row: { buyer_store_id: string; created_at: string; currency: string; environment: string; gross_amount: number; id: string; net_amount: number; quantity: number; quote_id: string | null; status: string }
+        Insert: { buyer_store_id: string; created_at?: string; currency: string; environment?: string; gross_amount: number; id?: string; net_amount: number; quantity: number; quote_id?: string | null; status?: string }
+        Update: { buyer_store_id?: string; created_at?: string; currency?: string; environment?: string; gross_amount?: number; id?: string; net_amount?: number; quantity?: number; quote_id?: string | null; status?: string }
+        Relationships: [{ foreignKeyName: 'sourcing_escrows_buyer_store_id_fkey'; columns: ["buyer_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'sourcing_escrows_quote_id_fkey'; columns: ["quote_id"]; isOneToOne: false; referencedRelation: 'sourcing_quotes'; referencedColumns: ["id"] }]
+      }
+      sourcing_listings: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'sourcing_listings_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      sourcing_quotes: {
+        Row: { created_at: string; currency: string; environment: string; id: string; lead_time_days: number | null; quantity: number; rfq_id: string; status: string; unit_price: number }
+        Insert: { created_at?: string; currency: string; environment?: string; id?: string; lead_time_days?: number | null; quantity: number; rfq_id: string; status: string; unit_price: number }
+        Update: { created_at?: string; currency?: string; environment?: string; id?: string; lead_time_days?: number | null; quantity?: number; rfq_id?: string; status?: string; unit_price?: number }
+        Relationships: [{ foreignKeyName: 'sourcing_quotes_rfq_id_fkey'; columns: ["rfq_id"]; isOneToOne: false; referencedRelation: 'sourcing_rfqs'; referencedColumns: ["id"] }]
+      }
+      sourcing_rfqs: {
+        Row: { buyer_contact_email: string | null; buyer_store_id: string; created_at: string; environment: string; id: string; listing_id: string | null; message: string | null; quantity: number; status: string; target_price: number | null }
+        Insert: { buyer_contact_email?: string | null; buyer_store_id: string; created_at?: string; environment?: string; id?: string; listing_id?: string | null; message?: string | null; quantity: number; status: string; target_price?: number | null }
+        Update: { buyer_contact_email?: string | null; buyer_store_id?: string; created_at?: string; environment?: string; id?: string; listing_id?: string | null; message?: string | null; quantity?: number; status?: string; target_price?: number | null }
+        Relationships: [{ foreignKeyName: 'sourcing_rfqs_buyer_store_id_fkey'; columns: ["buyer_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      sourcing_suppliers: {
+        Row: { contact_email: string | null; country: string | null; created_at: string; display_name: string; enlisted_by_operator: boolean; environment: string; id: string; kyb_documents: Json | null; legal_name: string | null; stripe_connect_account_id: string | null; transacted_order_count: number; verification_tier: string }
+        Insert: { contact_email?: string | null; country?: string | null; created_at?: string; display_name: string; enlisted_by_operator?: boolean; environment?: string; id: string; kyb_documents?: Json | null; legal_name?: string | null; stripe_connect_account_id?: string | null; transacted_order_count?: number; verification_tier?: string }
+        Update: { contact_email?: string | null; country?: string | null; created_at?: string; display_name?: string; enlisted_by_operator?: boolean; environment?: string; id?: string; kyb_documents?: Json | null; legal_name?: string | null; stripe_connect_account_id?: string | null; transacted_order_count?: number; verification_tier?: string }
+        Relationships: []
+      }
+      specification_field_values: {
+        Row: { boolean_value: boolean | null; date_value: string | null; field_id: string | null; field_name: string | null; field_value: string | null; field_value_json: Json | null; id: string; numeric_value: number | null; specification_id: string; store_id: string | null; value: string | null }
+        Insert: { boolean_value?: boolean | null; date_value?: string | null; field_id?: string | null; field_name?: string | null; field_value?: string | null; field_value_json?: Json | null; id?: string; numeric_value?: number | null; specification_id: string; store_id?: string | null; value?: string | null }
+        Update: { boolean_value?: boolean | null; date_value?: string | null; field_id?: string | null; field_name?: string | null; field_value?: string | null; field_value_json?: Json | null; id?: string; numeric_value?: number | null; specification_id?: string; store_id?: string | null; value?: string | null }
+        Relationships: [{ foreignKeyName: 'specification_field_values_field_id_fkey'; columns: ["field_id"]; isOneToOne: false; referencedRelation: 'specification_fields'; referencedColumns: ["id"] }, { foreignKeyName: 'specification_field_values_specification_id_fkey'; columns: ["specification_id"]; isOneToOne: false; referencedRelation: 'product_specifications'; referencedColumns: ["id"] }]
+      }
+      specification_fields: {
+        Row: { default_value: string | null; display_order: number | null; field_group: string | null; field_label: string; field_name: string; field_options: Json; field_type: string; help_text: string | null; id: string; is_required: boolean; placeholder_text: string | null; store_id: string; template_id: string; unit_type: string | null; validation_rules: Json }
+        Insert: { default_value?: string | null; display_order?: number | null; field_group?: string | null; field_label: string; field_name: string; field_options?: Json; field_type: string; help_text?: string | null; id?: string; is_required?: boolean; placeholder_text?: string | null; store_id: string; template_id: string; unit_type?: string | null; validation_rules?: Json }
+        Update: { default_value?: string | null; display_order?: number | null; field_group?: string | null; field_label?: string; field_name?: string; field_options?: Json; field_type?: string; help_text?: string | null; id?: string; is_required?: boolean; placeholder_text?: string | null; store_id?: string; template_id?: string; unit_type?: string | null; validation_rules?: Json }
+        Relationships: [{ foreignKeyName: 'specification_fields_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'specification_fields_template_id_fkey'; columns: ["template_id"]; isOneToOne: false; referencedRelation: 'specification_templates'; referencedColumns: ["id"] }]
+      }
+      specification_templates: {
+        Row: { category_id: string; created_at: string | null; created_by: string | null; deleted_at: string | null; description: string | null; id: string; is_active: boolean; is_system_template: boolean; name: string; store_id: string; template_schema: Json; updated_at: string | null; updated_by: string | null; version: number }
+        Insert: { category_id: string; created_at?: string | null; created_by?: string | null; deleted_at?: string | null; description?: string | null; id?: string; is_active?: boolean; is_system_template?: boolean; name: string; store_id: string; template_schema?: Json; updated_at?: string | null; updated_by?: string | null; version?: number }
+        Update: { category_id?: string; created_at?: string | null; created_by?: string | null; deleted_at?: string | null; description?: string | null; id?: string; is_active?: boolean; is_system_template?: boolean; name?: string; store_id?: string; template_schema?: Json; updated_at?: string | null; updated_by?: string | null; version?: number }
+        Relationships: [{ foreignKeyName: 'specification_templates_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'categories'; referencedColumns: ["id"] }, { foreignKeyName: 'specification_templates_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      status_incidents: {
+        Row: { acknowledged: boolean; affected_workers: string[]; auto_created: boolean; body: string | null; created_at: string; created_by: string | null; id: string; published: boolean; resolved_at: string | null; severity: string; starts_at: string; status: string; title: string }
+        Insert: { acknowledged?: boolean; affected_workers?: string[]; auto_created?: boolean; body?: string | null; created_at?: string; created_by?: string | null; id?: string; published?: boolean; resolved_at?: string | null; severity?: string; starts_at?: string; status?: string; title: string }
+        Update: { acknowledged?: boolean; affected_workers?: string[]; auto_created?: boolean; body?: string | null; created_at?: string; created_by?: string | null; id?: string; published?: boolean; resolved_at?: string | null; severity?: string; starts_at?: string; status?: string; title?: string }
+        Relationships: []
+      }
+      stock_reservations: {
+        Row: { created_at: string; customer_id: string | null; environment: string; expires_at: string; id: string; quantity: number; session_id: string | null; status: string; store_id: string; updated_at: string; variant_id: string }
+        Insert: { created_at?: string; customer_id?: string | null; environment?: string; expires_at: string; id?: string; quantity: number; session_id?: string | null; status: string; store_id: string; updated_at?: string; variant_id: string }
+        Update: { created_at?: string; customer_id?: string | null; environment?: string; expires_at?: string; id?: string; quantity?: number; session_id?: string | null; status?: string; store_id?: string; updated_at?: string; variant_id?: string }
+        Relationships: [{ foreignKeyName: 'stock_reservations_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'stock_reservations_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'stock_reservations_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
+      }
+      store_autonomy_config: {
+        Row: { enabled: boolean | null; enabled_at: string | null; enabled_by: string | null; environment: string; last_curated_at: string | null; paused_reason: string | null; store_id: string }
+        Insert: { enabled?: boolean | null; enabled_at?: string | null; enabled_by?: string | null; environment?: string; last_curated_at?: string | null; paused_reason?: string | null; store_id: string }
+        Update: { enabled?: boolean | null; enabled_at?: string | null; enabled_by?: string | null; environment?: string; last_curated_at?: string | null; paused_reason?: string | null; store_id?: string }
+        Relationships: [{ foreignKeyName: 'store_autonomy_config_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      store_closure_exceptions: {
+        Row: { close_time: string | null; exception_date: string; exception_type: string; id: string; is_active: boolean | null; open_time: string | null; reason: string | null; store_id: string }
+        Insert: { close_time?: string | null; exception_date: string; exception_type: string; id?: string; is_active?: boolean | null; open_time?: string | null; reason?: string | null; store_id: string }
+        Update: { close_time?: string | null; exception_date?: string; exception_type?: string; id?: string; is_active?: boolean | null; open_time?: string | null; reason?: string | null; store_id?: string }
+        Relationships: [{ foreignKeyName: 'store_closure_exceptions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      store_credit_transactions: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'store_credit_transactions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      store_credits: {
+        Row: { amount: number | null; balance: number | null; created_at: string; customer_id: string; environment: string; id: string; source_return_id: string | null; source_type: string | null; status: string | null; store_id: string }
+        Insert: { amount?: number | null; balance?: number | null; created_at?: string; customer_id: string; environment?: string; id?: string; source_return_id?: string | null; source_type?: string | null; status?: string | null; store_id: string }
+        Update: { amount?: number | null; balance?: number | null; created_at?: string; customer_id?: string; environment?: string; id?: string; source_return_id?: string | null; source_type?: string | null; status?: string | null; store_id?: string }
+        Relationships: [{ foreignKeyName: 'store_credits_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'store_credits_source_return_id_fkey'; columns: ["source_return_id"]; isOneToOne: false; referencedRelation: 'returns'; referencedColumns: ["id"] }, { foreignKeyName: 'store_credits_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      store_currencies: {
+        Row: { auto_conversion_rate: number | null; currency_code: string; currency_name: string | null; currency_symbol: string | null; exchange_rate: number | null; id: string; is_active: boolean | null; is_auto_conversion: boolean | null; is_default: boolean | null; is_fallback: boolean | null; manual_rate_override: number | null; region_labels: Json | null; store_id: string; updated_at: string | null }
+        Insert: { auto_conversion_rate?: number | null; currency_code: string; currency_name?: string | null; currency_symbol?: string | null; exchange_rate?: number | null; id?: string; is_active?: boolean | null; is_auto_conversion?: boolean | null; is_default?: boolean | null; is_fallback?: boolean | null; manual_rate_override?: number | null; region_labels?: Json | null; store_id: string; updated_at?: string | null }
+        Update: { auto_conversion_rate?: number | null; currency_code?: string; currency_name?: string | null; currency_symbol?: string | null; exchange_rate?: number | null; id?: string; is_active?: boolean | null; is_auto_conversion?: boolean | null; is_default?: boolean | null; is_fallback?: boolean | null; manual_rate_override?: number | null; region_labels?: Json | null; store_id?: string; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'store_currencies_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      store_logo_variants: {
+        Row: { id: string; r2_key: string | null; store_id: string; updated_at: string; url: string; usage_note: string | null; variant: string }
+        Insert: { id?: string; r2_key?: string | null; store_id: string; updated_at?: string; url: string; usage_note?: string | null; variant: string }
+        Update: { id?: string; r2_key?: string | null; store_id?: string; updated_at?: string; url?: string; usage_note?: string | null; variant?: string }
+        Relationships: [{ foreignKeyName: 'store_logo_variants_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      store_operating_hours: {
+        Row: { close_time: string | null; day_of_week: number; id: string; is_active: boolean | null; is_closed: boolean | null; open_time: string | null; slot_number: number | null; store_id: string }
+        Insert: { close_time?: string | null; day_of_week: number; id?: string; is_active?: boolean | null; is_closed?: boolean | null; open_time?: string | null; slot_number?: number | null; store_id: string }
+        Update: { close_time?: string | null; day_of_week?: number; id?: string; is_active?: boolean | null; is_closed?: boolean | null; open_time?: string | null; slot_number?: number | null; store_id?: string }
+        Relationships: [{ foreignKeyName: 'store_operating_hours_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      store_payment_authorizations: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'store_payment_authorizations_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      store_provider_selection: {
+        Row: { environment: string; extension_id: string | null; interface: string; store_id: string }
+        Insert: { environment?: string; extension_id?: string | null; interface: string; store_id: string }
+        Update: { environment?: string; extension_id?: string | null; interface?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'store_provider_selection_extension_id_fkey'; columns: ["extension_id"]; isOneToOne: false; referencedRelation: 'merchant_extensions'; referencedColumns: ["id"] }, { foreignKeyName: 'store_provider_selection_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      store_settings: {
+        Row: { id: string; store_id: string; theme_color: string | null }
+        Insert: { id?: string; store_id: string; theme_color?: string | null }
+        Update: { id?: string; store_id?: string; theme_color?: string | null }
+        Relationships: [{ foreignKeyName: 'store_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      store_workflow_settings: {
+        Row: { breaker_threshold: number | null; environment: string; max_workflows: number | null; run_retention_days: number | null; store_id: string }
+        Insert: { breaker_threshold?: number | null; environment?: string; max_workflows?: number | null; run_retention_days?: number | null; store_id: string }
+        Update: { breaker_threshold?: number | null; environment?: string; max_workflows?: number | null; run_retention_days?: number | null; store_id?: string }
+        Relationships: [{ foreignKeyName: 'store_workflow_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      storefront_events: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'storefront_events_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      stores: {
+        Row: { accept_orders_when_closed: boolean | null; address: string | null; agency_id: string | null; allow_delivery: boolean | null; allow_order_scheduling: boolean | null; allow_pickup: boolean | null; b2b_enabled: boolean | null; business_info: Json | null; business_type: string | null; city: string | null; closure_message: string | null; country: string | null; created_at: string; currency: string | null; delivery_radius_meters: number | null; description: string | null; email: string | null; feed_public: boolean | null; feed_token: string | null; fulfillment_mode: string | null; full_address: string | null; hmac_secret_seen: boolean | null; hmac_secret_vault_id: string | null; id: string; is_active: boolean; is_master_store: boolean | null; latitude: number | null; listing_status: string | null; location_source: string | null; location_updated_at: string | null; logo_url: string | null; longitude: number | null; marketplace_joined_at: string | null; marketplace_status: string | null; max_advance_order_days: number | null; min_delivery_amount: number | null; min_pickup_amount: number | null; online_store_enabled: boolean | null; online_store_status: string | null; owner_id: string | null; phone: string | null; settings: Json | null; setup_complete: boolean | null; small_order_fee: number | null; small_order_threshold: number | null; store_code: string; store_name: string; stripe_connect_account_id: string | null; stripe_connect_charges_enabled: boolean | null; stripe_connect_payouts_enabled: boolean | null; stripe_connect_status: string | null; timezone: string | null; updated_at: string | null; vendor_type: string | null; website: string | null }
+        Insert: { accept_orders_when_closed?: boolean | null; address?: string | null; agency_id?: string | null; allow_delivery?: boolean | null; allow_order_scheduling?: boolean | null; allow_pickup?: boolean | null; b2b_enabled?: boolean | null; business_info?: Json | null; business_type?: string | null; city?: string | null; closure_message?: string | null; country?: string | null; created_at?: string; currency?: string | null; delivery_radius_meters?: number | null; description?: string | null; email?: string | null; feed_public?: boolean | null; feed_token?: string | null; fulfillment_mode?: string | null; full_address?: string | null; hmac_secret_seen?: boolean | null; hmac_secret_vault_id?: string | null; id?: string; is_active?: boolean; is_master_store?: boolean | null; latitude?: number | null; listing_status?: string | null; location_source?: string | null; location_updated_at?: string | null; logo_url?: string | null; longitude?: number | null; marketplace_joined_at?: string | null; marketplace_status?: string | null; max_advance_order_days?: number | null; min_delivery_amount?: number | null; min_pickup_amount?: number | null; online_store_enabled?: boolean | null; online_store_status?: string | null; owner_id?: string | null; phone?: string | null; settings?: Json | null; setup_complete?: boolean | null; small_order_fee?: number | null; small_order_threshold?: number | null; store_code: string; store_name: string; stripe_connect_account_id?: string | null; stripe_connect_charges_enabled?: boolean | null; stripe_connect_payouts_enabled?: boolean | null; stripe_connect_status?: string | null; timezone?: string | null; updated_at?: string | null; vendor_type?: string | null; website?: string | null }
+        Update: { accept_orders_when_closed?: boolean | null; address?: string | null; agency_id?: string | null; allow_delivery?: boolean | null; allow_order_scheduling?: boolean | null; allow_pickup?: boolean | null; b2b_enabled?: boolean | null; business_info?: Json | null; business_type?: string | null; city?: string | null; closure_message?: string | null; country?: string | null; created_at?: string; currency?: string | null; delivery_radius_meters?: number | null; description?: string | null; email?: string | null; feed_public?: boolean | null; feed_token?: string | null; fulfillment_mode?: string | null; full_address?: string | null; hmac_secret_seen?: boolean | null; hmac_secret_vault_id?: string | null; id?: string; is_active?: boolean; is_master_store?: boolean | null; latitude?: number | null; listing_status?: string | null; location_source?: string | null; location_updated_at?: string | null; logo_url?: string | null; longitude?: number | null; marketplace_joined_at?: string | null; marketplace_status?: string | null; max_advance_order_days?: number | null; min_delivery_amount?: number | null; min_pickup_amount?: number | null; online_store_enabled?: boolean | null; online_store_status?: string | null; owner_id?: string | null; phone?: string | null; settings?: Json | null; setup_complete?: boolean | null; small_order_fee?: number | null; small_order_threshold?: number | null; store_code?: string; store_name?: string; stripe_connect_account_id?: string | null; stripe_connect_charges_enabled?: boolean | null; stripe_connect_payouts_enabled?: boolean | null; stripe_connect_status?: string | null; timezone?: string | null; updated_at?: string | null; vendor_type?: string | null; website?: string | null }
+        Relationships: [{ foreignKeyName: 'stores_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'stores_owner_id_fkey'; columns: ["owner_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }]
+      }
+      subcategories: {
+        Row: { active: boolean | null; category_id: string; created_at: string; deleted_at: string | null; description: string | null; id: string; image: string | null; name: string; parent_id: string | null; store_id: string; updated_at: string | null }
+        Insert: { active?: boolean | null; category_id: string; created_at?: string; deleted_at?: string | null; description?: string | null; id?: string; image?: string | null; name: string; parent_id?: string | null; store_id: string; updated_at?: string | null }
+        Update: { active?: boolean | null; category_id?: string; created_at?: string; deleted_at?: string | null; description?: string | null; id?: string; image?: string | null; name?: string; parent_id?: string | null; store_id?: string; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'subcategories_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'categories'; referencedColumns: ["id"] }, { foreignKeyName: 'subcategories_parent_id_fkey'; columns: ["parent_id"]; isOneToOne: false; referencedRelation: 'subcategories'; referencedColumns: ["id"] }, { foreignKeyName: 'subcategories_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      super_admin_audit: {
+        Row: { action: string; actor_email_at_time: string; actor_user_id: string; created_at: string; id: string; ip_address: string | null; payload: Json; target_id: string | null; target_table: string | null; user_agent: string | null }
+        Insert: { action: string; actor_email_at_time: string; actor_user_id: string; created_at?: string; id?: string; ip_address?: string | null; payload?: Json; target_id?: string | null; target_table?: string | null; user_agent?: string | null }
+        Update: { action?: string; actor_email_at_time?: string; actor_user_id?: string; created_at?: string; id?: string; ip_address?: string | null; payload?: Json; target_id?: string | null; target_table?: string | null; user_agent?: string | null }
+        Relationships: [{ foreignKeyName: 'super_admin_audit_actor_user_id_fkey'; columns: ["actor_user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }]
+      }
+      super_admin_roles: {
+        Row: { capabilities: string[] | null; role: string; user_id: string }
+        Insert: { capabilities?: string[] | null; role: string; user_id: string }
+        Update: { capabilities?: string[] | null; role?: string; user_id?: string }
+        Relationships: [{ foreignKeyName: 'super_admin_roles_user_id_fkey'; columns: ["user_id"]; isOneToOne: true; referencedRelation: 'users'; referencedColumns: ["id"] }]
+      }
+      support_tickets: {
+        Row: { environment: string; id: string; store_id: string }
+        Insert: { environment?: string; id?: string; store_id: string }
+        Update: { environment?: string; id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'support_tickets_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      system_error_logs: {
+        Row: { code: string | null; created_at: string; detail: Json | null; environment: string; error_code: string | null; first_seen_at: string; id: string; last_seen_at: string; message: string | null; occurrence_count: number; resolved_at: string | null; sample_detail: Json | null; source: string; store_id: string | null }
+        Insert: { code?: string | null; created_at?: string; detail?: Json | null; environment?: string; error_code?: string | null; first_seen_at: string; id?: string; last_seen_at: string; message?: string | null; occurrence_count?: number; resolved_at?: string | null; sample_detail?: Json | null; source: string; store_id?: string | null }
+        Update: { code?: string | null; created_at?: string; detail?: Json | null; environment?: string; error_code?: string | null; first_seen_at?: string; id?: string; last_seen_at?: string; message?: string | null; occurrence_count?: number; resolved_at?: string | null; sample_detail?: Json | null; source?: string; store_id?: string | null }
+        Relationships: []
+      }
+      tax_settings: {
+        Row: { auto_calculate_tax: boolean | null; created_at: string; default_country: string | null; default_tax_rate: number | null; display_tax_breakdown: boolean | null; id: string; prices_include_tax: boolean | null; require_tax_exemption_certificate: boolean | null; store_id: string; tax_rounding_method: string | null; updated_at: string | null }
+        Insert: { auto_calculate_tax?: boolean | null; created_at?: string; default_country?: string | null; default_tax_rate?: number | null; display_tax_breakdown?: boolean | null; id?: string; prices_include_tax?: boolean | null; require_tax_exemption_certificate?: boolean | null; store_id: string; tax_rounding_method?: string | null; updated_at?: string | null }
+        Update: { auto_calculate_tax?: boolean | null; created_at?: string; default_country?: string | null; default_tax_rate?: number | null; display_tax_breakdown?: boolean | null; id?: string; prices_include_tax?: boolean | null; require_tax_exemption_certificate?: boolean | null; store_id?: string; tax_rounding_method?: string | null; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'tax_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      transactional_notification_logs: {
+        Row: { created_at: string; id: string; record_id: string | null; status: string | null; store_id: string; trigger_key: string }
+        Insert: { created_at?: string; id?: string; record_id?: string | null; status?: string | null; store_id: string; trigger_key: string }
+        Update: { created_at?: string; id?: string; record_id?: string | null; status?: string | null; store_id?: string; trigger_key?: string }
+        Relationships: [{ foreignKeyName: 'transactional_notification_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      user_stores: {
+        Row: { created_at: string; id: string; is_active: boolean; is_primary: boolean; permissions: Json | null; role: string; store_id: string; updated_at: string | null; user_id: string }
+        Insert: { created_at?: string; id?: string; is_active?: boolean; is_primary?: boolean; permissions?: Json | null; role: string; store_id: string; updated_at?: string | null; user_id: string }
+        Update: { created_at?: string; id?: string; is_active?: boolean; is_primary?: boolean; permissions?: Json | null; role?: string; store_id?: string; updated_at?: string | null; user_id?: string }
+        Relationships: [{ foreignKeyName: 'user_stores_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'user_stores_user_id_fkey'; columns: ["user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }]
+      }
+      users: {
+        Row: { avatar: string | null; created_at: string; email: string; id: string; is_developer: boolean; is_super_admin: boolean; is_vendor: boolean | null; last_active: string | null; last_login_at: string | null; name: string | null; permissions: Json | null; role: string | null; status: string; store_id: string | null; updated_at: string | null; vendor_id: string | null }
+        Insert: { avatar?: string | null; created_at?: string; email: string; id?: string; is_developer?: boolean; is_super_admin?: boolean; is_vendor?: boolean | null; last_active?: string | null; last_login_at?: string | null; name?: string | null; permissions?: Json | null; role?: string | null; status?: string; store_id?: string | null; updated_at?: string | null; vendor_id?: string | null }
+        Update: { avatar?: string | null; created_at?: string; email?: string; id?: string; is_developer?: boolean; is_super_admin?: boolean; is_vendor?: boolean | null; last_active?: string | null; last_login_at?: string | null; name?: string | null; permissions?: Json | null; role?: string | null; status?: string; store_id?: string | null; updated_at?: string | null; vendor_id?: string | null }
+        Relationships: [{ foreignKeyName: 'users_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      webhook_deliveries: {
+        Row: { attempt_number: number; attempted_at: string; endpoint_id: string; event_id: string; id: string; latency_ms: number | null; response_body: string | null; status_code: number | null; store_id: string; success: boolean }
+        Insert: { attempt_number: number; attempted_at: string; endpoint_id: string; event_id: string; id: string; latency_ms?: number | null; response_body?: string | null; status_code?: number | null; store_id: string; success: boolean }
+        Update: { attempt_number?: number; attempted_at?: string; endpoint_id?: string; event_id?: string; id?: string; latency_ms?: number | null; response_body?: string | null; status_code?: number | null; store_id?: string; success?: boolean }
+        Relationships: [{ foreignKeyName: 'webhook_deliveries_endpoint_id_fkey'; columns: ["endpoint_id"]; isOneToOne: false; referencedRelation: 'webhook_endpoints'; referencedColumns: ["id"] }, { foreignKeyName: 'webhook_deliveries_event_id_fkey'; columns: ["event_id"]; isOneToOne: false; referencedRelation: 'webhook_events'; referencedColumns: ["id"] }, { foreignKeyName: 'webhook_deliveries_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      webhook_endpoints: {
+        Row: { consecutive_failures: number; created_at: string; deleted_at: string | null; disabled_at: string | null; disabled_reason: string | null; enabled: boolean; events: string[]; id: string; last_failure_at: string | null; last_success_at: string | null; metadata: Json | null; signing_secret: string; store_id: string; updated_at: string; url: string }
+        Insert: { consecutive_failures?: number; created_at: string; deleted_at?: string | null; disabled_at?: string | null; disabled_reason?: string | null; enabled?: boolean; events: string[]; id: string; last_failure_at?: string | null; last_success_at?: string | null; metadata?: Json | null; signing_secret: string; store_id: string; updated_at: string; url: string }
+        Update: { consecutive_failures?: number; created_at?: string; deleted_at?: string | null; disabled_at?: string | null; disabled_reason?: string | null; enabled?: boolean; events?: string[]; id?: string; last_failure_at?: string | null; last_success_at?: string | null; metadata?: Json | null; signing_secret?: string; store_id?: string; updated_at?: string; url?: string }
+        Relationships: [{ foreignKeyName: 'webhook_endpoints_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      webhook_events: {
+        Row: { created_at: string; environment: string; id: string; payload: Json; store_id: string; type: string }
+        Insert: { created_at: string; environment?: string; id: string; payload: Json; store_id: string; type: string }
+        Update: { created_at?: string; environment?: string; id?: string; payload?: Json; store_id?: string; type?: string }
+        Relationships: [{ foreignKeyName: 'webhook_events_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      wishlists: {
+        Row: { created_at: string; customer_id: string; environment: string; id: string; product_id: string; store_id: string }
+        Insert: { created_at?: string; customer_id: string; environment?: string; id?: string; product_id: string; store_id: string }
+        Update: { created_at?: string; customer_id?: string; environment?: string; id?: string; product_id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'wishlists_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'wishlists_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'wishlists_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+    }
+    Views: {
+
+    }
+    Functions: {
+
+    }
+    Enums: Record<never, never>
+    CompositeTypes: Record<never, never>
+  }
+}
