@@ -9,7 +9,8 @@ import type { Backend, Mail } from '../server/backend.ts'
 import { openEmbedded } from '../server/embedded.ts'
 import { makeKeys } from '../server/keys.ts'
 import { readSettings } from '../server/settings.ts'
-import { snapshotFolder } from './prepare.ts'
+import { snapshotFolder, snapshotName } from './prepare.ts'
+import { openServerCopy, TEST_SERVER } from './server.ts'
 
 export interface TestBackend extends Backend {
   /** The mails sent so far, oldest first. */
@@ -20,11 +21,19 @@ export interface TestBackend extends Backend {
   close(): Promise<void>
 }
 
+async function openCopy(folder: string) {
+  const copy = join(folder, 'database')
+  await cp(snapshotFolder(), copy, { recursive: true })
+  const database = await openEmbedded(copy, ['shared_buffers=4MB', 'fsync=off'])
+  return { database, remove: async () => {} }
+}
+
 /** The whole backend in this process, on a fresh copy of the empty schema. */
 export async function openTestBackend(): Promise<TestBackend> {
   const folder = await mkdtemp(join(tmpdir(), 'merovant-'))
-  await cp(snapshotFolder(), join(folder, 'database'), { recursive: true })
-  const database = await openEmbedded(join(folder, 'database'), ['shared_buffers=4MB', 'fsync=off'])
+  const { database, remove } = TEST_SERVER
+    ? await openServerCopy(TEST_SERVER, snapshotName())
+    : await openCopy(folder)
   const mails: Mail[] = []
   const backend: Backend = {
     database,
@@ -46,6 +55,7 @@ export async function openTestBackend(): Promise<TestBackend> {
       }),
     close: async () => {
       await database.close()
+      await remove()
       await rm(folder, { recursive: true, force: true })
     },
   }
