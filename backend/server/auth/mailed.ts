@@ -1,5 +1,6 @@
 import type { Backend } from '../backend.ts'
 import { Refusal } from '../edge-function.ts'
+import { logFailure } from '../log.ts'
 import { writeMail } from '../mail-template.ts'
 import { returnAddress, type Site } from '../sites.ts'
 import { accountByEmail, addAccount, emailOf } from './accounts.ts'
@@ -22,7 +23,7 @@ async function linkTo(backend: Backend, purpose: MailedPurpose, token: string, r
 
 /** Mail to an address that may have no account goes out unawaited: the time must not tell whether it has one. */
 function sendQuietly(backend: Backend, mail: Parameters<typeof writeMail>[0]): void {
-  backend.sendMail(writeMail(mail)).catch((error) => console.error('mail could not be sent:', error))
+  backend.sendMail(writeMail(mail)).catch((error: unknown) => logFailure('mail could not be sent', error))
 }
 
 async function limitMails(backend: Backend, email: string, sender: string): Promise<void> {

@@ -2,6 +2,7 @@ import { type Context, Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
 import { Refusal } from '../edge-function.ts'
+import { logFailure } from '../log.ts'
 import { senderOf } from '../sender.ts'
 import { returnAddress } from '../sites.ts'
 import { type Account, accountByEmail, addAccount, describeAccount, emailOf } from './accounts.ts'
@@ -70,7 +71,7 @@ export function authRoutes(backend: Backend): Hono {
         error.code === 'weak_password' ? { weak_password: { reasons: ['length'] } } : {},
         error.retryAfter ? { 'retry-after': String(error.retryAfter) } : {},
       )
-    console.error('auth:', error)
+    logFailure('auth', error)
     return answer('unexpected_failure', 'Something went wrong. Please try again.', 500)
   })
 
