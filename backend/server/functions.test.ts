@@ -26,11 +26,11 @@ test.each([
 
 test('an unexpected failure is logged with the function’s name and tells nothing of the inside', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
-  await backend.database.script('alter table auth.accounts rename to hidden')
+  await backend.database.script('alter table auth.attempts rename to hidden')
   const answer = await call('auth-email', { body: '{"type":"recovery","email":"ada@mail.example"}' })
-  await backend.database.script('alter table auth.hidden rename to accounts')
+  await backend.database.script('alter table auth.hidden rename to attempts')
   expect(answer.status).toBe(500)
-  expect(await answer.text()).not.toContain('accounts')
+  expect(await answer.text()).not.toContain('attempts')
   const logged = inspect(log.mock.calls)
   expect(logged).toContain('function auth-email:')
   expect(logged).not.toContain('ada@mail.example')
