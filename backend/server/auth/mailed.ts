@@ -26,7 +26,7 @@ function sendQuietly(backend: Backend, mail: Parameters<typeof writeMail>[0]): v
   backend.sendMail(writeMail(mail)).catch((error: unknown) => logFailure('mail could not be sent', error))
 }
 
-async function limitMails(backend: Backend, email: string, sender: string): Promise<void> {
+export async function limitMails(backend: Backend, email: string, sender: string): Promise<void> {
   await limit(backend, `mail:${email}`, 5)
   await limit(backend, `mail:${sender}`, 60)
 }
