@@ -1,7 +1,7 @@
 import { validateSignupEmail } from '../../src/foundation/signup-email.ts'
 import { accountByEmail, addAccount, emailOf } from '../server/auth/accounts.ts'
 import { checkCode, makeCode } from '../server/auth/codes.ts'
-import { limitMails } from '../server/auth/mailed.ts'
+import { limitMails } from '../server/auth/limits.ts'
 import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
 import { type EdgeCall, Refusal, withFlatErrors } from '../server/edge-function.ts'
 import { writeMail } from '../server/mail-template.ts'

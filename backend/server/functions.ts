@@ -21,6 +21,12 @@ function refusalOf(name: string, failure: unknown): Refusal {
   if (failure instanceof Refusal) return failure
   if (failure instanceof Unauthorized)
     return new Refusal('unauthorized', 'Please sign in again to continue.', failure.status)
+  // What the schema's own rules refuse is written for people.
+  if (failure instanceof Error && 'code' in failure) {
+    if (failure.code === 'P0001') return new Refusal('refused', failure.message)
+    if (failure.code === '42501') return new Refusal('not_allowed', failure.message, 403)
+    if (failure.code === '22P02') return new Refusal('invalid_value', failure.message)
+  }
   logFailure(`function ${name}`, failure)
   return new Refusal('unexpected_failure', 'Something went wrong. Please try again.', 500)
 }

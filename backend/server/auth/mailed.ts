@@ -5,7 +5,7 @@ import { writeMail } from '../mail-template.ts'
 import { returnAddress, type Site } from '../sites.ts'
 import { accountByEmail, addAccount, emailOf, isKnown } from './accounts.ts'
 import { checkCode, checkLink, makeCode } from './codes.ts'
-import { limit } from './limits.ts'
+import { limitMails } from './limits.ts'
 import { type OpenSession, openSession, type SignInMethod } from './sessions.ts'
 
 /** What a mailed code or link is good for. */
@@ -24,11 +24,6 @@ async function linkTo(backend: Backend, purpose: MailedPurpose, token: string, r
 /** Mail to an address that may have no account goes out unawaited: the time must not tell whether it has one. */
 function sendQuietly(backend: Backend, mail: Parameters<typeof writeMail>[0]): void {
   backend.sendMail(writeMail(mail)).catch((error: unknown) => logFailure('mail could not be sent', error))
-}
-
-export async function limitMails(backend: Backend, email: string, sender: string): Promise<void> {
-  await limit(backend, `mail:${email}`, 5)
-  await limit(backend, `mail:${sender}`, 60)
 }
 
 /** A link that signs the address's owner in to choose a new password; null where nobody is known by it. */
