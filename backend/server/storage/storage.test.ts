@@ -33,6 +33,7 @@ async function ask(token: string, body: Record<string, unknown>) {
     body,
     caller,
     backend,
+    sender: '127.0.0.1',
     asCaller: (work) => asCaller(backend.database, caller, null, work),
   })) as { presigned_url: string; public_url: string; r2_key: string }
 }
