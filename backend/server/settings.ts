@@ -1,4 +1,5 @@
 import { resolve } from 'node:path'
+import type { ClientSettings } from '../../src/foundation/settings.ts'
 
 export interface Settings {
   port: number
@@ -8,13 +9,17 @@ export interface Settings {
   demo: boolean
   demoPassword: string
   smtpUrl: string | null
+  /** The address that mails come from; no-reply at the public address's host when it isn't set. */
+  mailFrom: string | null
   /** Where people reach the program; links in mails begin with it. */
   publicUrl: string
+  /** What the page is told, where it differs from what the client takes of itself. */
+  client: Partial<ClientSettings>
 }
 
 export const DEFAULT_DEMO_PASSWORD = 'try-it-out'
 
-class SettingError extends Error {}
+export class SettingError extends Error {}
 
 function port(text: string): number {
   const value = Number(text)
@@ -37,6 +42,19 @@ function address(name: string, text: string | undefined, schemes: string[]): str
   return text
 }
 
+/** Those that a page needs to know, without the absent ones. */
+function clientSettings(env: Record<string, string | undefined>): Partial<ClientSettings> {
+  const web = (name: string) => address(name, env[name], ['http:', 'https:'])?.replace(/\/$/, '')
+  const all = {
+    backendUrl: web('BACKEND_URL'),
+    platformApiUrl: web('PLATFORM_API_URL'),
+    catalogCacheUrl: web('CATALOG_CACHE_URL'),
+    storeInfoCacheUrl: web('STORE_INFO_CACHE_URL'),
+    pricingCacheUrl: web('PRICING_CACHE_URL'),
+  }
+  return Object.fromEntries(Object.entries(all).filter(([, value]) => value !== undefined))
+}
+
 /** The settings of this process, or an error whose message names the wrong one. */
 export function readSettings(env: Record<string, string | undefined>): Settings {
   const host = env.HOST || '127.0.0.1'
@@ -49,8 +67,10 @@ export function readSettings(env: Record<string, string | undefined>): Settings 
     demo: flag('DEMO', env.DEMO || 'on'),
     demoPassword: env.DEMO_PASSWORD || DEFAULT_DEMO_PASSWORD,
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
+    mailFrom: env.MAIL_FROM || null,
     publicUrl: (
       address('PUBLIC_URL', env.PUBLIC_URL, ['http:', 'https:']) ?? `http://localhost:${listening}`
     ).replace(/\/$/, ''),
+    client: clientSettings(env),
   }
 }

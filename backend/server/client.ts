@@ -1,0 +1,85 @@
+import { readFileSync } from 'node:fs'
+import type { Server } from 'node:http'
+import { resolve } from 'node:path'
+import type { HttpBindings } from '@hono/node-server'
+import { serveStatic } from '@hono/node-server/serve-static'
+import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
+import type { Context, Hono } from 'hono'
+import { compress } from 'hono/compress'
+import { etag } from 'hono/etag'
+import type { Backend } from './backend.ts'
+
+const ROOT = resolve(import.meta.dirname, '../..')
+const BUILT = resolve(ROOT, 'dist/client')
+const BACKEND_PATHS = /^\/(?:rest|auth|storage|functions|realtime|v1)\//
+
+/** The page with what this deployment tells the client written into it. */
+function withSettings(page: string, { settings, keys }: Backend): string {
+  const told = JSON.stringify({ ...settings.client, anonKey: keys.anon }).replaceAll('<', '\\u003c')
+  return page.replace('<!-- settings -->', () => `<script>window.merovantSettings = ${told}</script>`)
+}
+
+function missing(c: Context) {
+  return c.json(
+    { code: 'not_found', message: `Nothing answers at ${c.req.path}`, details: null, hint: null },
+    404,
+  )
+}
+
+/** Every address that is neither the backend's nor a file's opens the program, which knows its own pages. */
+const opensProgram = (c: Context) =>
+  ['GET', 'HEAD'].includes(c.req.method) &&
+  !BACKEND_PATHS.test(c.req.path) &&
+  !c.req.path.startsWith('/assets/') &&
+  (c.req.header('accept') ?? '*/*').match(/text\/html|\*\/\*/) !== null
+
+/** Serves the built client: named by their content, its scripts are kept for ever and its page is asked for anew. */
+export function serveBuiltClient(app: Hono, backend: Backend): void {
+  const page = withSettings(readFileSync(resolve(BUILT, 'index.html'), 'utf8'), backend)
+  const program = (c: Context) => {
+    c.header('cache-control', 'no-cache')
+    return c.html(page)
+  }
+  app.use('*', compress(), etag())
+  app.get('/', program)
+  app.get('/index.html', program)
+  app.use(
+    '*',
+    serveStatic({
+      root: BUILT,
+      onFound: (_path, c) =>
+        c.header(
+          'cache-control',
+          c.req.path.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+        ),
+    }),
+  )
+  app.all('*', (c) => (opensProgram(c) ? program(c) : missing(c)))
+}
+
+/** Serves the client from its sources; a change shows in the open page at once. */
+export async function serveClientSources(
+  app: Hono,
+  backend: Backend,
+  server: Server,
+): Promise<() => Promise<void>> {
+  const { createServer } = await import('vite')
+  const vite = await createServer({
+    root: ROOT,
+    appType: 'custom',
+    server: { middlewareMode: true, hmr: { server } },
+  })
+  app.all('*', async (c: Context<{ Bindings: HttpBindings }>) => {
+    if (BACKEND_PATHS.test(c.req.path)) return missing(c)
+    const { incoming, outgoing } = c.env
+    const passedOn = await new Promise<boolean>((done, fail) => {
+      outgoing.once('close', () => done(false))
+      vite.middlewares(incoming, outgoing, (error: unknown) => (error ? fail(error) : done(true)))
+    })
+    if (!passedOn) return RESPONSE_ALREADY_SENT
+    if (!opensProgram(c)) return missing(c)
+    const page = withSettings(readFileSync(resolve(ROOT, 'index.html'), 'utf8'), backend)
+    return c.html(await vite.transformIndexHtml(c.req.path, page))
+  })
+  return () => vite.close()
+}

@@ -1,0 +1,48 @@
+import { rm } from 'node:fs/promises'
+import { connect, createServer } from 'node:net'
+import { resolve } from 'node:path'
+
+/**
+ * Holds a data folder for this process alone; null when another one has it. The lock is a socket that somebody
+ * listens on, so it is free again however its owner ended.
+ */
+export async function lockFolder(folder: string): Promise<(() => Promise<void>) | null> {
+  const path = process.platform === 'win32' ? pipeOf(folder) : 'lock'
+  // A socket's path may hold 100 characters at most, so it is named from within its folder.
+  const within = <T>(work: () => T): T => {
+    const before = process.cwd()
+    process.chdir(folder)
+    try {
+      return work()
+    } finally {
+      process.chdir(before)
+    }
+  }
+  const listen = () =>
+    new Promise<(() => Promise<void>) | null>((done, fail) => {
+      const server = createServer((caller) => caller.destroy())
+      server.once('error', (error: NodeJS.ErrnoException) =>
+        error.code === 'EADDRINUSE' ? done(null) : fail(error),
+      )
+      server.once('listening', () => {
+        server.unref()
+        done(() => new Promise((closed) => within(() => server.close(() => closed()))))
+      })
+      within(() => server.listen(path))
+    })
+  const answered = () =>
+    new Promise<boolean>((done) => {
+      const caller = within(() => connect(path))
+      caller.once('connect', () => {
+        caller.destroy()
+        done(true)
+      })
+      caller.once('error', () => done(false))
+    })
+  const held = await listen()
+  if (held || (await answered())) return held
+  await rm(resolve(folder, path), { force: true })
+  return listen()
+}
+
+const pipeOf = (folder: string) => `\\\\.\\pipe\\merovant-${Buffer.from(folder).toString('base64url')}`

@@ -1,0 +1,31 @@
+/** What this deployment tells the client. Each may also be fixed when a client is built for another host, as VITE_… */
+export interface ClientSettings {
+  /** Address of the backend; the page's own origin unless set. */
+  backendUrl: string
+  /** The public key that every request to the backend carries. */
+  anonKey: string
+  /** The platform's public API, which answers under /v1/. */
+  platformApiUrl: string
+  catalogCacheUrl: string
+  storeInfoCacheUrl: string
+  pricingCacheUrl: string
+}
+
+declare global {
+  /** Written into the page by the server that serves it. */
+  var merovantSettings: Partial<ClientSettings> | undefined
+}
+
+const given: Partial<ClientSettings> = globalThis.merovantSettings ?? {}
+const built: Record<string, string | undefined> = import.meta.env ?? {}
+const here = globalThis.location?.origin ?? 'http://localhost'
+const backendUrl = given.backendUrl ?? built.VITE_BACKEND_URL ?? here
+
+export const settings: ClientSettings = {
+  backendUrl,
+  anonKey: given.anonKey ?? built.VITE_ANON_KEY ?? '',
+  platformApiUrl: given.platformApiUrl ?? built.VITE_PLATFORM_API_URL ?? backendUrl,
+  catalogCacheUrl: given.catalogCacheUrl ?? built.VITE_CATALOG_CACHE_URL ?? backendUrl,
+  storeInfoCacheUrl: given.storeInfoCacheUrl ?? built.VITE_STORE_INFO_CACHE_URL ?? backendUrl,
+  pricingCacheUrl: given.pricingCacheUrl ?? built.VITE_PRICING_CACHE_URL ?? backendUrl,
+}
