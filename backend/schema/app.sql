@@ -376,6 +376,21 @@ begin
   raise exception '%', reason using errcode = '42501';
 end $$;
 
+-- == secrets ==
+-- Rows elsewhere hold the id alone; only the backend itself and procedures that need the secret read it.
+
+create table app.secrets (
+  id uuid primary key default gen_random_uuid(),
+  name text not null unique,
+  secret text not null,
+  created_at timestamptz not null default now()
+);
+
+create function app.keep_secret(secret_name text, value text) returns uuid language sql as $$
+  insert into app.secrets (name, secret) values (secret_name, value)
+  on conflict (name) do update set secret = excluded.secret returning id
+$$;
+
 -- == what the database can't know of itself ==
 
 /** Columns of views that point at another table, so that its rows can be read together with the view's. */
