@@ -312,6 +312,11 @@ begin
     raise exception 'Settings of "%" can not be saved here', p_table using errcode = '22023';
   end if;
   perform app.require(p_store_id, variadic rights);
+  -- A secret's name holds the id of the store that it was kept for.
+  if exists (select from jsonb_each_text(settings) given where given.key like '%\_vault\_id' and given.value is not null
+      and not exists (select from app.secrets s where s.id::text = given.value and strpos(s.name, p_store_id::text) > 0)) then
+    perform app.refuse('the settings name a credential that this store has not saved');
+  end if;
 
   select array_agg(quote_ident(attname)) into given from pg_attribute
   where attrelid = p_table::regclass and attnum > 0 and not attisdropped and settings ? attname::text;
