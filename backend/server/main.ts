@@ -62,7 +62,11 @@ async function start(): Promise<void> {
   }
 
   const app = createApp(backend)
-  const server = createServer(getRequestListener(app.fetch, { overrideGlobalObjects: false }))
+  // Requests that name thousands of rows carry them in their address.
+  const server = createServer(
+    { maxHeaderSize: 1024 * 1024 },
+    getRequestListener(app.fetch, { overrideGlobalObjects: false }),
+  )
   let closeClient = async () => {}
   if (process.argv.includes('--dev')) closeClient = await serveClientSources(app, backend, server)
   else serveBuiltClient(app, backend)
