@@ -252,9 +252,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'assistant_conversations_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       assistant_messages: {
-        Row: { actions: Json | null; charts: Json | null; citations: Json | null; content: string; conversation_id: string; created_at: string; environment: string; id: string; role: string; seq: number; store_id: string }
-        Insert: { actions?: Json | null; charts?: Json | null; citations?: Json | null; content: string; conversation_id: string; created_at?: string; environment?: string; id?: string; role: string; seq: number; store_id: string }
-        Update: { actions?: Json | null; charts?: Json | null; citations?: Json | null; content?: string; conversation_id?: string; created_at?: string; environment?: string; id?: string; role?: string; seq?: number; store_id?: string }
+        Row: { actions: Json | null; charts: {
+  id: string; kind: string; title: string; subtitle?: string; xKey: string; series: { key: string; label: string }[]
+  rows: Record<string, string | number | null>[]; valueFormat?: string; currency?: string }[] | null; citations: Json | null; content: string; conversation_id: string; created_at: string; environment: string; id: string; role: string; seq: number; store_id: string }
+        Insert: { actions?: Json | null; charts?: {
+  id: string; kind: string; title: string; subtitle?: string; xKey: string; series: { key: string; label: string }[]
+  rows: Record<string, string | number | null>[]; valueFormat?: string; currency?: string }[] | null; citations?: Json | null; content: string; conversation_id: string; created_at?: string; environment?: string; id?: string; role: string; seq: number; store_id: string }
+        Update: { actions?: Json | null; charts?: {
+  id: string; kind: string; title: string; subtitle?: string; xKey: string; series: { key: string; label: string }[]
+  rows: Record<string, string | number | null>[]; valueFormat?: string; currency?: string }[] | null; citations?: Json | null; content?: string; conversation_id?: string; created_at?: string; environment?: string; id?: string; role?: string; seq?: number; store_id?: string }
         Relationships: [{ foreignKeyName: 'assistant_messages_conversation_id_fkey'; columns: ["conversation_id"]; isOneToOne: false; referencedRelation: 'assistant_conversations'; referencedColumns: ["id"] }, { foreignKeyName: 'assistant_messages_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       audit_log: {
@@ -277,7 +283,7 @@ export interface Database {
       }
       avalara_tax_code_map: {
         Row: { avatax_code: string | null; category_name: string | null; id: string; store_id: string | null }
-        Insert: { avatax_code?: string | null; category_name?: string | null; id: string; store_id?: string | null }
+        Insert: { avatax_code?: string | null; category_name?: string | null; id?: string; store_id?: string | null }
         Update: { avatax_code?: string | null; category_name?: string | null; id?: string; store_id?: string | null }
         Relationships: [{ foreignKeyName: 'avalara_tax_code_map_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
@@ -459,7 +465,7 @@ export interface Database {
         Row: { account_code: string; account_name: string; account_type_id: string; balance: number; created_at: string; description: string | null; id: string; is_active: boolean; is_system_account: boolean; opening_balance: number; parent_account_id: string | null; store_id: string; updated_at: string | null }
         Insert: { account_code: string; account_name: string; account_type_id: string; balance?: number; created_at?: string; description?: string | null; id?: string; is_active?: boolean; is_system_account?: boolean; opening_balance?: number; parent_account_id?: string | null; store_id: string; updated_at?: string | null }
         Update: { account_code?: string; account_name?: string; account_type_id?: string; balance?: number; created_at?: string; description?: string | null; id?: string; is_active?: boolean; is_system_account?: boolean; opening_balance?: number; parent_account_id?: string | null; store_id?: string; updated_at?: string | null }
-        Relationships: [{ foreignKeyName: 'chart_of_accounts_account_type_id_fkey'; columns: ["account_type_id"]; isOneToOne: false; referencedRelation: 'account_types'; referencedColumns: ["id"] }, { foreignKeyName: 'chart_of_accounts_parent_account_id_fkey'; columns: ["parent_account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'chart_of_accounts_store_id_account_type_id_fkey'; columns: ["store_id","account_type_id"]; isOneToOne: false; referencedRelation: 'account_types'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'chart_of_accounts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'chart_of_accounts_account_type_id_fkey'; columns: ["store_id","account_type_id"]; isOneToOne: false; referencedRelation: 'account_types'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'chart_of_accounts_parent_account_id_fkey'; columns: ["parent_account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'chart_of_accounts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cms_categories: {
         Row: { deleted_at: string | null; description: string | null; icon: string | null; id: string; is_system: boolean | null; name: string; slug: string; sort_order: number | null; store_id: string }
@@ -499,8 +505,8 @@ export interface Database {
       }
       collection_items: {
         Row: { collection_id: string; cost_price: number; created_at: string; description: string; id: string; image_url: string | null; is_product: boolean; line_total: number | null; quantity: number; sku: string | null; sort_order: number | null; store_id: string; tracking_mode: string | null; unit_price: number; variant_id: string | null }
-        Insert: { collection_id: string; cost_price?: number; created_at?: string; description: string; id?: string; image_url?: string | null; is_product: boolean; line_total?: number | null; quantity: number; sku?: string | null; sort_order?: number | null; store_id: string; tracking_mode?: string | null; unit_price: number; variant_id?: string | null }
-        Update: { collection_id?: string; cost_price?: number; created_at?: string; description?: string; id?: string; image_url?: string | null; is_product?: boolean; line_total?: number | null; quantity?: number; sku?: string | null; sort_order?: number | null; store_id?: string; tracking_mode?: string | null; unit_price?: number; variant_id?: string | null }
+        Insert: { collection_id: string; cost_price?: number; created_at?: string; description: string; id?: string; image_url?: string | null; is_product: boolean; quantity: number; sku?: string | null; sort_order?: number | null; store_id: string; tracking_mode?: string | null; unit_price: number; variant_id?: string | null }
+        Update: { collection_id?: string; cost_price?: number; created_at?: string; description?: string; id?: string; image_url?: string | null; is_product?: boolean; quantity?: number; sku?: string | null; sort_order?: number | null; store_id?: string; tracking_mode?: string | null; unit_price?: number; variant_id?: string | null }
         Relationships: [{ foreignKeyName: 'collection_items_collection_id_fkey'; columns: ["collection_id"]; isOneToOne: false; referencedRelation: 'collections'; referencedColumns: ["id"] }, { foreignKeyName: 'collection_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'collection_items_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
       }
       collection_payments: {
@@ -517,8 +523,8 @@ export interface Database {
       }
       collections: {
         Row: { amount: number; amount_paid: number; balance: number | null; collection_type_id: string | null; created_at: string | null; customer_id: string | null; deleted_at: string | null; description: string | null; due_date: string; id: string; invoice_pdf_url: string | null; invoice_sent_at: string | null; issue_date: string | null; notes: string | null; payment_method: string | null; payment_reference: string | null; reference_number: string | null; sale_id: string | null; status: string; store_id: string }
-        Insert: { amount: number; amount_paid?: number; balance?: number | null; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; status?: string; store_id: string }
-        Update: { amount?: number; amount_paid?: number; balance?: number | null; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date?: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; status?: string; store_id?: string }
+        Insert: { amount: number; amount_paid?: number; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; status?: string; store_id: string }
+        Update: { amount?: number; amount_paid?: number; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date?: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; status?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'collections_collection_type_id_fkey'; columns: ["collection_type_id"]; isOneToOne: false; referencedRelation: 'collection_types'; referencedColumns: ["id"] }, { foreignKeyName: 'collections_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'collections_sale_id_fkey'; columns: ["sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["id"] }, { foreignKeyName: 'collections_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       contact_replies: {
@@ -541,7 +547,7 @@ export interface Database {
       }
       custom_field_definitions: {
         Row: { agency_id: string | null; default_value: string | null; display_order: number | null; entity_type: string; environment: string; field_group: string | null; field_label: string; field_name: string; field_options: Json; field_type: string; help_text: string | null; id: string; is_active: boolean | null; is_public: boolean; is_required: boolean; owner_scope: string; placeholder_text: string | null; store_id: string | null; unit_type: string | null; validation_rules: Json | null }
-        Insert: { agency_id?: string | null; default_value?: string | null; display_order?: number | null; entity_type: string; environment?: string; field_group?: string | null; field_label: string; field_name: string; field_options?: Json; field_type: string; help_text?: string | null; id: string; is_active?: boolean | null; is_public?: boolean; is_required?: boolean; owner_scope: string; placeholder_text?: string | null; store_id?: string | null; unit_type?: string | null; validation_rules?: Json | null }
+        Insert: { agency_id?: string | null; default_value?: string | null; display_order?: number | null; entity_type: string; environment?: string; field_group?: string | null; field_label: string; field_name: string; field_options?: Json; field_type: string; help_text?: string | null; id?: string; is_active?: boolean | null; is_public?: boolean; is_required?: boolean; owner_scope: string; placeholder_text?: string | null; store_id?: string | null; unit_type?: string | null; validation_rules?: Json | null }
         Update: { agency_id?: string | null; default_value?: string | null; display_order?: number | null; entity_type?: string; environment?: string; field_group?: string | null; field_label?: string; field_name?: string; field_options?: Json; field_type?: string; help_text?: string | null; id?: string; is_active?: boolean | null; is_public?: boolean; is_required?: boolean; owner_scope?: string; placeholder_text?: string | null; store_id?: string | null; unit_type?: string | null; validation_rules?: Json | null }
         Relationships: [{ foreignKeyName: 'custom_field_definitions_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'custom_field_definitions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
@@ -577,7 +583,7 @@ export interface Database {
       }
       data_export_jobs: {
         Row: { created_at: string; download_url: string | null; error: string | null; expires_at: string | null; id: string; row_counts: Json | null; status: string; store_id: string }
-        Insert: { created_at: string; download_url?: string | null; error?: string | null; expires_at?: string | null; id: string; row_counts?: Json | null; status?: string; store_id: string }
+        Insert: { created_at?: string; download_url?: string | null; error?: string | null; expires_at?: string | null; id?: string; row_counts?: Json | null; status?: string; store_id: string }
         Update: { created_at?: string; download_url?: string | null; error?: string | null; expires_at?: string | null; id?: string; row_counts?: Json | null; status?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'data_export_jobs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
@@ -594,9 +600,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'delivery_zones_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       deployment_config: {
-        Row: { branding: Json; feature_overrides: Record<string, boolean>; id: number; mode: string }
-        Insert: { branding?: Json; feature_overrides?: Record<string, boolean>; id?: number; mode?: string }
-        Update: { branding?: Json; feature_overrides?: Record<string, boolean>; id?: number; mode?: string }
+        Row: { branding: Record<string, string>; feature_overrides: Record<string, boolean>; id: number; mode: "standard" | "marketplace" | "supplier" }
+        Insert: { branding?: Record<string, string>; feature_overrides?: Record<string, boolean>; id?: number; mode?: "standard" | "marketplace" | "supplier" }
+        Update: { branding?: Record<string, string>; feature_overrides?: Record<string, boolean>; id?: number; mode?: "standard" | "marketplace" | "supplier" }
         Relationships: []
       }
       ecommerce_inquiries: {
@@ -636,15 +642,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'expense_categories_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       expense_category_templates: {
-        Row: { account_code: string | null; business_type: string; category_name: string; default_budget: number | null; description: string | null; id: string; is_essential: boolean | null; sort_order: number | null; store_id: string | null }
-        Insert: { account_code?: string | null; business_type: string; category_name: string; default_budget?: number | null; description?: string | null; id?: string; is_essential?: boolean | null; sort_order?: number | null; store_id?: string | null }
-        Update: { account_code?: string | null; business_type?: string; category_name?: string; default_budget?: number | null; description?: string | null; id?: string; is_essential?: boolean | null; sort_order?: number | null; store_id?: string | null }
+        Row: { account_code: string | null; business_type: string; category_name: string; default_budget: number; description: string | null; id: string; is_essential: boolean; sort_order: number; store_id: string }
+        Insert: { account_code?: string | null; business_type: string; category_name: string; default_budget?: number; description?: string | null; id?: string; is_essential?: boolean; sort_order?: number; store_id: string }
+        Update: { account_code?: string | null; business_type?: string; category_name?: string; default_budget?: number; description?: string | null; id?: string; is_essential?: boolean; sort_order?: number; store_id?: string }
         Relationships: [{ foreignKeyName: 'expense_category_templates_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       expenses: {
-        Row: { amount: number; approved_by: string | null; category_id: string | null; created_at: string | null; date: string; deleted_at: string | null; description: string | null; expense_date: string | null; id: string; notes: string | null; payment_method: string | null; receipt: string | null; status: string; store_id: string }
-        Insert: { amount: number; approved_by?: string | null; category_id?: string | null; created_at?: string | null; date: string; deleted_at?: string | null; description?: string | null; expense_date?: string | null; id?: string; notes?: string | null; payment_method?: string | null; receipt?: string | null; status?: string; store_id: string }
-        Update: { amount?: number; approved_by?: string | null; category_id?: string | null; created_at?: string | null; date?: string; deleted_at?: string | null; description?: string | null; expense_date?: string | null; id?: string; notes?: string | null; payment_method?: string | null; receipt?: string | null; status?: string; store_id?: string }
+        Row: { amount: number; approved_by: string | null; category_id: string | null; created_at: string; date: string; deleted_at: string | null; description: string | null; id: string; notes: string | null; payment_method: string | null; receipt: string | null; status: string; store_id: string }
+        Insert: { amount: number; approved_by?: string | null; category_id?: string | null; created_at?: string; date: string; deleted_at?: string | null; description?: string | null; id?: string; notes?: string | null; payment_method?: string | null; receipt?: string | null; status?: string; store_id: string }
+        Update: { amount?: number; approved_by?: string | null; category_id?: string | null; created_at?: string; date?: string; deleted_at?: string | null; description?: string | null; id?: string; notes?: string | null; payment_method?: string | null; receipt?: string | null; status?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'expenses_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'expense_categories'; referencedColumns: ["id"] }, { foreignKeyName: 'expenses_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       extension_audit_findings: {
@@ -703,7 +709,7 @@ export interface Database {
       }
       invoice_payment_settings: {
         Row: { account_details: Json; color_hex: string | null; display_order: number; icon_name: string | null; id: string; instructions: string; is_active: boolean; method_name: string; method_type: string; qr_code_data: string; show_qr_code: boolean; store_id: string }
-        Insert: { account_details: Json; color_hex?: string | null; display_order: number; icon_name?: string | null; id: string; instructions: string; is_active?: boolean; method_name: string; method_type: string; qr_code_data: string; show_qr_code?: boolean; store_id: string }
+        Insert: { account_details: Json; color_hex?: string | null; display_order: number; icon_name?: string | null; id?: string; instructions: string; is_active?: boolean; method_name: string; method_type: string; qr_code_data: string; show_qr_code?: boolean; store_id: string }
         Update: { account_details?: Json; color_hex?: string | null; display_order?: number; icon_name?: string | null; id?: string; instructions?: string; is_active?: boolean; method_name?: string; method_type?: string; qr_code_data?: string; show_qr_code?: boolean; store_id?: string }
         Relationships: [{ foreignKeyName: 'invoice_payment_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
@@ -715,15 +721,15 @@ export interface Database {
       }
       journal_entries: {
         Row: { created_at: string; created_by: string | null; description: string | null; entry_date: string; entry_number: string; id: string; reference_id: string | null; reference_type: string; status: string; store_id: string; total_credit: number; total_debit: number }
-        Insert: { created_at?: string; created_by?: string | null; description?: string | null; entry_date: string; entry_number: string; id: string; reference_id?: string | null; reference_type: string; status?: string; store_id: string; total_credit?: number; total_debit?: number }
+        Insert: { created_at?: string; created_by?: string | null; description?: string | null; entry_date: string; entry_number: string; id?: string; reference_id?: string | null; reference_type: string; status?: string; store_id: string; total_credit?: number; total_debit?: number }
         Update: { created_at?: string; created_by?: string | null; description?: string | null; entry_date?: string; entry_number?: string; id?: string; reference_id?: string | null; reference_type?: string; status?: string; store_id?: string; total_credit?: number; total_debit?: number }
         Relationships: [{ foreignKeyName: 'journal_entries_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       journal_entry_lines: {
-        Row: { account_id: string; credit_amount: number; debit_amount: number; description: string | null; id: string; journal_entry_id: string; line_number: number }
-        Insert: { account_id: string; credit_amount?: number; debit_amount?: number; description?: string | null; id: string; journal_entry_id: string; line_number: number }
-        Update: { account_id?: string; credit_amount?: number; debit_amount?: number; description?: string | null; id?: string; journal_entry_id?: string; line_number?: number }
-        Relationships: [{ foreignKeyName: 'journal_entry_lines_account_id_fkey'; columns: ["account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'journal_entry_lines_journal_entry_id_fkey'; columns: ["journal_entry_id"]; isOneToOne: false; referencedRelation: 'journal_entries'; referencedColumns: ["id"] }]
+        Row: { account_id: string; credit_amount: number; debit_amount: number; description: string | null; id: string; journal_entry_id: string; line_number: number; store_id: string }
+        Insert: { account_id: string; credit_amount?: number; debit_amount?: number; description?: string | null; id?: string; journal_entry_id: string; line_number: number; store_id: string }
+        Update: { account_id?: string; credit_amount?: number; debit_amount?: number; description?: string | null; id?: string; journal_entry_id?: string; line_number?: number; store_id?: string }
+        Relationships: [{ foreignKeyName: 'journal_entry_lines_account_id_fkey'; columns: ["account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'journal_entry_lines_journal_entry_id_fkey'; columns: ["journal_entry_id"]; isOneToOne: false; referencedRelation: 'journal_entries'; referencedColumns: ["id"] }, { foreignKeyName: 'journal_entry_lines_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       marketplace_collection_items: {
         Row: { collection_id: string; id: string; merchant_store_id: string; product_id: string | null; promotion_id: string | null; sort_order: number }
@@ -1020,9 +1026,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'promotions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       recurring_expense_instances: {
-        Row: { amount: number; approved_at: string | null; approved_by: string | null; due_date: string; expense_id: string | null; id: string; status: string; store_id: string; template_id: string }
-        Insert: { amount: number; approved_at?: string | null; approved_by?: string | null; due_date: string; expense_id?: string | null; id?: string; status?: string; store_id: string; template_id: string }
-        Update: { amount?: number; approved_at?: string | null; approved_by?: string | null; due_date?: string; expense_id?: string | null; id?: string; status?: string; store_id?: string; template_id?: string }
+        Row: { amount: number; approved_at: string | null; approved_by: string | null; due_date: string; expense_id: string | null; id: string; status: string; store_id: string; template_id: string | null }
+        Insert: { amount: number; approved_at?: string | null; approved_by?: string | null; due_date: string; expense_id?: string | null; id?: string; status?: string; store_id: string; template_id?: string | null }
+        Update: { amount?: number; approved_at?: string | null; approved_by?: string | null; due_date?: string; expense_id?: string | null; id?: string; status?: string; store_id?: string; template_id?: string | null }
         Relationships: [{ foreignKeyName: 'recurring_expense_instances_expense_id_fkey'; columns: ["expense_id"]; isOneToOne: false; referencedRelation: 'expenses'; referencedColumns: ["id"] }, { foreignKeyName: 'recurring_expense_instances_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'recurring_expense_instances_template_id_fkey'; columns: ["template_id"]; isOneToOne: false; referencedRelation: 'recurring_expense_templates'; referencedColumns: ["id"] }]
       }
       recurring_expense_templates: {
@@ -1259,6 +1265,12 @@ export interface Database {
         Update: { created_at?: string; id?: string; record_id?: string | null; status?: string | null; store_id?: string; trigger_key?: string }
         Relationships: [{ foreignKeyName: 'transactional_notification_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
+      user_invitations: {
+        Row: { accepted_at: string | null; created_at: string; email: string; expires_at: string; id: string; link_hash: string; role: string; status: string; store_id: string }
+        Insert: { accepted_at?: string | null; created_at?: string; email: string; expires_at?: string; id?: string; link_hash: string; role: string; status?: string; store_id: string }
+        Update: { accepted_at?: string | null; created_at?: string; email?: string; expires_at?: string; id?: string; link_hash?: string; role?: string; status?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'user_invitations_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
       user_stores: {
         Row: { created_at: string; id: string; is_active: boolean; is_primary: boolean; permissions: string[] | null; role: string; store_id: string; updated_at: string | null; user_id: string }
         Insert: { created_at?: string; id?: string; is_active?: boolean; is_primary?: boolean; permissions?: string[] | null; role: string; store_id: string; updated_at?: string | null; user_id: string }
@@ -1273,19 +1285,19 @@ export interface Database {
       }
       webhook_deliveries: {
         Row: { attempt_number: number; attempted_at: string; endpoint_id: string; event_id: string; id: string; latency_ms: number | null; response_body: string | null; status_code: number | null; store_id: string; success: boolean }
-        Insert: { attempt_number: number; attempted_at: string; endpoint_id: string; event_id: string; id: string; latency_ms?: number | null; response_body?: string | null; status_code?: number | null; store_id: string; success: boolean }
+        Insert: { attempt_number: number; attempted_at?: string; endpoint_id: string; event_id: string; id?: string; latency_ms?: number | null; response_body?: string | null; status_code?: number | null; store_id: string; success: boolean }
         Update: { attempt_number?: number; attempted_at?: string; endpoint_id?: string; event_id?: string; id?: string; latency_ms?: number | null; response_body?: string | null; status_code?: number | null; store_id?: string; success?: boolean }
         Relationships: [{ foreignKeyName: 'webhook_deliveries_endpoint_id_fkey'; columns: ["endpoint_id"]; isOneToOne: false; referencedRelation: 'webhook_endpoints'; referencedColumns: ["id"] }, { foreignKeyName: 'webhook_deliveries_event_id_fkey'; columns: ["event_id"]; isOneToOne: false; referencedRelation: 'webhook_events'; referencedColumns: ["id"] }, { foreignKeyName: 'webhook_deliveries_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       webhook_endpoints: {
         Row: { consecutive_failures: number; created_at: string; deleted_at: string | null; disabled_at: string | null; disabled_reason: string | null; enabled: boolean; events: string[]; id: string; last_failure_at: string | null; last_success_at: string | null; metadata: Json | null; signing_secret: string; store_id: string; updated_at: string; url: string }
-        Insert: { consecutive_failures?: number; created_at: string; deleted_at?: string | null; disabled_at?: string | null; disabled_reason?: string | null; enabled?: boolean; events: string[]; id: string; last_failure_at?: string | null; last_success_at?: string | null; metadata?: Json | null; signing_secret: string; store_id: string; updated_at: string; url: string }
+        Insert: { consecutive_failures?: number; created_at?: string; deleted_at?: string | null; disabled_at?: string | null; disabled_reason?: string | null; enabled?: boolean; events: string[]; id?: string; last_failure_at?: string | null; last_success_at?: string | null; metadata?: Json | null; signing_secret: string; store_id: string; updated_at?: string; url: string }
         Update: { consecutive_failures?: number; created_at?: string; deleted_at?: string | null; disabled_at?: string | null; disabled_reason?: string | null; enabled?: boolean; events?: string[]; id?: string; last_failure_at?: string | null; last_success_at?: string | null; metadata?: Json | null; signing_secret?: string; store_id?: string; updated_at?: string; url?: string }
         Relationships: [{ foreignKeyName: 'webhook_endpoints_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       webhook_events: {
         Row: { created_at: string; environment: string; id: string; payload: Json; store_id: string; type: string }
-        Insert: { created_at: string; environment?: string; id: string; payload: Json; store_id: string; type: string }
+        Insert: { created_at?: string; environment?: string; id?: string; payload: Json; store_id: string; type: string }
         Update: { created_at?: string; environment?: string; id?: string; payload?: Json; store_id?: string; type?: string }
         Relationships: [{ foreignKeyName: 'webhook_events_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
@@ -1297,8 +1309,16 @@ export interface Database {
       }
     }
     Views: {
+      account_balances: {
+        Row: { account_code: string | null; current_balance: number | null; store_id: string | null }
+        Relationships: []
+      }
       cms_posts_view: {
         Row: { author_avatar: string | null; author_id: string | null; author_name: string | null; author_type: string | null; category_id: string | null; category_name: string | null; content: Json | null; created_at: string; deleted_at: string | null; excerpt: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; product_count: number; published_at: string | null; scheduled_at: string | null; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; slug: string; status: string | null; store_id: string; title: string; updated_at: string | null; view_count: number | null }
+        Relationships: []
+      }
+      general_ledger: {
+        Row: { account_code: string | null; account_id: string | null; account_name: string | null; created_at: string | null; credit_amount: number | null; debit_amount: number | null; entry_date: string | null; entry_description: string | null; line_description: string | null; reference_type: string | null; running_balance: number | null; store_id: string | null }
         Relationships: []
       }
       inventory_view: {
@@ -1325,18 +1345,36 @@ export interface Database {
         Row: { average_rating: number; environment: string; product_id: string; store_id: string; total_reviews: number }
         Relationships: []
       }
+      trial_balance: {
+        Row: { account_code: string | null; account_name: string | null; category: string | null; credit_balance: number | null; debit_balance: number | null; store_id: string | null }
+        Relationships: []
+      }
     }
     Functions: {
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
       close_operator_sessions: { Args: { p_user_id?: string | null }; Returns: undefined }
+      create_journal_entry: { Args: { p_store_id: string | null; p_header: Json | null; p_lines: Json | null }; Returns: string }
       create_owner_store: { Args: { p_user_id: string | null; p_name: string | null; p_email: string | null; p_permissions: Json | null; p_store_name: string | null; p_store_code: string | null; p_business_type?: string | null; p_b2b_enabled?: boolean | null; p_vendor_type?: string | null; p_full_address?: string | null; p_phone?: string | null; p_description?: string | null; p_avatar?: string | null; p_country?: string | null; p_currency?: string | null; p_store_email?: string | null; p_agency_id?: string | null }; Returns: Database['public']['Tables']['stores']['Row'] }
       find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: ({ id: string | null; name: string | null; email: string | null; role: string | null; status: string | null })[] }
+      list_user_invitations: { Args: { p_store_id: string | null }; Returns: ({ id: string | null; email: string | null; role: string | null; status: string | null; created_at: string | null; accepted_at: string | null; expires_at: string | null })[] }
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
+      post_gift_card_issuance_journal: { Args: { p_store_id: string | null; p_gift_card_id: string | null }; Returns: string }
+      provision_default_collections: { Args: { p_store_id: string | null }; Returns: undefined }
+      provision_spec_templates: { Args: { p_store_id: string | null }; Returns: number }
+      provision_store_categories: { Args: { p_store_id: string | null }; Returns: undefined }
+      provision_store_defaults: { Args: { p_store_id: string | null; p_owner_id?: string | null; p_business_type?: string | null; p_country?: string | null }; Returns: undefined }
+      repair_store_provisioning: { Args: { p_store_id: string | null }; Returns: undefined }
       resolve_branding: { Args: { p_host: string | null }; Returns: Json }
       resolve_store_logo: { Args: { p_store_id: string | null; p_placement?: string | null }; Returns: { url: string | null; usage_note: string | null } | null }
       set_store_context: { Args: { p_store_id: string | null }; Returns: undefined }
       set_super_admin_context: { Args: Record<PropertyKey, never>; Returns: undefined }
+      store_defaults: { Args: Record<PropertyKey, never>; Returns: {
+  roles: { name: string; label: string; hierarchy_level: number; can_manage_subordinates: boolean; description: string; permissions: string[] }[]
+  account_types: { id: string; name: string; category: string; normal_balance: string; description: string }[]
+  accounts: { account_code: string; account_name: string; account_type_id: string; is_system_account: boolean; description: string }[]
+} }
+      upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }
       write_store_hmac_secret: { Args: { p_secret: string | null; p_name: string | null }; Returns: string }
     }
     Enums: Record<never, never>
