@@ -15,7 +15,8 @@ alter role service_role bypassrls;
 
 create schema app;
 grant usage on schema app, public to anon, authenticated, service_role;
-alter default privileges in schema public revoke execute on functions from public;
+-- For one schema alone this can't be taken away.
+alter default privileges revoke execute on functions from public;
 alter default privileges in schema app grant execute on functions to anon, authenticated, service_role;
 alter default privileges in schema public grant all on tables to service_role;
 alter default privileges in schema public grant execute on functions to service_role;
@@ -80,24 +81,33 @@ $$;
 create function app.granted(store uuid, role_name text, own jsonb) returns jsonb
 language sql stable security definer set search_path = public as $$
   select case when role_name = 'owner' then '["all"]'::jsonb else coalesce(
-    (select r.permissions from roles r where r.name = role_name and (r.store_id = store or r.store_id is null)
-     order by r.store_id nulls last limit 1),
-    own, '[]') end
+    (select r.permissions from roles r where r.name = role_name and r.store_id = store),
+    (select r.permissions from roles r where r.name = role_name and r.store_id is null), own, '[]') end
 $$;
 
-/** The caller's stores with what they may do in each, whatever the request's store context. */
+/**
+ * The caller's stores with what they may do in each, whatever the request's store context. Every row rule asks this:
+ * in PL/pgSQL its plan is kept, which makes it eight times as fast as the same in SQL.
+ */
 create function app.memberships() returns table (store_id uuid, role text, permissions jsonb)
-language sql stable security definer set search_path = public as $$
-  with me as (select * from users where id = app.user_id() and status = 'active')
-  select s.id, 'owner', '["all"]'::jsonb from me join stores s on s.owner_id = me.id
-  union all
-  select m.store_id, m.role, app.granted(m.store_id, m.role, m.permissions)
-  from me join user_stores m on m.user_id = me.id and m.is_active
-  union all
-  select me.store_id, me.role, app.granted(me.store_id, me.role, me.permissions)
-  from me where me.store_id is not null
-    and not exists (select from user_stores m where m.user_id = me.id and m.store_id = me.store_id)
-$$;
+language plpgsql stable security definer set search_path = public as $$
+declare
+  me uuid := app.user_id();
+begin
+  return query
+  with held as (
+    select m.store_id, m.role, m.permissions from user_stores m where m.user_id = me and m.is_active
+    union all
+    select s.id, 'owner', null from stores s where s.owner_id = me
+    union all
+    select u.store_id, u.role, u.permissions from users u
+    where u.id = me and u.store_id is not null and not exists (select from user_stores m where m.user_id = me and m.store_id = u.store_id)
+  )
+  select h.store_id, h.role, case when h.role = 'owner' then '["all"]'::jsonb else coalesce(
+    (select r.permissions from roles r where r.name = h.role and r.store_id = h.store_id),
+    (select r.permissions from roles r where r.name = h.role and r.store_id is null), h.permissions, '[]') end
+  from held h where exists (select from users u where u.id = me and u.status = 'active');
+end $$;
 
 /** Every store of the caller, whatever the store context; for an operator in all-stores mode every store there is. */
 create function app.own_stores(needed text[] default '{}', writing boolean default false) returns uuid[]
@@ -376,6 +386,14 @@ begin
   raise exception '%', reason using errcode = '42501';
 end $$;
 
+-- == sums that several domains share ==
+
+/** What the online store asks for a variant: the sale price where it is lower, else the online price, else the variant's own. */
+create function app.online_price(price numeric, online_price numeric, sale_price numeric) returns numeric language sql immutable as $$
+  select case when sale_price > 0 and sale_price < coalesce(nullif(online_price, 0), price) then sale_price
+    else coalesce(nullif(online_price, 0), price) end
+$$;
+
 -- == secrets ==
 -- Rows elsewhere hold the id alone; only the backend itself and procedures that need the secret read it.
 
@@ -400,6 +418,18 @@ create table app.view_keys (
   refers_to text not null,
   primary key (view_name, column_name)
 );
+
+/** Columns of a view that are never null, which the database doesn't know. */
+create function app.always(view_name regclass, variadic columns text[]) returns void language plpgsql as $$
+declare
+  one record;
+begin
+  for one in select attname, atttypid::regtype as type from pg_attribute where attrelid = view_name and attname = any (columns) loop
+    execute format('comment on column %s.%I is %L', view_name, one.attname, case
+      when one.type::text in ('integer', 'bigint', 'numeric', 'double precision') then '{number}'
+      when one.type = 'boolean'::regtype then '{boolean}' else '{string}' end);
+  end loop;
+end $$;
 
 create function app.view_key(view_name regclass, column_name text, refers_to regclass) returns void language sql as $$
   insert into app.view_keys values (view_name::text, column_name, refers_to::text)

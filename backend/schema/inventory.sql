@@ -127,6 +127,41 @@ create policy "without those of deleted variants" on barcode_inventory as restri
 select app.fixed('barcode_inventory', 'deleted_at');
 select app.members('product_media', '{}', '{manage_inventory}');
 
+/** The catalogue: a row for every variant, under its product's id. */
+create view inventory_view with (security_invoker = true) as
+select p.id, p.id as product_id, v.id as variant_id, v.store_id, p.name, v.name as variant_name, v.variant_attributes, v.is_default,
+  p.has_variants, p.is_active, v.sku, v.price, v.price as selling_price, v.cost_price, v.tracking_mode, v.barcode, v.barcode_type,
+  v.gtin, v.mpn, v.condition, v.weight_grams, v.dimensions_cm, coalesce(t.stock, 0) as stock, coalesce(t.threshold, 0) as threshold,
+  p.category_id, c.name as category_name, p.subcategory_id, s.name as subcategory_name, p.brand, p.description, p.image,
+  coalesce((select m.url from product_media m where m.product_id = p.id and m.variant_id is null and m.is_primary
+    order by m.created_at desc limit 1), p.image) as primary_media_url,
+  p.tags, p.is_online_enabled, p.online_name, p.online_description, p.online_price, p.online_sale_price, p.featured,
+  p.seo_title, p.seo_description, p.seo_keywords, p.google_product_category, p.meta_product_category, p.created_at
+from products p
+join product_variants v on v.store_id = p.store_id and v.product_id = p.id and v.deleted_at is null
+left join inventory_tracking t on t.variant_id = v.id
+left join categories c on c.id = p.category_id
+left join subcategories s on s.id = p.subcategory_id and s.deleted_at is null
+where p.deleted_at is null;
+
+create view pos_inventory_view with (security_invoker = true) as
+select store_id, product_id, variant_id, category_name, selling_price, stock, threshold from inventory_view where is_active;
+
+/** What the online store sells, at the price in force there. */
+create view online_inventory_view with (security_invoker = true) as
+select store_id, product_id, variant_id, is_default, coalesce(online_name, name) as name, variant_name, sku, price, online_price, online_sale_price,
+  app.online_price(price, online_price, online_sale_price) as selling_price, stock, category_id, category_name, image, primary_media_url
+from inventory_view where is_active and is_online_enabled;
+
+grant select on inventory_view, pos_inventory_view, online_inventory_view to authenticated, service_role;
+select app.view_key(view, key, target) from unnest('{inventory_view,online_inventory_view}'::regclass[]) view,
+  (values ('product_id', 'products'::regclass), ('variant_id', 'product_variants'), ('category_id', 'categories')) keys (key, target);
+select app.view_key('inventory_view', 'subcategory_id', 'subcategories');
+select app.always('inventory_view', 'id', 'product_id', 'variant_id', 'store_id', 'name', 'sku', 'price', 'selling_price', 'stock', 'threshold',
+  'has_variants', 'is_active', 'created_at');
+select app.always('pos_inventory_view', 'store_id', 'product_id', 'variant_id', 'selling_price', 'stock', 'threshold');
+select app.always('online_inventory_view', 'store_id', 'product_id', 'variant_id', 'name', 'sku', 'price', 'selling_price', 'stock');
+
 -- == procedures ==
 
 /** The stock of a variant whose units have their own codes is the number of its available units. */

@@ -207,12 +207,9 @@ create table deployment_config (
   feature_overrides jsonb not null default '{}',
   branding jsonb not null default '{}'
 );
+comment on column deployment_config.mode is '{"standard" | "marketplace" | "supplier"}';
 comment on column deployment_config.feature_overrides is '{Record<string, boolean>}';
-
-comment on column deployment_config.feature_overrides is '{Record<string, boolean>}';
-comment on column roles.permissions is '{string[]}';
-comment on column user_stores.permissions is '{string[]}';
-comment on column users.permissions is '{string[]}';
+comment on column deployment_config.branding is '{Record<string, string>}';
 
 -- == keys and row rules ==
 

@@ -3,7 +3,7 @@ import { FunctionsClient } from '@supabase/functions-js'
 import { PostgrestClient } from '@supabase/postgrest-js'
 import type { Database } from '@/foundation/database'
 import { namespacedKey, storageNamespace } from '@/foundation/local-storage'
-import type { PendingProcedures } from '@/foundation/pending-procedures'
+import type { Procedures } from '@/foundation/pending-procedures'
 import { retryOnRateLimit } from '@/foundation/rate-limit'
 import { desktopSessionStorage, phoneSessionStorage } from '@/foundation/session-storage'
 import { settings } from '@/foundation/settings'
@@ -63,9 +63,7 @@ export function escapeOrTerm(value: string | null | undefined): string {
 }
 
 interface Schema extends Omit<Database, 'public'> {
-  public: Omit<Database['public'], 'Functions'> & {
-    Functions: Database['public']['Functions'] & PendingProcedures
-  }
+  public: Omit<Database['public'], 'Functions'> & { Functions: Procedures }
 }
 
 const SESSION_STORAGE = { phone: phoneSessionStorage, desktop: desktopSessionStorage, browser: undefined }

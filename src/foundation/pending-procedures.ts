@@ -1,9 +1,17 @@
+import type { AgencyBranding } from '@/foundation/branding'
 import type { Database, Json } from '@/foundation/database'
 import type { Store } from '@/foundation/records'
 
 type Text = string | null
 
-/** Procedures that the schema is about to bring; each falls away here as soon as the schema has it. */
+export interface CurrencyRegion {
+  name: string
+  display_name: string
+  short_name: string
+  geometry: { type: 'Polygon' | 'MultiPolygon'; coordinates: Json[] }
+}
+
+/** Procedures that the schema is about to bring. */
 interface Pending {
   close_operator_sessions: { Args: { p_user_id: Text }; Returns: undefined }
   create_owner_store: {
@@ -39,17 +47,62 @@ interface Pending {
     }
     Returns: undefined
   }
-  provision_store_defaults: {
-    Args: { p_store_id: Text; p_owner_id: Text; p_business_type: Text; p_country: Text }
-    Returns: undefined
-  }
+  resolve_branding: { Args: { p_host: Text }; Returns: AgencyBranding | null }
   resolve_store_logo: {
     Args: { p_store_id: Text; p_placement: Text }
     Returns: { url: Text; usage_note: Text } | null
   }
+  list_user_invitations: {
+    Args: { p_store_id: Text }
+    Returns: {
+      id: string
+      email: string
+      role: string
+      status: string
+      created_at: string
+      accepted_at: Text
+      expires_at: Text
+    }[]
+  }
+  log_audit_event: {
+    Args: {
+      p_store_id: Text
+      p_action: Text
+      p_summary: Text
+      p_entity_type: Text
+      p_entity_id: Text
+      p_entity_label: Text
+      p_metadata: Json
+      p_source: Text
+    }
+    Returns: undefined
+  }
+  ensure_store_currency: {
+    Args: {
+      p_store_id: Text
+      p_currency_code: Text
+      p_currency_name: Text
+      p_currency_symbol: Text
+      p_exchange_rate: number | null
+      p_is_auto_conversion: boolean | null
+      p_auto_conversion_rate: number | null
+      p_is_default: boolean | null
+      p_is_active: boolean | null
+    }
+    Returns: undefined
+  }
+  get_currency_regions: {
+    Args: { p_store_id: Text; p_currency_code: Text }
+    Returns: CurrencyRegion[]
+  }
+  set_currency_regions: {
+    Args: { p_store_id: Text; p_currency_code: Text; p_regions: CurrencyRegion[] }
+    Returns: undefined
+  }
+  set_fallback_currency: { Args: { p_store_id: Text; p_currency_code: Text }; Returns: undefined }
+  write_store_hmac_secret: { Args: { p_secret: Text; p_name: Text }; Returns: string }
   set_super_admin_context: { Args: Record<PropertyKey, never>; Returns: undefined }
 }
 
-type Known = Database['public']['Functions']
-
-export type PendingProcedures = Omit<Pending, keyof Known>
+// A mapped type, since an interface is no schema to the client.
+export type Procedures = Omit<Database['public']['Functions'], keyof Pending> & Pick<Pending, keyof Pending>
