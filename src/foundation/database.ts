@@ -13,7 +13,7 @@ export interface Database {
       }
       ad_bookings: {
         Row: { amount_paid: number | null; budget: number | null; currency: string; ends_at: string; environment: string; id: string; merchant_store_id: string; pricing_model: string; slot_id: string; spent: number | null; starts_at: string; status: string; unit_rate: number }
-        Insert: { amount_paid?: number | null; budget?: number | null; currency: string; ends_at: string; environment?: string; id: string; merchant_store_id: string; pricing_model: string; slot_id: string; spent?: number | null; starts_at: string; status: string; unit_rate: number }
+        Insert: { amount_paid?: number | null; budget?: number | null; currency: string; ends_at: string; environment?: string; id?: string; merchant_store_id: string; pricing_model: string; slot_id: string; spent?: number | null; starts_at: string; status: string; unit_rate: number }
         Update: { amount_paid?: number | null; budget?: number | null; currency?: string; ends_at?: string; environment?: string; id?: string; merchant_store_id?: string; pricing_model?: string; slot_id?: string; spent?: number | null; starts_at?: string; status?: string; unit_rate?: number }
         Relationships: [{ foreignKeyName: 'ad_bookings_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'ad_bookings_slot_id_fkey'; columns: ["slot_id"]; isOneToOne: false; referencedRelation: 'ad_slots'; referencedColumns: ["id"] }]
       }
@@ -216,9 +216,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'agency_workflow_defaults_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       ai_action_proposals: {
-        Row: { created_at: string | null; environment: string; id: string; rationale: string | null; status: string | null; store_id: string; target_id: string | null; target_table: string | null }
-        Insert: { created_at?: string | null; environment?: string; id?: string; rationale?: string | null; status?: string | null; store_id: string; target_id?: string | null; target_table?: string | null }
-        Update: { created_at?: string | null; environment?: string; id?: string; rationale?: string | null; status?: string | null; store_id?: string; target_id?: string | null; target_table?: string | null }
+        Row: { created_at: string; environment: string; id: string; rationale: string | null; status: string | null; store_id: string; target_id: string | null; target_table: string | null }
+        Insert: { created_at?: string; environment?: string; id?: string; rationale?: string | null; status?: string | null; store_id: string; target_id?: string | null; target_table?: string | null }
+        Update: { created_at?: string; environment?: string; id?: string; rationale?: string | null; status?: string | null; store_id?: string; target_id?: string | null; target_table?: string | null }
         Relationships: [{ foreignKeyName: 'ai_action_proposals_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       analytics_daily: {
@@ -252,9 +252,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'assistant_conversations_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       assistant_messages: {
-        Row: { actions: Json | null; charts: Json | null; citations: Json | null; content: string; conversation_id: string; created_at: string; environment: string; id: string; role: string; seq: number; store_id: string }
-        Insert: { actions?: Json | null; charts?: Json | null; citations?: Json | null; content: string; conversation_id: string; created_at?: string; environment?: string; id?: string; role: string; seq: number; store_id: string }
-        Update: { actions?: Json | null; charts?: Json | null; citations?: Json | null; content?: string; conversation_id?: string; created_at?: string; environment?: string; id?: string; role?: string; seq?: number; store_id?: string }
+        Row: { actions: Json | null; charts: {
+  id: string; kind: string; title: string; subtitle?: string; xKey: string; series: { key: string; label: string }[]
+  rows: Record<string, string | number | null>[]; valueFormat?: string; currency?: string }[] | null; citations: Json | null; content: string; conversation_id: string; created_at: string; environment: string; id: string; role: string; seq: number; store_id: string }
+        Insert: { actions?: Json | null; charts?: {
+  id: string; kind: string; title: string; subtitle?: string; xKey: string; series: { key: string; label: string }[]
+  rows: Record<string, string | number | null>[]; valueFormat?: string; currency?: string }[] | null; citations?: Json | null; content: string; conversation_id: string; created_at?: string; environment?: string; id?: string; role: string; seq: number; store_id: string }
+        Update: { actions?: Json | null; charts?: {
+  id: string; kind: string; title: string; subtitle?: string; xKey: string; series: { key: string; label: string }[]
+  rows: Record<string, string | number | null>[]; valueFormat?: string; currency?: string }[] | null; citations?: Json | null; content?: string; conversation_id?: string; created_at?: string; environment?: string; id?: string; role?: string; seq?: number; store_id?: string }
         Relationships: [{ foreignKeyName: 'assistant_messages_conversation_id_fkey'; columns: ["conversation_id"]; isOneToOne: false; referencedRelation: 'assistant_conversations'; referencedColumns: ["id"] }, { foreignKeyName: 'assistant_messages_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       audit_log: {
@@ -264,15 +270,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'audit_log_actor_id_fkey'; columns: ["actor_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'audit_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       automation_workflow_runs: {
-        Row: { basis: Json | null; created_at: string | null; environment: string; error: string | null; id: string; outcome: string | null; store_id: string; summary: string | null; workflow_id: string }
-        Insert: { basis?: Json | null; created_at?: string | null; environment?: string; error?: string | null; id?: string; outcome?: string | null; store_id: string; summary?: string | null; workflow_id: string }
-        Update: { basis?: Json | null; created_at?: string | null; environment?: string; error?: string | null; id?: string; outcome?: string | null; store_id?: string; summary?: string | null; workflow_id?: string }
+        Row: { basis: Json | null; created_at: string; environment: string; error: string | null; id: string; outcome: string | null; store_id: string; summary: string | null; workflow_id: string }
+        Insert: { basis?: Json | null; created_at?: string; environment?: string; error?: string | null; id?: string; outcome?: string | null; store_id: string; summary?: string | null; workflow_id: string }
+        Update: { basis?: Json | null; created_at?: string; environment?: string; error?: string | null; id?: string; outcome?: string | null; store_id?: string; summary?: string | null; workflow_id?: string }
         Relationships: [{ foreignKeyName: 'automation_workflow_runs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'automation_workflow_runs_workflow_id_fkey'; columns: ["workflow_id"]; isOneToOne: false; referencedRelation: 'automation_workflows'; referencedColumns: ["id"] }]
       }
       automation_workflows: {
-        Row: { action: Json | null; authored_by: string | null; cadence: string | null; condition: Json | null; consecutive_failures: number | null; created_at: string | null; description: string | null; enabled: boolean | null; environment: string; id: string; interval_hours: number | null; last_action_at: string | null; last_evaluated_at: string | null; name: string; paused_by: string | null; paused_reason: string | null; runs_acted: number | null; runs_total: number | null; store_id: string; template_key: string; updated_at: string | null }
-        Insert: { action?: Json | null; authored_by?: string | null; cadence?: string | null; condition?: Json | null; consecutive_failures?: number | null; created_at?: string | null; description?: string | null; enabled?: boolean | null; environment?: string; id?: string; interval_hours?: number | null; last_action_at?: string | null; last_evaluated_at?: string | null; name: string; paused_by?: string | null; paused_reason?: string | null; runs_acted?: number | null; runs_total?: number | null; store_id: string; template_key: string; updated_at?: string | null }
-        Update: { action?: Json | null; authored_by?: string | null; cadence?: string | null; condition?: Json | null; consecutive_failures?: number | null; created_at?: string | null; description?: string | null; enabled?: boolean | null; environment?: string; id?: string; interval_hours?: number | null; last_action_at?: string | null; last_evaluated_at?: string | null; name?: string; paused_by?: string | null; paused_reason?: string | null; runs_acted?: number | null; runs_total?: number | null; store_id?: string; template_key?: string; updated_at?: string | null }
+        Row: { action: Json | null; authored_by: string | null; cadence: string | null; condition: Json | null; consecutive_failures: number | null; created_at: string; description: string | null; enabled: boolean | null; environment: string; id: string; interval_hours: number | null; last_action_at: string | null; last_evaluated_at: string | null; name: string; paused_by: string | null; paused_reason: string | null; runs_acted: number | null; runs_total: number | null; store_id: string; template_key: string; updated_at: string | null }
+        Insert: { action?: Json | null; authored_by?: string | null; cadence?: string | null; condition?: Json | null; consecutive_failures?: number | null; created_at?: string; description?: string | null; enabled?: boolean | null; environment?: string; id?: string; interval_hours?: number | null; last_action_at?: string | null; last_evaluated_at?: string | null; name: string; paused_by?: string | null; paused_reason?: string | null; runs_acted?: number | null; runs_total?: number | null; store_id: string; template_key: string; updated_at?: string | null }
+        Update: { action?: Json | null; authored_by?: string | null; cadence?: string | null; condition?: Json | null; consecutive_failures?: number | null; created_at?: string; description?: string | null; enabled?: boolean | null; environment?: string; id?: string; interval_hours?: number | null; last_action_at?: string | null; last_evaluated_at?: string | null; name?: string; paused_by?: string | null; paused_reason?: string | null; runs_acted?: number | null; runs_total?: number | null; store_id?: string; template_key?: string; updated_at?: string | null }
         Relationships: [{ foreignKeyName: 'automation_workflows_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       avalara_tax_code_map: {
@@ -318,9 +324,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'b2b_catalog_assignments_business_unit_id_fkey'; columns: ["business_unit_id"]; isOneToOne: false; referencedRelation: 'b2b_business_units'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_assignments_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_assignments_catalog_id_fkey'; columns: ["catalog_id"]; isOneToOne: false; referencedRelation: 'b2b_catalogs'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_assignments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       b2b_catalog_items: {
-        Row: { catalog_id: string; created_at: string | null; environment: string; id: string; store_id: string; variant_id: string }
-        Insert: { catalog_id: string; created_at?: string | null; environment?: string; id?: string; store_id: string; variant_id: string }
-        Update: { catalog_id?: string; created_at?: string | null; environment?: string; id?: string; store_id?: string; variant_id?: string }
+        Row: { catalog_id: string; created_at: string; environment: string; id: string; store_id: string; variant_id: string }
+        Insert: { catalog_id: string; created_at?: string; environment?: string; id?: string; store_id: string; variant_id: string }
+        Update: { catalog_id?: string; created_at?: string; environment?: string; id?: string; store_id?: string; variant_id?: string }
         Relationships: [{ foreignKeyName: 'b2b_catalog_items_catalog_id_fkey'; columns: ["catalog_id"]; isOneToOne: false; referencedRelation: 'b2b_catalogs'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_items_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
       }
       b2b_catalogs: {
@@ -397,7 +403,7 @@ export interface Database {
       }
       b2b_supplier_invites: {
         Row: { applicant_email: string; created_at: string; expires_at: string; id: string; last_sent_at: string | null; sent_count: number; status: string }
-        Insert: { applicant_email: string; created_at?: string; expires_at: string; id: string; last_sent_at?: string | null; sent_count?: number; status?: string }
+        Insert: { applicant_email: string; created_at?: string; expires_at: string; id?: string; last_sent_at?: string | null; sent_count?: number; status?: string }
         Update: { applicant_email?: string; created_at?: string; expires_at?: string; id?: string; last_sent_at?: string | null; sent_count?: number; status?: string }
         Relationships: []
       }
@@ -445,14 +451,14 @@ export interface Database {
       }
       channel_item_status: {
         Row: { channel_id: string | null; environment: string; id: string; last_checked_at: string | null; provider: string | null; reasons: Json | null; sku: string | null; state: string | null; store_id: string | null }
-        Insert: { channel_id?: string | null; environment?: string; id: string; last_checked_at?: string | null; provider?: string | null; reasons?: Json | null; sku?: string | null; state?: string | null; store_id?: string | null }
+        Insert: { channel_id?: string | null; environment?: string; id?: string; last_checked_at?: string | null; provider?: string | null; reasons?: Json | null; sku?: string | null; state?: string | null; store_id?: string | null }
         Update: { channel_id?: string | null; environment?: string; id?: string; last_checked_at?: string | null; provider?: string | null; reasons?: Json | null; sku?: string | null; state?: string | null; store_id?: string | null }
         Relationships: [{ foreignKeyName: 'channel_item_status_channel_id_fkey'; columns: ["channel_id"]; isOneToOne: false; referencedRelation: 'sales_channels'; referencedColumns: ["id"] }, { foreignKeyName: 'channel_item_status_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       channel_sync_logs: {
-        Row: { created_at: string | null; environment: string; errors: Json | null; id: string; items_pushed: number | null; items_rejected: number | null; items_total: number | null; provider: string | null; status: string | null; store_id: string | null; trigger: string | null }
-        Insert: { created_at?: string | null; environment?: string; errors?: Json | null; id: string; items_pushed?: number | null; items_rejected?: number | null; items_total?: number | null; provider?: string | null; status?: string | null; store_id?: string | null; trigger?: string | null }
-        Update: { created_at?: string | null; environment?: string; errors?: Json | null; id?: string; items_pushed?: number | null; items_rejected?: number | null; items_total?: number | null; provider?: string | null; status?: string | null; store_id?: string | null; trigger?: string | null }
+        Row: { created_at: string; environment: string; errors: Json | null; id: string; items_pushed: number | null; items_rejected: number | null; items_total: number | null; provider: string | null; status: string | null; store_id: string | null; trigger: string | null }
+        Insert: { created_at?: string; environment?: string; errors?: Json | null; id?: string; items_pushed?: number | null; items_rejected?: number | null; items_total?: number | null; provider?: string | null; status?: string | null; store_id?: string | null; trigger?: string | null }
+        Update: { created_at?: string; environment?: string; errors?: Json | null; id?: string; items_pushed?: number | null; items_rejected?: number | null; items_total?: number | null; provider?: string | null; status?: string | null; store_id?: string | null; trigger?: string | null }
         Relationships: [{ foreignKeyName: 'channel_sync_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       chart_of_accounts: {
@@ -468,9 +474,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'cms_categories_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cms_lookbooks: {
-        Row: { created_at: string | null; deleted_at: string | null; description: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; images: Json | null; published_at: string | null; slug: string; status: string | null; store_id: string; title: string }
-        Insert: { created_at?: string | null; deleted_at?: string | null; description?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; images?: Json | null; published_at?: string | null; slug: string; status?: string | null; store_id: string; title: string }
-        Update: { created_at?: string | null; deleted_at?: string | null; description?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; images?: Json | null; published_at?: string | null; slug?: string; status?: string | null; store_id?: string; title?: string }
+        Row: { created_at: string; deleted_at: string | null; description: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; images: Json | null; published_at: string | null; slug: string; status: string | null; store_id: string; title: string }
+        Insert: { created_at?: string; deleted_at?: string | null; description?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; images?: Json | null; published_at?: string | null; slug: string; status?: string | null; store_id: string; title: string }
+        Update: { created_at?: string; deleted_at?: string | null; description?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; images?: Json | null; published_at?: string | null; slug?: string; status?: string | null; store_id?: string; title?: string }
         Relationships: [{ foreignKeyName: 'cms_lookbooks_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cms_post_lookbooks: {
@@ -486,9 +492,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'cms_post_products_post_id_fkey'; columns: ["post_id"]; isOneToOne: false; referencedRelation: 'cms_posts'; referencedColumns: ["id"] }, { foreignKeyName: 'cms_post_products_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }]
       }
       cms_posts: {
-        Row: { author_id: string | null; author_type: string | null; category_id: string | null; content: Json | null; created_at: string | null; deleted_at: string | null; excerpt: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; published_at: string | null; scheduled_at: string | null; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; slug: string; status: string | null; store_id: string; title: string; updated_at: string | null; view_count: number | null }
-        Insert: { author_id?: string | null; author_type?: string | null; category_id?: string | null; content?: Json | null; created_at?: string | null; deleted_at?: string | null; excerpt?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; published_at?: string | null; scheduled_at?: string | null; seo_description?: string | null; seo_keywords?: string[] | null; seo_title?: string | null; slug: string; status?: string | null; store_id: string; title: string; updated_at?: string | null; view_count?: number | null }
-        Update: { author_id?: string | null; author_type?: string | null; category_id?: string | null; content?: Json | null; created_at?: string | null; deleted_at?: string | null; excerpt?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; published_at?: string | null; scheduled_at?: string | null; seo_description?: string | null; seo_keywords?: string[] | null; seo_title?: string | null; slug?: string; status?: string | null; store_id?: string; title?: string; updated_at?: string | null; view_count?: number | null }
+        Row: { author_id: string | null; author_type: string | null; category_id: string | null; content: Json | null; created_at: string; deleted_at: string | null; excerpt: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; published_at: string | null; scheduled_at: string | null; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; slug: string; status: string | null; store_id: string; title: string; updated_at: string | null; view_count: number | null }
+        Insert: { author_id?: string | null; author_type?: string | null; category_id?: string | null; content?: Json | null; created_at?: string; deleted_at?: string | null; excerpt?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; published_at?: string | null; scheduled_at?: string | null; seo_description?: string | null; seo_keywords?: string[] | null; seo_title?: string | null; slug: string; status?: string | null; store_id: string; title: string; updated_at?: string | null; view_count?: number | null }
+        Update: { author_id?: string | null; author_type?: string | null; category_id?: string | null; content?: Json | null; created_at?: string; deleted_at?: string | null; excerpt?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; published_at?: string | null; scheduled_at?: string | null; seo_description?: string | null; seo_keywords?: string[] | null; seo_title?: string | null; slug?: string; status?: string | null; store_id?: string; title?: string; updated_at?: string | null; view_count?: number | null }
         Relationships: [{ foreignKeyName: 'cms_posts_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'cms_categories'; referencedColumns: ["id"] }, { foreignKeyName: 'cms_posts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cms_settings: {
@@ -594,20 +600,20 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'delivery_zones_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       deployment_config: {
-        Row: { branding: Json; feature_overrides: Record<string, boolean>; id: number; mode: string }
-        Insert: { branding?: Json; feature_overrides?: Record<string, boolean>; id?: number; mode?: string }
-        Update: { branding?: Json; feature_overrides?: Record<string, boolean>; id?: number; mode?: string }
+        Row: { branding: Record<string, string>; feature_overrides: Record<string, boolean>; id: number; mode: "standard" | "marketplace" | "supplier" }
+        Insert: { branding?: Record<string, string>; feature_overrides?: Record<string, boolean>; id?: number; mode?: "standard" | "marketplace" | "supplier" }
+        Update: { branding?: Record<string, string>; feature_overrides?: Record<string, boolean>; id?: number; mode?: "standard" | "marketplace" | "supplier" }
         Relationships: []
       }
       ecommerce_inquiries: {
-        Row: { attachments: Json | null; created_at: string | null; customer_email: string | null; customer_id: string | null; customer_name: string | null; customer_phone: string | null; environment: string; id: string; inquiry_type: string | null; message: string | null; order_id: string | null; priority: string | null; product_id: string | null; status: string | null; subject: string | null; updated_at: string | null }
-        Insert: { attachments?: Json | null; created_at?: string | null; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; environment?: string; id: string; inquiry_type?: string | null; message?: string | null; order_id?: string | null; priority?: string | null; product_id?: string | null; status?: string | null; subject?: string | null; updated_at?: string | null }
-        Update: { attachments?: Json | null; created_at?: string | null; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; environment?: string; id?: string; inquiry_type?: string | null; message?: string | null; order_id?: string | null; priority?: string | null; product_id?: string | null; status?: string | null; subject?: string | null; updated_at?: string | null }
+        Row: { attachments: Json | null; created_at: string; customer_email: string | null; customer_id: string | null; customer_name: string | null; customer_phone: string | null; environment: string; id: string; inquiry_type: string | null; message: string | null; order_id: string | null; priority: string | null; product_id: string | null; status: string | null; subject: string | null; updated_at: string | null }
+        Insert: { attachments?: Json | null; created_at?: string; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; environment?: string; id?: string; inquiry_type?: string | null; message?: string | null; order_id?: string | null; priority?: string | null; product_id?: string | null; status?: string | null; subject?: string | null; updated_at?: string | null }
+        Update: { attachments?: Json | null; created_at?: string; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; environment?: string; id?: string; inquiry_type?: string | null; message?: string | null; order_id?: string | null; priority?: string | null; product_id?: string | null; status?: string | null; subject?: string | null; updated_at?: string | null }
         Relationships: []
       }
       ecommerce_message_feedback: {
         Row: { environment: string; id: string; rating: number; thread_id: string }
-        Insert: { environment?: string; id: string; rating: number; thread_id: string }
+        Insert: { environment?: string; id?: string; rating: number; thread_id: string }
         Update: { environment?: string; id?: string; rating?: number; thread_id?: string }
         Relationships: [{ foreignKeyName: 'ecommerce_message_feedback_thread_id_fkey'; columns: ["thread_id"]; isOneToOne: false; referencedRelation: 'ecommerce_message_threads'; referencedColumns: ["id"] }]
       }
@@ -624,9 +630,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'ecommerce_messages_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'ecommerce_messages_thread_id_fkey'; columns: ["thread_id"]; isOneToOne: false; referencedRelation: 'ecommerce_message_threads'; referencedColumns: ["id"] }]
       }
       ecommerce_notifications: {
-        Row: { channels: string[] | null; created_at: string | null; environment: string; id: string; is_read: boolean | null; read_at: string | null; recipient_id: string; recipient_type: string; updated_at: string | null }
-        Insert: { channels?: string[] | null; created_at?: string | null; environment?: string; id: string; is_read?: boolean | null; read_at?: string | null; recipient_id: string; recipient_type: string; updated_at?: string | null }
-        Update: { channels?: string[] | null; created_at?: string | null; environment?: string; id?: string; is_read?: boolean | null; read_at?: string | null; recipient_id?: string; recipient_type?: string; updated_at?: string | null }
+        Row: { channels: string[] | null; created_at: string; environment: string; id: string; is_read: boolean | null; read_at: string | null; recipient_id: string; recipient_type: string; updated_at: string | null }
+        Insert: { channels?: string[] | null; created_at?: string; environment?: string; id?: string; is_read?: boolean | null; read_at?: string | null; recipient_id: string; recipient_type: string; updated_at?: string | null }
+        Update: { channels?: string[] | null; created_at?: string; environment?: string; id?: string; is_read?: boolean | null; read_at?: string | null; recipient_id?: string; recipient_type?: string; updated_at?: string | null }
         Relationships: []
       }
       expense_categories: {
@@ -654,9 +660,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'extension_audit_findings_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       extension_runs: {
-        Row: { created_at: string | null; duration_ms: number | null; environment: string; error: string | null; extension_id: string | null; id: string; log: Json | null; output: Json | null; status: string | null; trigger: string | null }
-        Insert: { created_at?: string | null; duration_ms?: number | null; environment?: string; error?: string | null; extension_id?: string | null; id: string; log?: Json | null; output?: Json | null; status?: string | null; trigger?: string | null }
-        Update: { created_at?: string | null; duration_ms?: number | null; environment?: string; error?: string | null; extension_id?: string | null; id?: string; log?: Json | null; output?: Json | null; status?: string | null; trigger?: string | null }
+        Row: { created_at: string; duration_ms: number | null; environment: string; error: string | null; extension_id: string | null; id: string; log: Json | null; output: Json | null; status: string | null; trigger: string | null }
+        Insert: { created_at?: string; duration_ms?: number | null; environment?: string; error?: string | null; extension_id?: string | null; id?: string; log?: Json | null; output?: Json | null; status?: string | null; trigger?: string | null }
+        Update: { created_at?: string; duration_ms?: number | null; environment?: string; error?: string | null; extension_id?: string | null; id?: string; log?: Json | null; output?: Json | null; status?: string | null; trigger?: string | null }
         Relationships: [{ foreignKeyName: 'extension_runs_extension_id_fkey'; columns: ["extension_id"]; isOneToOne: false; referencedRelation: 'merchant_extensions'; referencedColumns: ["id"] }]
       }
       extension_usage: {
@@ -690,9 +696,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'integration_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       inventory_sync_log: {
-        Row: { channel: string | null; created_at: string | null; delta: number | null; direction: string | null; id: string; note: string | null; origin: string | null; resulting_stock: number | null; store_id: string | null; variant_id: string | null }
-        Insert: { channel?: string | null; created_at?: string | null; delta?: number | null; direction?: string | null; id: string; note?: string | null; origin?: string | null; resulting_stock?: number | null; store_id?: string | null; variant_id?: string | null }
-        Update: { channel?: string | null; created_at?: string | null; delta?: number | null; direction?: string | null; id?: string; note?: string | null; origin?: string | null; resulting_stock?: number | null; store_id?: string | null; variant_id?: string | null }
+        Row: { channel: string | null; created_at: string; delta: number | null; direction: string | null; id: string; note: string | null; origin: string | null; resulting_stock: number | null; store_id: string | null; variant_id: string | null }
+        Insert: { channel?: string | null; created_at?: string; delta?: number | null; direction?: string | null; id?: string; note?: string | null; origin?: string | null; resulting_stock?: number | null; store_id?: string | null; variant_id?: string | null }
+        Update: { channel?: string | null; created_at?: string; delta?: number | null; direction?: string | null; id?: string; note?: string | null; origin?: string | null; resulting_stock?: number | null; store_id?: string | null; variant_id?: string | null }
         Relationships: [{ foreignKeyName: 'inventory_sync_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_sync_log_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
       }
       inventory_tracking: {
@@ -817,20 +823,20 @@ export interface Database {
       }
       merchant_extensions: {
         Row: { code: string | null; definition: Json | null; disabled_reason: string | null; enabled: boolean; endpoint_secret_vault_id: string | null; endpoint_url: string | null; environment: string; execution: string; fail_mode: string | null; id: string; is_sync: boolean; kind: string; manifest: Json | null; name: string; provides: string | null; secret_refs: Json | null; store_id: string; tier: string; timeout_ms: number | null; trigger_event: string | null }
-        Insert: { code?: string | null; definition?: Json | null; disabled_reason?: string | null; enabled: boolean; endpoint_secret_vault_id?: string | null; endpoint_url?: string | null; environment?: string; execution: string; fail_mode?: string | null; id: string; is_sync: boolean; kind: string; manifest?: Json | null; name: string; provides?: string | null; secret_refs?: Json | null; store_id: string; tier: string; timeout_ms?: number | null; trigger_event?: string | null }
+        Insert: { code?: string | null; definition?: Json | null; disabled_reason?: string | null; enabled: boolean; endpoint_secret_vault_id?: string | null; endpoint_url?: string | null; environment?: string; execution: string; fail_mode?: string | null; id?: string; is_sync: boolean; kind: string; manifest?: Json | null; name: string; provides?: string | null; secret_refs?: Json | null; store_id: string; tier: string; timeout_ms?: number | null; trigger_event?: string | null }
         Update: { code?: string | null; definition?: Json | null; disabled_reason?: string | null; enabled?: boolean; endpoint_secret_vault_id?: string | null; endpoint_url?: string | null; environment?: string; execution?: string; fail_mode?: string | null; id?: string; is_sync?: boolean; kind?: string; manifest?: Json | null; name?: string; provides?: string | null; secret_refs?: Json | null; store_id?: string; tier?: string; timeout_ms?: number | null; trigger_event?: string | null }
         Relationships: [{ foreignKeyName: 'merchant_extensions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       merchant_ingestion_logs: {
-        Row: { created_at: string | null; environment: string; errors: Json | null; format: string | null; id: string; rows_created: number | null; rows_failed: number | null; rows_skipped: number | null; rows_total: number | null; rows_updated: number | null; status: string | null; store_id: string | null; trigger: string | null }
-        Insert: { created_at?: string | null; environment?: string; errors?: Json | null; format?: string | null; id: string; rows_created?: number | null; rows_failed?: number | null; rows_skipped?: number | null; rows_total?: number | null; rows_updated?: number | null; status?: string | null; store_id?: string | null; trigger?: string | null }
-        Update: { created_at?: string | null; environment?: string; errors?: Json | null; format?: string | null; id?: string; rows_created?: number | null; rows_failed?: number | null; rows_skipped?: number | null; rows_total?: number | null; rows_updated?: number | null; status?: string | null; store_id?: string | null; trigger?: string | null }
+        Row: { created_at: string; environment: string; errors: Json | null; format: string | null; id: string; rows_created: number | null; rows_failed: number | null; rows_skipped: number | null; rows_total: number | null; rows_updated: number | null; status: string | null; store_id: string | null; trigger: string | null }
+        Insert: { created_at?: string; environment?: string; errors?: Json | null; format?: string | null; id?: string; rows_created?: number | null; rows_failed?: number | null; rows_skipped?: number | null; rows_total?: number | null; rows_updated?: number | null; status?: string | null; store_id?: string | null; trigger?: string | null }
+        Update: { created_at?: string; environment?: string; errors?: Json | null; format?: string | null; id?: string; rows_created?: number | null; rows_failed?: number | null; rows_skipped?: number | null; rows_total?: number | null; rows_updated?: number | null; status?: string | null; store_id?: string | null; trigger?: string | null }
         Relationships: [{ foreignKeyName: 'merchant_ingestion_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       merchant_ingestion_sources: {
-        Row: { auto_create_custom_fields: boolean | null; created_at: string | null; environment: string; feed_url: string | null; field_mapping: Json | null; field_ownership: Json | null; format: string | null; id: string; is_enabled: boolean | null; last_sync_at: string | null; last_sync_error: string | null; last_sync_status: string | null; name: string | null; needs_write_inventory: boolean | null; publish_on_import: boolean | null; source_type: string | null; store_id: string | null; sync_frequency_hours: number | null; synced_location_id: string | null; synced_location_name: string | null; update_strategy: string | null; updated_at: string | null }
-        Insert: { auto_create_custom_fields?: boolean | null; created_at?: string | null; environment?: string; feed_url?: string | null; field_mapping?: Json | null; field_ownership?: Json | null; format?: string | null; id?: string; is_enabled?: boolean | null; last_sync_at?: string | null; last_sync_error?: string | null; last_sync_status?: string | null; name?: string | null; needs_write_inventory?: boolean | null; publish_on_import?: boolean | null; source_type?: string | null; store_id?: string | null; sync_frequency_hours?: number | null; synced_location_id?: string | null; synced_location_name?: string | null; update_strategy?: string | null; updated_at?: string | null }
-        Update: { auto_create_custom_fields?: boolean | null; created_at?: string | null; environment?: string; feed_url?: string | null; field_mapping?: Json | null; field_ownership?: Json | null; format?: string | null; id?: string; is_enabled?: boolean | null; last_sync_at?: string | null; last_sync_error?: string | null; last_sync_status?: string | null; name?: string | null; needs_write_inventory?: boolean | null; publish_on_import?: boolean | null; source_type?: string | null; store_id?: string | null; sync_frequency_hours?: number | null; synced_location_id?: string | null; synced_location_name?: string | null; update_strategy?: string | null; updated_at?: string | null }
+        Row: { auto_create_custom_fields: boolean | null; created_at: string; environment: string; feed_url: string | null; field_mapping: Json | null; field_ownership: Json | null; format: string | null; id: string; is_enabled: boolean | null; last_sync_at: string | null; last_sync_error: string | null; last_sync_status: string | null; name: string | null; needs_write_inventory: boolean | null; publish_on_import: boolean | null; source_type: string | null; store_id: string | null; sync_frequency_hours: number | null; synced_location_id: string | null; synced_location_name: string | null; update_strategy: string | null; updated_at: string | null }
+        Insert: { auto_create_custom_fields?: boolean | null; created_at?: string; environment?: string; feed_url?: string | null; field_mapping?: Json | null; field_ownership?: Json | null; format?: string | null; id?: string; is_enabled?: boolean | null; last_sync_at?: string | null; last_sync_error?: string | null; last_sync_status?: string | null; name?: string | null; needs_write_inventory?: boolean | null; publish_on_import?: boolean | null; source_type?: string | null; store_id?: string | null; sync_frequency_hours?: number | null; synced_location_id?: string | null; synced_location_name?: string | null; update_strategy?: string | null; updated_at?: string | null }
+        Update: { auto_create_custom_fields?: boolean | null; created_at?: string; environment?: string; feed_url?: string | null; field_mapping?: Json | null; field_ownership?: Json | null; format?: string | null; id?: string; is_enabled?: boolean | null; last_sync_at?: string | null; last_sync_error?: string | null; last_sync_status?: string | null; name?: string | null; needs_write_inventory?: boolean | null; publish_on_import?: boolean | null; source_type?: string | null; store_id?: string | null; sync_frequency_hours?: number | null; synced_location_id?: string | null; synced_location_name?: string | null; update_strategy?: string | null; updated_at?: string | null }
         Relationships: [{ foreignKeyName: 'merchant_ingestion_sources_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       merchant_listing_items: {
@@ -894,9 +900,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'mv_connect_sessions_client_id_fkey'; columns: ["client_id"]; isOneToOne: false; referencedRelation: 'mv_connect_clients'; referencedColumns: ["client_id"] }, { foreignKeyName: 'mv_connect_sessions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       newsletter_subscribers: {
-        Row: { created_at: string | null; email: string; environment: string; id: string; klaviyo_synced_at: string | null; source: string | null; status: string | null; store_id: string; unsubscribed_at: string | null; updated_at: string | null }
-        Insert: { created_at?: string | null; email: string; environment?: string; id?: string; klaviyo_synced_at?: string | null; source?: string | null; status?: string | null; store_id: string; unsubscribed_at?: string | null; updated_at?: string | null }
-        Update: { created_at?: string | null; email?: string; environment?: string; id?: string; klaviyo_synced_at?: string | null; source?: string | null; status?: string | null; store_id?: string; unsubscribed_at?: string | null; updated_at?: string | null }
+        Row: { created_at: string; email: string; environment: string; id: string; klaviyo_synced_at: string | null; source: string | null; status: string | null; store_id: string; unsubscribed_at: string | null; updated_at: string | null }
+        Insert: { created_at?: string; email: string; environment?: string; id?: string; klaviyo_synced_at?: string | null; source?: string | null; status?: string | null; store_id: string; unsubscribed_at?: string | null; updated_at?: string | null }
+        Update: { created_at?: string; email?: string; environment?: string; id?: string; klaviyo_synced_at?: string | null; source?: string | null; status?: string | null; store_id?: string; unsubscribed_at?: string | null; updated_at?: string | null }
         Relationships: [{ foreignKeyName: 'newsletter_subscribers_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       online_order_items: {
@@ -909,7 +915,7 @@ export interface Database {
         Row: { accounting_completed_at: string | null; accounting_retry_count: number; accounting_status: string | null; attribution: Json | null; billing_address: Json | null; created_at: string; customer_email: string | null; customer_id: string | null; customer_name: string | null; customer_phone: string | null; delivered_at: string | null; discount_amount: number | null; environment: string; estimated_delivery: string | null; id: string; last_accounting_error: string | null; last_retry_at: string | null; marketplace_order_group_id: string | null; notes: string | null; order_date: string | null; order_number: string; order_status: string | null; paid_at: string | null; payment_method: string | null; payment_reference: string | null; payment_status: string | null; shipped_at: string | null; shipping_address: Json | null; shipping_amount: number | null; store_id: string; subtotal: number | null; tax_amount: number | null; tax_source: string | null; total_amount: number; tracking_number: string | null; updated_at: string | null }
         Insert: { accounting_completed_at?: string | null; accounting_retry_count?: number; accounting_status?: string | null; attribution?: Json | null; billing_address?: Json | null; created_at?: string; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; delivered_at?: string | null; discount_amount?: number | null; environment?: string; estimated_delivery?: string | null; id?: string; last_accounting_error?: string | null; last_retry_at?: string | null; marketplace_order_group_id?: string | null; notes?: string | null; order_date?: string | null; order_number: string; order_status?: string | null; paid_at?: string | null; payment_method?: string | null; payment_reference?: string | null; payment_status?: string | null; shipped_at?: string | null; shipping_address?: Json | null; shipping_amount?: number | null; store_id: string; subtotal?: number | null; tax_amount?: number | null; tax_source?: string | null; total_amount: number; tracking_number?: string | null; updated_at?: string | null }
         Update: { accounting_completed_at?: string | null; accounting_retry_count?: number; accounting_status?: string | null; attribution?: Json | null; billing_address?: Json | null; created_at?: string; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; delivered_at?: string | null; discount_amount?: number | null; environment?: string; estimated_delivery?: string | null; id?: string; last_accounting_error?: string | null; last_retry_at?: string | null; marketplace_order_group_id?: string | null; notes?: string | null; order_date?: string | null; order_number?: string; order_status?: string | null; paid_at?: string | null; payment_method?: string | null; payment_reference?: string | null; payment_status?: string | null; shipped_at?: string | null; shipping_address?: Json | null; shipping_amount?: number | null; store_id?: string; subtotal?: number | null; tax_amount?: number | null; tax_source?: string | null; total_amount?: number; tracking_number?: string | null; updated_at?: string | null }
-        Relationships: [{ foreignKeyName: 'online_orders_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'online_orders_marketplace_order_group_id_fkey'; columns: ["marketplace_order_group_id"]; isOneToOne: false; referencedRelation: 'marketplace_order_groups'; referencedColumns: ["id"] }, { foreignKeyName: 'online_orders_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'online_orders_marketplace_order_group_id_fkey'; columns: ["marketplace_order_group_id"]; isOneToOne: false; referencedRelation: 'marketplace_order_groups'; referencedColumns: ["id"] }, { foreignKeyName: 'online_orders_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       order_status_note_presets: {
         Row: { body: string; category_id: string | null; enabled: boolean | null; environment: string; id: string; is_system_template: boolean | null; name: string; send_message: boolean | null; store_id: string; subcategory_id: string | null; to_status: string; updated_at: string | null }
@@ -1068,9 +1074,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'sales_channels_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       search_rules: {
-        Row: { action: string; created_at: string | null; deleted_at: string | null; ends_on: string | null; id: string; is_active: boolean | null; match_type: string; note: string | null; priority: number | null; query_pattern: string; starts_on: string | null; store_id: string; target_product_ids: string[]; updated_at: string | null }
-        Insert: { action: string; created_at?: string | null; deleted_at?: string | null; ends_on?: string | null; id?: string; is_active?: boolean | null; match_type?: string; note?: string | null; priority?: number | null; query_pattern: string; starts_on?: string | null; store_id: string; target_product_ids: string[]; updated_at?: string | null }
-        Update: { action?: string; created_at?: string | null; deleted_at?: string | null; ends_on?: string | null; id?: string; is_active?: boolean | null; match_type?: string; note?: string | null; priority?: number | null; query_pattern?: string; starts_on?: string | null; store_id?: string; target_product_ids?: string[]; updated_at?: string | null }
+        Row: { action: string; created_at: string; deleted_at: string | null; ends_on: string | null; id: string; is_active: boolean | null; match_type: string; note: string | null; priority: number | null; query_pattern: string; starts_on: string | null; store_id: string; target_product_ids: string[]; updated_at: string | null }
+        Insert: { action: string; created_at?: string; deleted_at?: string | null; ends_on?: string | null; id?: string; is_active?: boolean | null; match_type?: string; note?: string | null; priority?: number | null; query_pattern: string; starts_on?: string | null; store_id: string; target_product_ids: string[]; updated_at?: string | null }
+        Update: { action?: string; created_at?: string; deleted_at?: string | null; ends_on?: string | null; id?: string; is_active?: boolean | null; match_type?: string; note?: string | null; priority?: number | null; query_pattern?: string; starts_on?: string | null; store_id?: string; target_product_ids?: string[]; updated_at?: string | null }
         Relationships: [{ foreignKeyName: 'search_rules_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       shopping_carts: {
@@ -1105,7 +1111,7 @@ export interface Database {
       }
       sourcing_suppliers: {
         Row: { contact_email: string | null; country: string | null; created_at: string; display_name: string; enlisted_by_operator: boolean; environment: string; id: string; kyb_documents: Json | null; legal_name: string | null; stripe_connect_account_id: string | null; transacted_order_count: number; verification_tier: string }
-        Insert: { contact_email?: string | null; country?: string | null; created_at?: string; display_name: string; enlisted_by_operator?: boolean; environment?: string; id: string; kyb_documents?: Json | null; legal_name?: string | null; stripe_connect_account_id?: string | null; transacted_order_count?: number; verification_tier?: string }
+        Insert: { contact_email?: string | null; country?: string | null; created_at?: string; display_name: string; enlisted_by_operator?: boolean; environment?: string; id?: string; kyb_documents?: Json | null; legal_name?: string | null; stripe_connect_account_id?: string | null; transacted_order_count?: number; verification_tier?: string }
         Update: { contact_email?: string | null; country?: string | null; created_at?: string; display_name?: string; enlisted_by_operator?: boolean; environment?: string; id?: string; kyb_documents?: Json | null; legal_name?: string | null; stripe_connect_account_id?: string | null; transacted_order_count?: number; verification_tier?: string }
         Relationships: []
       }
@@ -1122,9 +1128,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'specification_fields_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'specification_fields_template_id_fkey'; columns: ["template_id"]; isOneToOne: false; referencedRelation: 'specification_templates'; referencedColumns: ["id"] }]
       }
       specification_templates: {
-        Row: { category_id: string; created_at: string | null; created_by: string | null; deleted_at: string | null; description: string | null; id: string; is_active: boolean; is_system_template: boolean; name: string; store_id: string; template_schema: Json; updated_at: string | null; updated_by: string | null; version: number }
-        Insert: { category_id: string; created_at?: string | null; created_by?: string | null; deleted_at?: string | null; description?: string | null; id?: string; is_active?: boolean; is_system_template?: boolean; name: string; store_id: string; template_schema?: Json; updated_at?: string | null; updated_by?: string | null; version?: number }
-        Update: { category_id?: string; created_at?: string | null; created_by?: string | null; deleted_at?: string | null; description?: string | null; id?: string; is_active?: boolean; is_system_template?: boolean; name?: string; store_id?: string; template_schema?: Json; updated_at?: string | null; updated_by?: string | null; version?: number }
+        Row: { category_id: string; created_at: string; created_by: string | null; deleted_at: string | null; description: string | null; id: string; is_active: boolean; is_system_template: boolean; name: string; store_id: string; template_schema: Json; updated_at: string | null; updated_by: string | null; version: number }
+        Insert: { category_id: string; created_at?: string; created_by?: string | null; deleted_at?: string | null; description?: string | null; id?: string; is_active?: boolean; is_system_template?: boolean; name: string; store_id: string; template_schema?: Json; updated_at?: string | null; updated_by?: string | null; version?: number }
+        Update: { category_id?: string; created_at?: string; created_by?: string | null; deleted_at?: string | null; description?: string | null; id?: string; is_active?: boolean; is_system_template?: boolean; name?: string; store_id?: string; template_schema?: Json; updated_at?: string | null; updated_by?: string | null; version?: number }
         Relationships: [{ foreignKeyName: 'specification_templates_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'categories'; referencedColumns: ["id"] }, { foreignKeyName: 'specification_templates_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       status_incidents: {
@@ -1259,6 +1265,12 @@ export interface Database {
         Update: { created_at?: string; id?: string; record_id?: string | null; status?: string | null; store_id?: string; trigger_key?: string }
         Relationships: [{ foreignKeyName: 'transactional_notification_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
+      user_invitations: {
+        Row: { accepted_at: string | null; created_at: string; email: string; expires_at: string; id: string; link_hash: string; role: string; status: string; store_id: string }
+        Insert: { accepted_at?: string | null; created_at?: string; email: string; expires_at?: string; id?: string; link_hash: string; role: string; status?: string; store_id: string }
+        Update: { accepted_at?: string | null; created_at?: string; email?: string; expires_at?: string; id?: string; link_hash?: string; role?: string; status?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'user_invitations_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
       user_stores: {
         Row: { created_at: string; id: string; is_active: boolean; is_primary: boolean; permissions: string[] | null; role: string; store_id: string; updated_at: string | null; user_id: string }
         Insert: { created_at?: string; id?: string; is_active?: boolean; is_primary?: boolean; permissions?: string[] | null; role: string; store_id: string; updated_at?: string | null; user_id: string }
@@ -1301,8 +1313,36 @@ export interface Database {
         Row: { account_code: string | null; current_balance: number | null; store_id: string | null }
         Relationships: []
       }
+      cms_posts_view: {
+        Row: { author_avatar: string | null; author_id: string | null; author_name: string | null; author_type: string | null; category_id: string | null; category_name: string | null; content: Json | null; created_at: string; deleted_at: string | null; excerpt: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; product_count: number; published_at: string | null; scheduled_at: string | null; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; slug: string; status: string | null; store_id: string; title: string; updated_at: string | null; view_count: number | null }
+        Relationships: []
+      }
       general_ledger: {
         Row: { account_code: string | null; account_id: string | null; account_name: string | null; created_at: string | null; credit_amount: number | null; debit_amount: number | null; entry_date: string | null; entry_description: string | null; line_description: string | null; reference_type: string | null; running_balance: number | null; store_id: string | null }
+        Relationships: []
+      }
+      inventory_view: {
+        Row: { barcode: string | null; barcode_type: string | null; brand: string | null; category_id: string | null; category_name: string | null; condition: string | null; cost_price: number | null; created_at: string; description: string | null; dimensions_cm: string | null; featured: boolean | null; google_product_category: string | null; gtin: string | null; has_variants: boolean; id: string; image: string | null; is_active: boolean; is_default: boolean | null; is_online_enabled: boolean | null; meta_product_category: string | null; mpn: string | null; name: string; online_description: string | null; online_name: string | null; online_price: number | null; online_sale_price: number | null; price: number; primary_media_url: string | null; product_id: string; selling_price: number; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; sku: string; stock: number; store_id: string; subcategory_id: string | null; subcategory_name: string | null; tags: string[] | null; threshold: number; tracking_mode: string | null; variant_attributes: Json | null; variant_id: string; variant_name: string | null; weight_grams: number | null }
+        Relationships: [{ foreignKeyName: 'inventory_view_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'categories'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_view_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_view_subcategory_id_fkey'; columns: ["subcategory_id"]; isOneToOne: false; referencedRelation: 'subcategories'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_view_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
+      }
+      marketplace_products_view: {
+        Row: { available_stock: number; category_id: string | null; category_name: string | null; condition: string | null; discount_percentage: number; distance_meters: number | null; featured: boolean; featured_order: number | null; final_price: number; in_stock: boolean; is_default_variant: boolean; last_restocked: string | null; low_stock_alert: boolean | null; online_created_at: string | null; online_description: string | null; online_price: number; online_sale_price: number | null; product_brand: string | null; product_description: string | null; product_id: string; product_name: string; product_slug: string; sku: string; store_code: string; store_id: string; store_is_active: boolean | null; store_location: string | null; store_logo: string | null; store_name: string; subcategory_id: string | null; tags: string[] | null; variant_attributes: Json | null; variant_id: string; variant_image: string | null; variant_name: string | null }
+        Relationships: []
+      }
+      online_inventory_view: {
+        Row: { category_id: string | null; category_name: string | null; image: string | null; is_default: boolean | null; name: string; online_price: number | null; online_sale_price: number | null; price: number; primary_media_url: string | null; product_id: string; selling_price: number; sku: string; stock: number; store_id: string; variant_id: string; variant_name: string | null }
+        Relationships: [{ foreignKeyName: 'online_inventory_view_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'categories'; referencedColumns: ["id"] }, { foreignKeyName: 'online_inventory_view_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'online_inventory_view_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
+      }
+      online_product_sales_summary: {
+        Row: { product_id: string; store_id: string; total_quantity_sold: number; total_revenue: number }
+        Relationships: [{ foreignKeyName: 'online_product_sales_summary_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }]
+      }
+      pos_inventory_view: {
+        Row: { category_name: string | null; product_id: string; selling_price: number; stock: number; store_id: string; threshold: number; variant_id: string }
+        Relationships: []
+      }
+      product_reviews_summary: {
+        Row: { average_rating: number; environment: string; product_id: string; store_id: string; total_reviews: number }
         Relationships: []
       }
       trial_balance: {
@@ -1316,6 +1356,7 @@ export interface Database {
       create_journal_entry: { Args: { p_store_id: string | null; p_header: Json | null; p_lines: Json | null }; Returns: string }
       create_owner_store: { Args: { p_user_id: string | null; p_name: string | null; p_email: string | null; p_permissions: Json | null; p_store_name: string | null; p_store_code: string | null; p_business_type?: string | null; p_b2b_enabled?: boolean | null; p_vendor_type?: string | null; p_full_address?: string | null; p_phone?: string | null; p_description?: string | null; p_avatar?: string | null; p_country?: string | null; p_currency?: string | null; p_store_email?: string | null; p_agency_id?: string | null }; Returns: Database['public']['Tables']['stores']['Row'] }
       find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: ({ id: string | null; name: string | null; email: string | null; role: string | null; status: string | null })[] }
+      list_user_invitations: { Args: { p_store_id: string | null }; Returns: ({ id: string | null; email: string | null; role: string | null; status: string | null; created_at: string | null; accepted_at: string | null; expires_at: string | null })[] }
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
       post_gift_card_issuance_journal: { Args: { p_store_id: string | null; p_gift_card_id: string | null }; Returns: string }
