@@ -15,7 +15,8 @@ alter role service_role bypassrls;
 
 create schema app;
 grant usage on schema app, public to anon, authenticated, service_role;
-alter default privileges in schema public revoke execute on functions from public;
+-- For one schema alone this can't be taken away.
+alter default privileges revoke execute on functions from public;
 alter default privileges in schema app grant execute on functions to anon, authenticated, service_role;
 alter default privileges in schema public grant all on tables to service_role;
 alter default privileges in schema public grant execute on functions to service_role;

@@ -1,6 +1,5 @@
 // The whole program in one process: database, backend and client on one address.
-import { randomUUID } from 'node:crypto'
-import { mkdir, writeFile } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import { join } from 'node:path'
 import { getRequestListener } from '@hono/node-server'
@@ -11,6 +10,7 @@ import { serveBuiltClient, serveClientSources } from './client.ts'
 import { openEmbedded } from './embedded.ts'
 import { keepKeys } from './keys.ts'
 import { lockFolder } from './lock.ts'
+import { createMailer } from './mail.ts'
 import { openRemote } from './remote.ts'
 import { loadSchema } from './schema.ts'
 import { readSettings, type Settings } from './settings.ts'
@@ -54,10 +54,7 @@ async function start(): Promise<void> {
     database,
     settings,
     keys,
-    sendMail: async (mail) => {
-      await mkdir(join(settings.dataDir, 'outbox'), { recursive: true })
-      await writeFile(join(settings.dataDir, 'outbox', `${randomUUID()}.json`), JSON.stringify(mail))
-    },
+    sendMail: createMailer(settings),
   }
   if (!known?.schema) {
     await loadSchema(database)
@@ -65,7 +62,11 @@ async function start(): Promise<void> {
   }
 
   const app = createApp(backend)
-  const server = createServer(getRequestListener(app.fetch, { overrideGlobalObjects: false }))
+  // Requests that name thousands of rows carry them in their address.
+  const server = createServer(
+    { maxHeaderSize: 1024 * 1024 },
+    getRequestListener(app.fetch, { overrideGlobalObjects: false }),
+  )
   let closeClient = async () => {}
   if (process.argv.includes('--dev')) closeClient = await serveClientSources(app, backend, server)
   else serveBuiltClient(app, backend)

@@ -9,6 +9,9 @@ export interface Settings {
   demo: boolean
   demoPassword: string
   smtpUrl: string | null
+  /** The language model service that the assistant asks, and the key to it; without one the assistant is off. */
+  assistantUrl: string
+  assistantKey: string | null
   /** The address that mails come from; no-reply at the public address's host when it isn't set. */
   mailFrom: string | null
   /** Where people reach the program; links in mails begin with it. */
@@ -69,6 +72,10 @@ export function readSettings(env: Record<string, string | undefined>): Settings 
     demo: flag('DEMO', env.DEMO || 'on'),
     demoPassword: env.DEMO_PASSWORD || DEFAULT_DEMO_PASSWORD,
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
+    assistantUrl: (
+      address('ASSISTANT_URL', env.ASSISTANT_URL, ['http:', 'https:']) ?? 'https://api.anthropic.com'
+    ).replace(/\/$/, ''),
+    assistantKey: env.ASSISTANT_KEY || null,
     mailFrom: env.MAIL_FROM || null,
     publicUrl: (
       address('PUBLIC_URL', env.PUBLIC_URL, ['http:', 'https:']) ?? `http://localhost:${listening}`
