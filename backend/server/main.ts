@@ -8,15 +8,11 @@ import { seedDemo } from '../demo/demo.ts'
 import { createApp } from './app.ts'
 import type { Backend } from './backend.ts'
 import { serveBuiltClient, serveClientSources } from './client.ts'
-import { openEmbedded } from './embedded.ts'
 import { keepKeys } from './keys.ts'
 import { lockFolder } from './lock.ts'
-import { openRemote } from './remote.ts'
-import { loadSchema } from './schema.ts'
-import { readSettings, type Settings } from './settings.ts'
-
-/** Ends the start with one line for the person who started it. */
-class StartError extends Error {}
+import { openDatabase } from './open-database.ts'
+import { markComplete } from './schema.ts'
+import { readSettings, type Settings, StartError } from './settings.ts'
 
 function listen(server: Server, { port, host }: Settings): Promise<number> {
   return new Promise((done, fail) => {
@@ -44,12 +40,7 @@ async function start(): Promise<void> {
       `The data folder ${settings.dataDir} is in use by another start of this program. Set DATA_DIR to another one.`,
     )
   const keys = await keepKeys(settings.dataDir)
-  const database = settings.databaseUrl
-    ? await openRemote(settings.databaseUrl)
-    : await openEmbedded(join(settings.dataDir, 'database'))
-  const [known] = await database.query<{ schema: string | null }>(
-    `select to_regnamespace('app')::text as schema`,
-  )
+  const { database, fresh } = await openDatabase(settings, console.log)
   const backend: Backend = {
     database,
     settings,
@@ -59,9 +50,9 @@ async function start(): Promise<void> {
       await writeFile(join(settings.dataDir, 'outbox', `${randomUUID()}.json`), JSON.stringify(mail))
     },
   }
-  if (!known?.schema) {
-    await loadSchema(database)
+  if (fresh) {
     if (settings.demo) await seedDemo(backend)
+    await markComplete(database)
   }
 
   const app = createApp(backend)

@@ -17,25 +17,26 @@ export interface Settings {
 
 export const DEFAULT_DEMO_PASSWORD = 'try-it-out'
 
-export class SettingError extends Error {}
+/** Ends the start with one line for the person who started it. */
+export class StartError extends Error {}
 
 function port(text: string): number {
   const value = Number(text)
   if (!Number.isInteger(value) || value < 0 || value > 65535)
-    throw new SettingError(`PORT must be a number from 0 to 65535, not "${text}"`)
+    throw new StartError(`PORT must be a number from 0 to 65535, not "${text}"`)
   return value
 }
 
 function flag(name: string, text: string): boolean {
   if (['on', 'true', '1', 'yes'].includes(text.toLowerCase())) return true
   if (['off', 'false', '0', 'no'].includes(text.toLowerCase())) return false
-  throw new SettingError(`${name} must be on or off, not "${text}"`)
+  throw new StartError(`${name} must be on or off, not "${text}"`)
 }
 
 function address(name: string, text: string | undefined, schemes: string[]): string | null {
   if (!text) return null
   if (!URL.canParse(text) || !schemes.includes(new URL(text).protocol)) {
-    throw new SettingError(`${name} must be an address that begins with ${schemes.join(' or ')}`)
+    throw new StartError(`${name} must be an address that begins with ${schemes.join(' or ')}`)
   }
   return text
 }

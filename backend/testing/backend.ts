@@ -1,15 +1,11 @@
-import { cp, mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import ws from 'ws'
 import type { Database as Tables } from '../../src/foundation/database.ts'
 import { createApp } from '../server/app.ts'
 import type { Backend, Mail } from '../server/backend.ts'
-import { openEmbedded } from '../server/embedded.ts'
 import { makeKeys } from '../server/keys.ts'
 import { readSettings } from '../server/settings.ts'
-import { snapshotFolder } from './prepare.ts'
+import { openTestDatabase } from './database.ts'
 
 export interface TestBackend extends Backend {
   /** The mails sent so far, oldest first. */
@@ -22,9 +18,7 @@ export interface TestBackend extends Backend {
 
 /** The whole backend in this process, on a fresh copy of the empty schema. */
 export async function openTestBackend(): Promise<TestBackend> {
-  const folder = await mkdtemp(join(tmpdir(), 'merovant-'))
-  await cp(snapshotFolder(), join(folder, 'database'), { recursive: true })
-  const database = await openEmbedded(join(folder, 'database'), ['shared_buffers=4MB', 'fsync=off'])
+  const { database, folder, close } = await openTestDatabase()
   const mails: Mail[] = []
   const backend: Backend = {
     database,
@@ -44,9 +38,6 @@ export async function openTestBackend(): Promise<TestBackend> {
         auth: { persistSession: false, autoRefreshToken: false },
         realtime: { transport: ws as never },
       }),
-    close: async () => {
-      await database.close()
-      await rm(folder, { recursive: true, force: true })
-    },
+    close,
   }
 }

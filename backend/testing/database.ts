@@ -1,0 +1,57 @@
+import { randomBytes } from 'node:crypto'
+import { cp, mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Database } from '../server/database.ts'
+import { openEmbedded } from '../server/embedded.ts'
+import { openRemote } from '../server/remote.ts'
+import { databaseOn, snapshotFolder, templateDatabase } from './prepare.ts'
+
+export interface TestDatabase {
+  database: Database
+  /** A data folder for this database alone. */
+  folder: string
+  close(): Promise<void>
+}
+
+/**
+ * A database of its own for one test file, with the present schema or without a table. It is embedded unless
+ * TEST_DATABASE_URL names a server.
+ */
+export async function openTestDatabase(tables: 'schema' | 'none' = 'schema'): Promise<TestDatabase> {
+  const server = process.env.TEST_DATABASE_URL
+  const folder = await mkdtemp(join(tmpdir(), 'merovant-'))
+  const removeFolder = () => rm(folder, { recursive: true, force: true })
+  if (server) {
+    const name = `test_${randomBytes(8).toString('hex')}`
+    const maintain = async (sql: string) => {
+      const maintenance = await openRemote(server)
+      await maintenance.query(sql)
+      await maintenance.close()
+    }
+    await maintain(
+      `create database ${name} template ${tables === 'schema' ? templateDatabase() : 'template0'}`,
+    )
+    const database = await openRemote(databaseOn(server, name))
+    return {
+      database,
+      folder,
+      close: async () => {
+        await database.close()
+        await maintain(`drop database ${name} with (force)`)
+        await removeFolder()
+      },
+    }
+  }
+  const files = tables === 'schema' ? join(folder, 'database') : undefined
+  if (files) await cp(snapshotFolder(), files, { recursive: true })
+  const database = await openEmbedded(files, ['shared_buffers=4MB', 'fsync=off'])
+  return {
+    database,
+    folder,
+    close: async () => {
+      await database.close()
+      await removeFolder()
+    },
+  }
+}
