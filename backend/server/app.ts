@@ -3,6 +3,7 @@ import { cors } from 'hono/cors'
 import { authRoutes } from './auth/routes.ts'
 import type { Backend } from './backend.ts'
 import { functionRoutes } from './functions.ts'
+import { outboxRoutes } from './outbox.ts'
 import { publicApiRoutes } from './public-api.ts'
 import { restRoutes } from './rest/routes.ts'
 import { storageRoutes } from './storage/routes.ts'
@@ -23,6 +24,7 @@ export function createApp(backend: Backend): Hono {
   app.route('/auth/v1', authRoutes(backend))
   app.route('/storage/v1', storageRoutes(backend))
   app.route('/functions/v1', functionRoutes(backend))
+  app.route('/', outboxRoutes(backend))
   app.route('/', publicApiRoutes(backend))
   return app
 }

@@ -7,6 +7,8 @@ export interface Queries {
 
 /** The one interface that the backend knows its database by: embedded in the process, or a server. */
 export interface Database extends Queries {
+  /** Grows with each script: what was learned of the schema before it may be out of date. */
+  readonly schemaVersion: number
   /** Several statements without values, such as a schema file. */
   script(sql: string): Promise<void>
   /** Inside, use only what is handed in: the embedded database has a single connection. */

@@ -7,6 +7,8 @@ export interface EdgeCall {
   /** The JSON body, {} when there is none. Nothing in it has been checked. */
   body: Record<string, unknown>
   caller: Caller
+  /** The network address the call comes from; for limits only. */
+  sender: string
   backend: Backend
   /** Runs queries under the caller's own rights. */
   asCaller<T>(work: (inside: Queries) => Promise<T>): Promise<T>
@@ -21,8 +23,28 @@ export class Refusal extends Error {
     readonly code: string,
     message: string,
     readonly status = 400,
+    /** Seconds to wait before trying again. */
+    readonly retryAfter?: number,
   ) {
     super(message)
+  }
+}
+
+/** Marks a failure whose caller reads {error: text, code} instead. */
+export class FlatFailure extends Error {
+  constructor(readonly failure: unknown) {
+    super('flat', { cause: failure })
+  }
+}
+
+/** For functions whose callers read the text of a refusal directly under `error`. */
+export function withFlatErrors(work: EdgeFunction): EdgeFunction {
+  return async (call) => {
+    try {
+      return await work(call)
+    } catch (failure) {
+      throw new FlatFailure(failure)
+    }
   }
 }
 

@@ -15,9 +15,15 @@ export async function openEmbedded(folder?: string, configuration: string[] = []
   const queries = (on: Pick<PGlite, 'query'>): Queries => ({
     query: async <T = Row>(sql: string, values?: unknown[]) => (await on.query<T>(sql, values)).rows,
   })
+  let schemaVersion = 0
   return {
     ...queries(engine),
-    script: async (sql) => void (await engine.exec(sql)),
+    get schemaVersion() {
+      return schemaVersion
+    },
+    script: async (sql) => {
+      await engine.exec(sql).finally(() => schemaVersion++)
+    },
     transaction: (work) => engine.transaction((inside) => work(queries(inside as unknown as PGlite))),
     listen: (channel, hear) => engine.listen(channel, hear),
     close: () => engine.close(),

@@ -1,6 +1,81 @@
-import { Hono } from 'hono'
+import { readdirSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { type Context, Hono } from 'hono'
 import type { Backend } from './backend.ts'
+import { callerOf, Unauthorized } from './caller.ts'
+import { asCaller } from './database.ts'
+import { type EdgeFunction, FlatFailure, Refusal } from './edge-function.ts'
+import { senderOf } from './sender.ts'
 
-export function functionRoutes(_backend: Backend): Hono {
-  return new Hono()
+const FOLDER = resolve(import.meta.dirname, '../functions')
+
+interface Module {
+  default: EdgeFunction
+  /** Also answers GET, with the address's query in place of the body. */
+  byLink?: boolean
+}
+
+function refusalOf(name: string, failure: unknown): Refusal {
+  if (failure instanceof Refusal) return failure
+  if (failure instanceof Unauthorized)
+    return new Refusal('unauthorized', 'Please sign in again to continue.', failure.status)
+  console.error(`function ${name}:`, failure)
+  return new Refusal('unexpected_failure', 'Something went wrong. Please try again.', 500)
+}
+
+async function bodyOf(request: Request): Promise<Record<string, unknown>> {
+  if (request.method === 'GET') return Object.fromEntries(new URL(request.url).searchParams)
+  const text = await request.text()
+  if (!text) return {}
+  try {
+    const body: unknown = JSON.parse(text)
+    if (typeof body === 'object' && body !== null && !Array.isArray(body)) return { ...body }
+  } catch {}
+  throw new Refusal('bad_json', 'The request needs a JSON object')
+}
+
+/** Edge functions: each a module of backend/functions, loaded when it is first called. */
+export function functionRoutes(backend: Backend): Hono {
+  const modules = new Map(
+    readdirSync(FOLDER)
+      .filter((file) => file.endsWith('.ts') && !file.endsWith('.test.ts'))
+      .map((file) => [file.slice(0, -3), pathToFileURL(join(FOLDER, file)).href]),
+  )
+
+  async function answer(context: Context, name: string): Promise<unknown> {
+    const request = context.req.raw
+    const file = modules.get(name)
+    if (!file) throw new Refusal('not_found', 'There is no such function', 404)
+    const module: Module = await import(/* @vite-ignore */ file)
+    if (request.method === 'GET' && !module.byLink)
+      throw new Refusal('method_not_allowed', 'Call this function with POST', 405)
+    const caller = await callerOf(request, backend.keys)
+    const storeContext = request.headers.get('x-store-context')
+    return module.default({
+      request,
+      body: await bodyOf(request),
+      caller,
+      sender: senderOf(context),
+      backend,
+      asCaller: (work) => asCaller(backend.database, caller, storeContext, work),
+    })
+  }
+
+  const app = new Hono()
+  app.on(['GET', 'POST'], '/:name', async (context) => {
+    const name = context.req.param('name')
+    try {
+      const result = await answer(context, name)
+      return result instanceof Response ? result : Response.json(result ?? {})
+    } catch (error) {
+      const flat = error instanceof FlatFailure
+      const { code, message, status, retryAfter } = refusalOf(name, flat ? error.failure : error)
+      return Response.json(flat ? { error: message, code } : { error: { code, message } }, {
+        status,
+        headers: retryAfter ? { 'retry-after': String(retryAfter) } : {},
+      })
+    }
+  })
+  return app
 }

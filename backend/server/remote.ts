@@ -28,9 +28,18 @@ export async function openRemote(url: string): Promise<Database> {
       ] as T[],
   })
   await server`select 1`
+  let schemaVersion = 0
   return {
     ...queries(server),
-    script: async (sql) => void (await server.unsafe(sql).simple()),
+    get schemaVersion() {
+      return schemaVersion
+    },
+    script: async (sql) => {
+      await server
+        .unsafe(sql)
+        .simple()
+        .finally(() => schemaVersion++)
+    },
     transaction: async <T>(work: (inside: Queries) => Promise<T>) =>
       (await server.begin((inside) => work(queries(inside)))) as T,
     listen: async (channel, hear) => (await server.listen(channel, hear)).unlisten,

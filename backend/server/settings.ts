@@ -9,6 +9,8 @@ export interface Settings {
   demo: boolean
   demoPassword: string
   smtpUrl: string | null
+  /** The address that mails come from; no-reply at the public address's host when it isn't set. */
+  mailFrom: string | null
   /** Where people reach the program; links in mails begin with it. */
   publicUrl: string
   /** What the page is told, where it differs from what the client takes of itself. */
@@ -66,6 +68,7 @@ export function readSettings(env: Record<string, string | undefined>): Settings 
     demo: flag('DEMO', env.DEMO || 'on'),
     demoPassword: env.DEMO_PASSWORD || DEFAULT_DEMO_PASSWORD,
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
+    mailFrom: env.MAIL_FROM || null,
     publicUrl: (
       address('PUBLIC_URL', env.PUBLIC_URL, ['http:', 'https:']) ?? `http://localhost:${listening}`
     ).replace(/\/$/, ''),

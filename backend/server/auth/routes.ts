@@ -1,6 +1,184 @@
-import { Hono } from 'hono'
+import { type Context, Hono } from 'hono'
 import type { Backend } from '../backend.ts'
+import { callerOf, Unauthorized } from '../caller.ts'
+import { Refusal } from '../edge-function.ts'
+import { senderOf } from '../sender.ts'
+import { returnAddress } from '../sites.ts'
+import { type Account, accountByEmail, addAccount, describeAccount, emailOf } from './accounts.ts'
+import { forgive, limit } from './limits.ts'
+import { mailRecovery, mailSignIn, signInByCode, signInByLink } from './mailed.ts'
+import { hashPassword, matchesPassword, requireStrongPassword } from './passwords.ts'
+import { endSessions, openSession, refreshSession } from './sessions.ts'
 
-export function authRoutes(_backend: Backend): Hono {
-  return new Hono()
+type Body = Record<string, unknown>
+
+const isRecord = (value: unknown): value is Body =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+async function bodyOf(context: Context): Promise<Body> {
+  const body: unknown = await context.req.json().catch(() => null)
+  if (!isRecord(body)) throw new Refusal('bad_json', 'The request needs a JSON object')
+  return body
+}
+
+/** The account of a session that is still open. */
+async function signedIn(
+  backend: Backend,
+  request: Request,
+): Promise<{ account: Account; sessionId: string }> {
+  const caller = await callerOf(request, backend.keys)
+  if (!caller.userId || !caller.sessionId)
+    throw new Refusal('no_authorization', 'This needs a signed-in person', 401)
+  const [account] = await backend.database.query<Account>(
+    'select a.* from auth.accounts a join auth.sessions s on s.user_id = a.id where s.id = $1 and a.id = $2',
+    [caller.sessionId, caller.userId],
+  )
+  if (!account) throw new Refusal('session_not_found', 'Please sign in again to continue.', 403)
+  return { account, sessionId: caller.sessionId }
+}
+
+async function passwordSignIn(backend: Backend, sender: string, body: Body) {
+  const email = emailOf(body.email)
+  const counted = [`password:${email}`, `password:${sender}`] as const
+  await limit(backend, counted[0], 10)
+  await limit(backend, counted[1], 100)
+  const account = await accountByEmail(backend.database, email)
+  const matches = await matchesPassword(String(body.password ?? ''), account?.password_hash ?? null)
+  if (!account || !matches) throw new Refusal('invalid_credentials', 'Invalid email or password')
+  await forgive(backend, ...counted)
+  return openSession(backend, account.id, 'password')
+}
+
+/** Sign-in as the client speaks it. */
+export function authRoutes(backend: Backend): Hono {
+  const app = new Hono()
+  const { database } = backend
+
+  app.use('*', async (context, next) => {
+    context.header('x-supabase-api-version', '2024-01-01')
+    await next()
+  })
+  app.onError((error) => {
+    const answer = (code: string, message: string, status: number, more = {}, headers = {}) =>
+      Response.json({ code, message, ...more }, { status, headers })
+    if (error instanceof Unauthorized) return answer('bad_jwt', error.message, 401)
+    if (error instanceof Refusal)
+      return answer(
+        error.code,
+        error.message,
+        error.status,
+        error.code === 'weak_password' ? { weak_password: { reasons: ['length'] } } : {},
+        error.retryAfter ? { 'retry-after': String(error.retryAfter) } : {},
+      )
+    console.error('auth:', error)
+    return answer('unexpected_failure', 'Something went wrong. Please try again.', 500)
+  })
+
+  app.post('/signup', async (context) => {
+    const body = await bodyOf(context)
+    const email = emailOf(body.email)
+    await limit(backend, `signup:${senderOf(context)}`, 50)
+    const passwordHash = await hashPassword(requireStrongPassword(body.password))
+    const metadata = isRecord(body.data) ? body.data : {}
+    const id = await database.transaction((inside) => addAccount(inside, { email, passwordHash, metadata }))
+    return context.json(await openSession(backend, id, 'password'))
+  })
+
+  app.post('/token', async (context) => {
+    const body = await bodyOf(context)
+    const kind = context.req.query('grant_type')
+    if (kind === 'password') return context.json(await passwordSignIn(backend, senderOf(context), body))
+    if (kind === 'refresh_token') return context.json(await refreshSession(backend, body.refresh_token))
+    throw new Refusal('validation_failed', 'grant_type must be password or refresh_token')
+  })
+
+  app.get('/user', async (context) =>
+    context.json(describeAccount((await signedIn(backend, context.req.raw)).account)),
+  )
+
+  app.put('/user', async (context) => {
+    const { account, sessionId } = await signedIn(backend, context.req.raw)
+    const { password, email, data } = await bodyOf(context)
+    if (email !== undefined && emailOf(email) !== account.email)
+      throw new Refusal('validation_failed', 'The email address of an account cannot be changed', 422)
+    const hash = password === undefined ? null : await hashPassword(requireStrongPassword(password))
+    const changed = await database.transaction(async (inside) => {
+      if (hash) await endSessions(inside, account.id, sessionId, 'others')
+      const [row] = await inside.query<Account>(
+        `update auth.accounts set password_hash = coalesce($2, password_hash),
+           metadata = jsonb_strip_nulls(metadata || $3::text::jsonb), updated_at = now()
+         where id = $1 returning *`,
+        [account.id, hash, JSON.stringify(isRecord(data) ? data : {})],
+      )
+      return row ?? account
+    })
+    return context.json(describeAccount(changed))
+  })
+
+  app.post('/logout', async (context) => {
+    const { account, sessionId } = await signedIn(backend, context.req.raw)
+    const scope = context.req.query('scope') ?? 'global'
+    if (scope !== 'global' && scope !== 'local' && scope !== 'others')
+      throw new Refusal('validation_failed', 'scope must be global, local or others')
+    await endSessions(database, account.id, sessionId, scope)
+    return context.body(null, 204)
+  })
+
+  app.post('/recover', async (context) => {
+    const { email } = await bodyOf(context)
+    const redirectTo = context.req.query('redirect_to')
+    await mailRecovery(backend, { email, redirectTo, sender: senderOf(context) })
+    return context.json({})
+  })
+
+  app.post('/otp', async (context) => {
+    const { email, create_user, data } = await bodyOf(context)
+    await mailSignIn(backend, {
+      email,
+      redirectTo: context.req.query('redirect_to'),
+      sender: senderOf(context),
+      mayJoin: create_user !== false,
+      metadata: isRecord(data) ? data : {},
+    })
+    return context.json({})
+  })
+
+  app.post('/verify', async (context) => {
+    const { email, token, token_hash, type } = await bodyOf(context)
+    const purpose = type === 'recovery' ? 'recovery' : 'sign-in'
+    return context.json(
+      token_hash
+        ? await signInByLink(backend, purpose, token_hash)
+        : await signInByCode(backend, purpose, email, token),
+    )
+  })
+
+  // Where mailed links lead: on to the page that they name, with the session or the error after the #.
+  app.get('/verify', async (context) => {
+    // Mail programs look links up before anyone opens them.
+    if (context.req.method === 'HEAD') return context.body(null, 200)
+    const { token, type, redirect_to } = context.req.query()
+    const { url } = await returnAddress(backend, redirect_to)
+    const purpose = type === 'recovery' ? 'recovery' : 'sign-in'
+    const outcome = await signInByLink(backend, purpose, token).then(
+      ({ access_token, refresh_token, expires_in, expires_at, token_type }) => ({
+        access_token,
+        refresh_token,
+        expires_in: String(expires_in),
+        expires_at: String(expires_at),
+        token_type,
+        type: type === 'recovery' ? 'recovery' : 'magiclink',
+      }),
+      (error: unknown) => {
+        if (!(error instanceof Refusal)) throw error
+        return { error: 'access_denied', error_code: error.code, error_description: error.message }
+      },
+    )
+    url.hash = new URLSearchParams(outcome).toString()
+    context.header('cache-control', 'no-store')
+    context.header('referrer-policy', 'no-referrer')
+    return context.redirect(url.href, 303)
+  })
+
+  return app
 }

@@ -1,6 +1,186 @@
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
+import { callerOf, Unauthorized } from '../caller.ts'
+import { asCaller, type Caller, type Queries } from '../database.ts'
+import { callProcedure, procedureOf } from './call.ts'
+import { type Catalogue, Catalogues, readable, relationOf } from './catalogue.ts'
+import { Failure, fromDatabase } from './failure.ts'
+import { parseQuery } from './parse.ts'
+import { type Answer, answer } from './read.ts'
+import { located, Statement } from './statement.ts'
+import { writeRows } from './write.ts'
 
-export function restRoutes(_backend: Backend): Hono {
-  return new Hono()
+const METHODS = new Set(['GET', 'HEAD', 'POST', 'PATCH', 'DELETE'])
+/** Codes after which the schema may be another than the one remembered. */
+const DOUBTFUL = new Set(['PGRST200', 'PGRST202', 'PGRST204', 'PGRST205', '42P01', '42703', '42883', '42P10'])
+
+interface Asked {
+  method: string
+  /** A table's name, or a procedure's. */
+  name: string
+  procedure: boolean
+  parameters: [string, string][]
+  text: string
+  prefer: Set<string>
+  /** Exactly one row is wanted, as an object. */
+  single: boolean
+}
+
+async function asked(request: Request, name: string, procedure: boolean): Promise<Asked> {
+  const { method, headers } = request
+  if (!METHODS.has(method) || (procedure && (method === 'PATCH' || method === 'DELETE'))) {
+    throw new Failure(405, 'PGRST117', `Unsupported HTTP method: ${method}`)
+  }
+  const mark = request.url.indexOf('?')
+  return {
+    method,
+    name,
+    procedure,
+    parameters: mark < 0 ? [] : [...new URLSearchParams(request.url.slice(mark + 1))],
+    text: method === 'GET' || method === 'HEAD' ? '' : await request.text(),
+    prefer: new Set((headers.get('prefer') ?? '').split(',').map((wish) => wish.trim())),
+    single: headers.get('accept')?.includes('application/vnd.pgrst.object+json') ?? false,
+  }
+}
+
+function call(catalogue: Catalogue, { method, name, parameters, text }: Asked) {
+  if (method === 'POST') {
+    let body: unknown
+    try {
+      body = text ? JSON.parse(text) : {}
+    } catch {
+      throw new Failure(400, 'PGRST102', 'Empty or invalid json')
+    }
+    if (typeof body !== 'object' || body === null || Array.isArray(body)) {
+      throw new Failure(400, 'PGRST102', 'The parameters must be one object')
+    }
+    const given = Object.keys(body)
+    return {
+      call: { procedure: procedureOf(catalogue, name, given), parameters: text || '{}', given },
+      query: parseQuery(parameters),
+    }
+  }
+  const inputs = new Set(
+    (catalogue.procedures.get(name) ?? []).flatMap((one) => one.inputs.map((i) => i.name)),
+  )
+  const own = parameters.filter(([key]) => inputs.has(key))
+  const given = own.map(([key]) => key)
+  const procedure = procedureOf(catalogue, name, given)
+  const values = own.map(([key, value]) => {
+    const json = /^jsonb?$/.test(procedure.inputs.find((input) => input.name === key)?.type ?? '')
+    return `${JSON.stringify(key)}:${json ? value : JSON.stringify(value)}`
+  })
+  return {
+    call: { procedure, parameters: `{${values.join(',')}}`, given },
+    query: parseQuery(parameters.filter(([key]) => !inputs.has(key))),
+  }
+}
+
+async function work(
+  inside: Queries,
+  catalogue: Catalogue,
+  role: Caller['role'],
+  ask: Asked,
+): Promise<Answer> {
+  const { method, prefer } = ask
+  const count = ['count=exact', 'count=planned', 'count=estimated'].some((wish) => prefer.has(wish))
+  if (ask.procedure) {
+    const { call: made, query } = call(catalogue, ask)
+    const rows = method !== 'HEAD' && !prefer.has('return=minimal')
+    return callProcedure(inside, catalogue, role, made, query, { rows, count })
+  }
+  const relation = relationOf(catalogue, ask.name)
+  const query = parseQuery(ask.parameters)
+  if (method === 'GET' || method === 'HEAD') {
+    const shown = readable(catalogue, relation, role)
+    const statement = new Statement(catalogue, role, query)
+    const node = statement.root({ relation: shown, table: relation.name, from: located(shown) })
+    return answer(inside, statement, node, { rows: method === 'GET', count })
+  }
+  const write = {
+    method,
+    text: ask.text,
+    resolution: prefer.has('resolution=merge-duplicates')
+      ? ('merge' as const)
+      : prefer.has('resolution=ignore-duplicates')
+        ? ('ignore' as const)
+        : null,
+    defaults: prefer.has('missing=default'),
+  }
+  const wishes = { rows: prefer.has('return=representation'), count }
+  return writeRows(inside, catalogue, role, relation, query, write, wishes)
+}
+
+/** One row as an object, or the refusal that `single()` is known by; thrown inside the transaction, it undoes a write. */
+function only(found: Answer): Answer {
+  if (found.body === null || !found.list) return found
+  if (found.rows !== 1) {
+    throw new Failure(
+      406,
+      'PGRST116',
+      'Cannot coerce the result to a single JSON object',
+      `The result contains ${found.rows} rows`,
+    )
+  }
+  return { ...found, body: found.body.slice(1, -1) }
+}
+
+function respond(ask: Asked, { body, rows, total }: Answer): Response {
+  const offset = Number(ask.parameters.find(([key]) => key === 'offset')?.[1] ?? 0)
+  const headers = new Headers({
+    'content-range': `${rows ? `${offset}-${offset + rows - 1}` : '*'}/${total ?? '*'}`,
+  })
+  const created = ask.method === 'POST' && !ask.procedure
+  if (body === null) {
+    const status = ask.method === 'HEAD' ? 200 : created ? 201 : 204
+    return new Response(null, { status, headers })
+  }
+  headers.set('content-type', 'application/json; charset=utf-8')
+  const part = ask.method === 'GET' && total !== null && rows < total
+  return new Response(body, { status: created ? 201 : part ? 206 : 200, headers })
+}
+
+function refuse({ status, code, message, details, hint }: Failure, method: string): Response {
+  // Without a body the client takes a 404 for an empty success.
+  if (method === 'HEAD') return new Response(null, { status: status === 404 ? 400 : status })
+  return Response.json({ code, message, details, hint }, { status })
+}
+
+/** Tables and procedures, as the backend client asks for them. */
+export function restRoutes(backend: Backend): Hono {
+  const catalogues = new Catalogues(backend.database)
+
+  async function handle(request: Request, name: string, procedure: boolean): Promise<Response> {
+    let caller: Caller | null = null
+    try {
+      caller = await callerOf(request, backend.keys)
+      const { role } = caller
+      const ask = await asked(request, name, procedure)
+      const catalogue = await catalogues.current()
+      const found = await asCaller(
+        backend.database,
+        caller,
+        request.headers.get('x-store-context'),
+        async (inside) => {
+          const done = await work(inside, catalogue, role, ask)
+          return ask.single ? only(done) : done
+        },
+      )
+      return respond(ask, found)
+    } catch (error) {
+      if (error instanceof Unauthorized) return Response.json(error.body, { status: error.status })
+      const failure = error instanceof Failure ? error : fromDatabase(error, caller?.role !== 'anon')
+      if (!failure) {
+        console.error(error)
+        return refuse(new Failure(500, 'XX000', 'The backend failed to answer'), request.method)
+      }
+      if (DOUBTFUL.has(failure.code)) catalogues.doubt()
+      return refuse(failure, request.method)
+    }
+  }
+
+  const routes = new Hono()
+  routes.all('/rpc/:name', (c) => handle(c.req.raw, c.req.param('name'), true))
+  routes.all('/:name', (c) => handle(c.req.raw, c.req.param('name'), false))
+  return routes
 }

@@ -1,6 +1,251 @@
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
+import { callerOf, Unauthorized } from '../caller.ts'
+import { asCaller } from '../database.ts'
+import { bareType } from './file-types.ts'
+import {
+  BUCKETS,
+  type Bucket,
+  bucketOf,
+  findFile,
+  isUuid,
+  MAX_FILE_BYTES,
+  type NewFile,
+  type Owner,
+  removeFiles,
+  StorageRefusal,
+  saveFile,
+} from './files.ts'
+import { downloadLink, openDownloadLink, openUploadLink, uploadLink } from './links.ts'
+import { serveFile } from './serve.ts'
 
-export function storageRoutes(_backend: Backend): Hono {
-  return new Hono()
+type Fields = Record<string, unknown>
+
+const refused = () =>
+  new StorageRefusal(403, 'Unauthorized', 'You may only change files of a store that you belong to')
+
+/** What follows the route in the address, decoded: the bucket and the file's name in it. */
+function place(request: Request, route: string): { bucket: Bucket; name: string } {
+  const rest = new URL(request.url).pathname.split(`/storage/v1/object/${route}`)[1] ?? ''
+  try {
+    const [bucket, ...name] = rest.split('/').map(decodeURIComponent)
+    return { bucket: bucketOf(bucket), name: name.join('/') }
+  } catch (error) {
+    if (error instanceof URIError) throw new StorageRefusal(400, 'InvalidKey', 'The address is malformed')
+    throw error
+  }
+}
+
+/** The file in a request: its body as it stands, or the part without a name of a form. */
+async function received(request: Request) {
+  if (Number(request.headers.get('content-length')) > MAX_FILE_BYTES + 100_000)
+    throw new StorageRefusal(413, 'Payload too large', 'The file is larger than allowed')
+  const type = request.headers.get('content-type') ?? ''
+  const cached = Number(request.headers.get('cache-control')?.match(/max-age=(\d+)/)?.[1])
+  if (!type.startsWith('multipart/form-data')) {
+    return {
+      type,
+      body: request.body ?? new Uint8Array(),
+      cacheSeconds: Number.isInteger(cached) ? cached : undefined,
+    }
+  }
+  const form = await request.formData()
+  const file = [...form.values()].find((value) => typeof value !== 'string')
+  if (!file) throw new StorageRefusal(400, 'invalid_request', 'The form holds no file')
+  const seconds = Number(form.get('cacheControl') ?? Number.NaN)
+  return {
+    type: file.type,
+    body: file.stream(),
+    cacheSeconds: Number.isInteger(seconds) ? seconds : undefined,
+  }
+}
+
+export function storageRoutes(backend: Backend): Hono {
+  const app = new Hono()
+
+  async function mayTouch(request: Request, owner: Owner, reading = false): Promise<boolean> {
+    const caller = await callerOf(request, backend.keys)
+    const [answer] = await asCaller(backend.database, caller, null, (inside) =>
+      inside.query<{ may: boolean }>(
+        `select app.owns_files($1, $2, $3) or ($4::boolean and app.is_operator()) as may`,
+        [owner.store ?? null, owner.person ?? null, owner.agency ?? null, reading],
+      ),
+    )
+    return answer?.may === true
+  }
+
+  /** A client writes into its own store's folder: the first part of the name that is an id names the store. */
+  async function ownPlace(request: Request, bucket: Bucket, name: string): Promise<Owner> {
+    const owner = { store: name.split('/').find(isUuid) ?? null }
+    if (bucket !== 'store-assets' || !(await mayTouch(request, owner))) throw refused()
+    return owner
+  }
+
+  async function bodyOf(request: Request): Promise<Fields> {
+    const body: unknown = await request.json().catch(() => null)
+    return body && typeof body === 'object' ? (body as Fields) : {}
+  }
+
+  app.put('/object/upload/sign/*', async (c) => {
+    const { bucket, name } = place(c.req.raw, 'upload/sign/')
+    const allowed = await openUploadLink(backend, c.req.query('token'), bucket, name)
+    const file = await received(c.req.raw)
+    if (allowed.contentType && bareType(allowed.contentType) !== bareType(file.type)) {
+      throw new StorageRefusal(
+        415,
+        'invalid_mime_type',
+        `This address takes a file of type ${allowed.contentType}`,
+      )
+    }
+    await saveFile(
+      backend,
+      { cacheSeconds: file.cacheSeconds, ...allowed, contentType: file.type },
+      file.body,
+    )
+    return c.json({ Key: `${bucket}/${name}` })
+  })
+
+  app.post('/object/upload/sign/*', async (c) => {
+    const { bucket, name } = place(c.req.raw, 'upload/sign/')
+    const owner = await ownPlace(c.req.raw, bucket, name)
+    const replace = c.req.header('x-upsert') === 'true'
+    if (!replace && (await findFile(backend.database, bucket, name)))
+      throw new StorageRefusal(409, 'Duplicate', 'The resource already exists')
+    return c.json({ url: await uploadLink(backend, { bucket, name, contentType: '', owner, replace }) })
+  })
+
+  app.post('/object/sign/*', async (c) => {
+    const { bucket, name } = place(c.req.raw, 'sign/')
+    const { expiresIn } = await bodyOf(c.req.raw)
+    const file = await readable(c.req.raw, bucket, name)
+    const seconds = typeof expiresIn === 'number' && expiresIn > 0 ? expiresIn : 3600
+    return c.json({ signedURL: await downloadLink(backend, file.bucket, file.name, seconds) })
+  })
+
+  app.get('/object/sign/*', async (c) => {
+    const { bucket, name } = place(c.req.raw, 'sign/')
+    await openDownloadLink(backend, c.req.query('token'), bucket, name)
+    return serveFile(backend, await existing(bucket, name), c.req.raw, false)
+  })
+
+  app.get('/object/public/*', async (c) => {
+    const { bucket, name } = place(c.req.raw, 'public/')
+    if (!BUCKETS[bucket].open) throw new StorageRefusal(404, 'not_found', 'Object not found')
+    return serveFile(backend, await existing(bucket, name), c.req.raw, true)
+  })
+
+  app.post('/object/list/:bucket', async (c) => {
+    const bucket = bucketOf(c.req.param('bucket'))
+    const wanted = await bodyOf(c.req.raw)
+    const prefix = typeof wanted.prefix === 'string' ? wanted.prefix.replace(/^\/+|\/+$/g, '') : ''
+    await ownPlace(c.req.raw, bucket, prefix)
+    return c.json(await listFiles(backend, bucket, prefix && `${prefix}/`, wanted))
+  })
+
+  app.delete('/object/:bucket', async (c) => {
+    const bucket = bucketOf(c.req.param('bucket'))
+    const { prefixes } = await bodyOf(c.req.raw)
+    const names = Array.isArray(prefixes) ? prefixes.filter((name) => typeof name === 'string') : []
+    const files = await Promise.all(names.map((name) => findAsWritten(bucket, name)))
+    const found = files.flatMap((file) => file ?? [])
+    for (const file of found) {
+      const owner = { store: file.store_id, person: file.person_id, agency: file.agency_id }
+      if (!(await mayTouch(c.req.raw, owner))) throw refused()
+    }
+    const removed = await removeFiles(backend, found)
+    return c.json(removed.map((file) => ({ name: file.name, bucket_id: bucket, id: file.id })))
+  })
+
+  app.get('/object/authenticated/*', async (c) => {
+    const { bucket, name } = place(c.req.raw, 'authenticated/')
+    return serveFile(backend, await readable(c.req.raw, bucket, name), c.req.raw, false)
+  })
+
+  app.get('/object/*', async (c) => {
+    const { bucket, name } = place(c.req.raw, '')
+    return serveFile(backend, await readable(c.req.raw, bucket, name), c.req.raw, false)
+  })
+
+  app.on(['POST', 'PUT'], '/object/*', async (c) => {
+    const { bucket, name } = place(c.req.raw, '')
+    const owner = await ownPlace(c.req.raw, bucket, name)
+    const { type, body, cacheSeconds } = await received(c.req.raw)
+    const replace = c.req.method === 'PUT' || c.req.header('x-upsert') === 'true'
+    const file: NewFile = { bucket, name, contentType: type, owner, cacheSeconds, replace }
+    const saved = await saveFile(backend, file, body)
+    return c.json({ Id: saved.id, Key: `${bucket}/${name}` })
+  })
+
+  async function existing(bucket: Bucket, name: string) {
+    const file = await findFile(backend.database, bucket, name)
+    if (!file) throw new StorageRefusal(404, 'not_found', 'Object not found')
+    return file
+  }
+
+  /** A file that the sender may read; one that it may not is as if it weren't there. */
+  async function readable(request: Request, bucket: Bucket, name: string) {
+    const file = await existing(bucket, name)
+    const owner = { store: file.store_id, person: file.person_id, agency: file.agency_id }
+    if (!BUCKETS[bucket].open && !(await mayTouch(request, owner, true)))
+      throw new StorageRefusal(404, 'not_found', 'Object not found')
+    return file
+  }
+
+  /** Screens take the name from an address and leave it escaped. */
+  async function findAsWritten(bucket: Bucket, name: string) {
+    const file = await findFile(backend.database, bucket, name)
+    if (file || !name.includes('%')) return file
+    try {
+      return await findFile(backend.database, bucket, decodeURIComponent(name))
+    } catch {
+      return null
+    }
+  }
+
+  app.all('*', () => {
+    throw new StorageRefusal(404, 'not_found', 'There is no such storage address')
+  })
+  app.onError((error, c) => {
+    if (error instanceof StorageRefusal) {
+      return c.json(
+        { statusCode: String(error.status), error: error.error, message: error.message },
+        error.status,
+      )
+    }
+    if (error instanceof Unauthorized)
+      return c.json({ statusCode: '401', error: 'Unauthorized', message: error.message }, 401)
+    console.error('Storage request failed:', error)
+    return c.json({ statusCode: '500', error: 'internal', message: 'The file could not be handled' }, 500)
+  })
+  return app
+}
+
+/** One level of a folder, folders as entries without an id. */
+async function listFiles(backend: Backend, bucket: Bucket, prefix: string, wanted: Fields) {
+  const whole = (value: unknown, otherwise: number) =>
+    Number.isInteger(value) && Number(value) >= 0 ? Number(value) : otherwise
+  const sort = (wanted.sortBy ?? {}) as Fields
+  const column = ['created_at', 'updated_at'].includes(String(sort.column)) ? String(sort.column) : 'name'
+  return backend.database.query(
+    `select entry as name, id, created_at, updated_at, updated_at as last_accessed_at,
+       case when id is not null then json_build_object('size', size, 'mimetype', content_type,
+         'cacheControl', 'max-age=' || cache_seconds) end as metadata
+     from (
+       select split_part(rest, '/', 1) as entry,
+         case when strpos(rest, '/') = 0 then id end as id,
+         case when strpos(rest, '/') = 0 then created_at end as created_at,
+         case when strpos(rest, '/') = 0 then updated_at end as updated_at, size, content_type, cache_seconds,
+         row_number() over (partition by split_part(rest, '/', 1) order by strpos(rest, '/')) as n
+       from (select *, substr(name, length($2) + 1) as rest from app.files where bucket = $1 and starts_with(name, $2)) f
+     ) entries
+     where n = 1 and strpos(lower(entry), lower($3)) > 0
+     order by ${column} ${sort.order === 'desc' ? 'desc' : 'asc'} nulls first limit $4 offset $5`,
+    [
+      bucket,
+      prefix,
+      typeof wanted.search === 'string' ? wanted.search : '',
+      whole(wanted.limit, 100),
+      whole(wanted.offset, 0),
+    ],
+  )
 }

@@ -1,0 +1,89 @@
+-- Who may sign in, and what is open at the moment. Client roles have no right in this schema.
+create schema auth;
+
+create table auth.accounts (
+  id uuid primary key,
+  email text not null unique check (email = lower(email)),
+  -- None for a person who has only ever signed in by mail.
+  password_hash text,
+  metadata jsonb not null default '{}',
+  -- When the person proved that the address is theirs: by a mailed code or link.
+  confirmed_at timestamptz,
+  last_sign_in_at timestamptz,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now()
+);
+
+-- A refresh token is the session's id and generation, signed; no token is stored.
+create table auth.sessions (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references auth.accounts (id) on delete cascade,
+  method text not null,
+  generation integer not null default 1,
+  refreshed_at timestamptz not null default now(),
+  created_at timestamptz not null default now()
+);
+create index on auth.sessions (user_id);
+
+-- One code a purpose and subject (an address or a person's id); a newer one replaces it.
+create table auth.codes (
+  purpose text not null,
+  subject text not null,
+  salt text not null,
+  code_hash text not null,
+  link_hash text not null unique,
+  detail jsonb not null default '{}',
+  tries integer not null default 0,
+  expires_at timestamptz not null,
+  primary key (purpose, subject)
+);
+
+create unlogged table auth.attempts (
+  what text primary key,
+  count integer not null default 1,
+  ends_at timestamptz not null
+);
+
+-- == keys and row rules ==
+
+alter table auth.accounts add foreign key (id) references users (id) on delete cascade;
+
+-- == procedures ==
+
+/** Counts an attempt; answers how many seconds to wait when there were too many, else 0. */
+create function auth.attempt(tried text, allowed integer, within interval) returns integer
+language plpgsql as $$
+declare
+  wait integer;
+begin
+  delete from auth.attempts where what in (select what from auth.attempts where ends_at < now() for update skip locked);
+  insert into auth.attempts as a (what, ends_at) values (tried, now() + within)
+  on conflict (what) do update set count = a.count + 1
+  returning case when a.count > allowed then greatest(1, ceil(extract(epoch from a.ends_at - now())))::integer else 0 end into wait;
+  return wait;
+end $$;
+
+create function auth.code_hash(salt text, secret text) returns text language sql immutable as $$
+  select encode(sha256(convert_to(salt || ':' || secret, 'UTF8')), 'hex')
+$$;
+
+/** Uses a code up. The outcome is ok, no_code, expired, locked or bad_code; five wrong tries lock the code. */
+create function auth.use_code(for_purpose text, for_subject text, given text, out outcome text, out detail jsonb)
+language plpgsql as $$
+declare
+  kept auth.codes;
+begin
+  select * into kept from auth.codes c where c.purpose = for_purpose and c.subject = for_subject for update;
+  outcome := case
+    when kept.purpose is null then 'no_code'
+    when kept.expires_at < now() then 'expired'
+    when kept.tries >= 5 then 'locked'
+    when kept.code_hash <> auth.code_hash(kept.salt, given) then 'bad_code'
+    else 'ok' end;
+  if outcome = 'ok' then
+    detail := kept.detail;
+    delete from auth.codes c where c.purpose = for_purpose and c.subject = for_subject;
+  elsif outcome = 'bad_code' then
+    update auth.codes c set tries = tries + 1 where c.purpose = for_purpose and c.subject = for_subject;
+  end if;
+end $$;

@@ -1,0 +1,61 @@
+-- What is kept of each stored file besides its bytes, which lie in the data folder under the name `file`. The table
+-- stands in `app` because a hosted database may have a schema `storage` of its own.
+create table app.files (
+  id uuid primary key default gen_random_uuid(),
+  bucket text not null,
+  name text not null,
+  file uuid not null,
+  store_id uuid,
+  person_id uuid,
+  agency_id uuid,
+  content_type text not null,
+  size bigint not null,
+  cache_seconds integer not null default 3600,
+  -- Someone asked for its removal while a row still pointed at it.
+  unwanted_since timestamptz,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+  constraint files_bucket_name_key unique (bucket, name)
+);
+
+-- == keys and row rules ==
+
+alter table app.files add constraint files_store_id_fkey foreign key (store_id) references stores (id) on delete set null;
+create index on app.files (store_id);
+
+-- == procedures ==
+
+/** Whether the caller may write and remove the files of this store, person or agency, and read those that are not public. */
+create function app.owns_files(store uuid, person uuid, agency uuid) returns boolean
+language sql stable security definer set search_path = public as $$
+  select app.is_service() or coalesce(case
+    when store is not null then app.may(store)
+    when person is not null then person = app.user_id()
+    when agency is not null then exists (
+      select from agency_members m where m.agency_id = agency and m.user_id = app.user_id() and m.status = 'active')
+  end, false)
+$$;
+
+/**
+ * Whether any row still points at a file. Looks through all columns whose names say that they hold addresses or
+ * documents, so that a new table is covered without being listed.
+ */
+create function app.file_in_use(path text) returns boolean
+language plpgsql stable security definer set search_path = public as $$
+declare
+  place record;
+  used boolean;
+begin
+  for place in
+    select c.oid::regclass as source, string_agg(format('strpos(%I::text, $1) > 0', a.attname), ' or ') as test
+    from pg_class c join pg_attribute a on a.attrelid = c.oid
+    where c.relnamespace = 'public'::regnamespace and c.relkind in ('r', 'p') and a.attnum > 0 and not a.attisdropped
+      and a.atttypid in ('text'::regtype, 'text[]'::regtype, 'json'::regtype, 'jsonb'::regtype)
+      and a.attname ~ 'image|url|media|logo|avatar|icon|photo|attachment|r2_key|content|blocks|description|brand|settings|info|dossier|documents|overrides|answers'
+    group by c.oid
+  loop
+    execute format('select exists (select from %s where %s)', place.source, place.test) into used using path;
+    if used then return true; end if;
+  end loop;
+  return false;
+end $$;

@@ -1,0 +1,106 @@
+import { randomUUID } from 'node:crypto'
+import type { Backend } from '../backend.ts'
+import type { Queries } from '../database.ts'
+import { Refusal } from '../edge-function.ts'
+import { hashPassword, requireStrongPassword } from './passwords.ts'
+
+export interface Account {
+  id: string
+  email: string
+  password_hash: string | null
+  metadata: Record<string, unknown>
+  confirmed_at: string | null
+  last_sign_in_at: string | null
+  created_at: string
+  updated_at: string
+}
+
+interface NewAccount {
+  email: string
+  passwordHash: string | null
+  metadata?: Record<string, unknown>
+  /** The person has proved that the address is theirs. */
+  confirmed?: boolean
+}
+
+/** An address as accounts keep it, or a refusal. */
+export function emailOf(value: unknown): string {
+  const email = typeof value === 'string' ? value.trim().toLowerCase() : ''
+  if (!/^[^\s@]+@[^\s@]+$/.test(email) || email.length > 320)
+    throw new Refusal('email_address_invalid', 'Enter a valid email address', 422)
+  return email
+}
+
+export async function accountById(on: Queries, id: string): Promise<Account | undefined> {
+  const [found] = await on.query<Account>('select * from auth.accounts where id = $1', [id])
+  return found
+}
+
+export async function accountByEmail(on: Queries, email: string): Promise<Account | undefined> {
+  const [found] = await on.query<Account>('select * from auth.accounts where email = $1', [email])
+  return found
+}
+
+/** The account and its person's row, without any right anywhere; inside a transaction that may do more. */
+export async function addAccount(inside: Queries, account: NewAccount): Promise<string> {
+  const { email, passwordHash, metadata = {}, confirmed = false } = account
+  const name = [metadata.name, metadata.full_name].find((one) => typeof one === 'string' && one.trim())
+  const id = randomUUID()
+  const added = await inside.query(
+    'insert into users (id, name, email) values ($1, $2, $3) on conflict do nothing returning id',
+    [id, typeof name === 'string' ? name.trim() : null, email],
+  )
+  if (!added.length) throw new Refusal('user_already_exists', 'User already registered', 422)
+  await inside.query(
+    `insert into auth.accounts (id, email, password_hash, metadata, confirmed_at)
+     values ($1, $2, $3, $4::text::jsonb, case when $5::boolean then now() end)`,
+    [id, email, passwordHash, JSON.stringify(metadata), confirmed],
+  )
+  return id
+}
+
+/** Opens an account that can sign in at once; answers its id. */
+export async function createAccount(
+  backend: Pick<Backend, 'database'>,
+  account: { email: string; password: string; metadata?: Record<string, unknown> },
+): Promise<string> {
+  const email = emailOf(account.email)
+  const passwordHash = await hashPassword(requireStrongPassword(account.password))
+  return backend.database.transaction((inside) =>
+    addAccount(inside, { email, passwordHash, metadata: account.metadata }),
+  )
+}
+
+/** The user object as the client knows it. */
+export function describeAccount(account: Account) {
+  const { id, email, metadata, created_at, updated_at } = account
+  const last_sign_in_at = account.last_sign_in_at ?? undefined
+  const confirmed_at = account.confirmed_at ?? undefined
+  return {
+    id,
+    aud: 'authenticated',
+    role: 'authenticated',
+    email,
+    email_confirmed_at: confirmed_at,
+    confirmed_at,
+    phone: '',
+    last_sign_in_at,
+    app_metadata: { provider: 'email', providers: ['email'] },
+    user_metadata: metadata,
+    identities: [
+      {
+        identity_id: id,
+        id,
+        user_id: id,
+        identity_data: { email, sub: id },
+        provider: 'email',
+        last_sign_in_at,
+        created_at,
+        updated_at,
+      },
+    ],
+    created_at,
+    updated_at,
+    is_anonymous: false,
+  }
+}

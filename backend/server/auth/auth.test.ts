@@ -1,0 +1,229 @@
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
+import { createAccount } from './accounts.ts'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await openTestBackend()
+})
+afterAll(() => backend.close())
+
+const PASSWORD = 'a good password'
+let people = 0
+async function person(email = `person${++people}@mail.example`) {
+  const id = await createAccount(backend, { email, password: PASSWORD, metadata: { name: 'Ada' } })
+  return { id, email }
+}
+async function signIn(email: string, password = PASSWORD) {
+  const client = backend.client()
+  const { data, error } = await client.auth.signInWithPassword({ email, password })
+  return { client, session: data.session, error }
+}
+
+describe('signing up', () => {
+  test('opens a session at once and a row for the person, without any right from metadata', async () => {
+    const client = backend.client()
+    const { data, error } = await client.auth.signUp({
+      email: 'New.Person@Mail.example',
+      password: PASSWORD,
+      options: { data: { full_name: 'New Person', role: 'owner', is_super_admin: true } },
+    })
+    expect(error).toBeNull()
+    expect(data.session?.access_token).toBeTruthy()
+    expect(data.user).toMatchObject({
+      email: 'new.person@mail.example',
+      user_metadata: { full_name: 'New Person' },
+    })
+    const [row] = await backend.database.query('select * from users where id = $1', [data.user?.id])
+    expect(row).toMatchObject({
+      name: 'New Person',
+      email: 'new.person@mail.example',
+      role: null,
+      permissions: null,
+      store_id: null,
+      is_super_admin: false,
+    })
+  })
+
+  test.each([
+    ['a taken address in other letters', 'TAKEN@mail.example', PASSWORD, 'user_already_exists'],
+    ['a short password', 'short@mail.example', '1234567', 'weak_password'],
+    ['no address', 'nobody', PASSWORD, 'email_address_invalid'],
+  ])('refuses %s', async (_, email, password, code) => {
+    await person('taken@mail.example').catch(() => null)
+    const { data, error } = await backend.client().auth.signUp({ email, password })
+    expect(error?.code).toBe(code)
+    expect(data.session).toBeNull()
+  })
+})
+
+describe('signing in', () => {
+  test('answers alike for a wrong password and an unknown address', async () => {
+    const { email } = await person()
+    const wrong = await signIn(email, 'wrong password')
+    const unknown = await signIn('unknown@mail.example')
+    expect(wrong.error).toMatchObject({ code: 'invalid_credentials', status: 400 })
+    expect(unknown.error?.message).toBe(wrong.error?.message)
+  })
+
+  test('makes an address wait after ten wrong passwords, and no other', async () => {
+    const [{ email }, other] = [await person(), await person()]
+    await Promise.all(Array.from({ length: 10 }, () => signIn(email, 'wrong password')))
+    const answer = await backend.fetch('http://merovant.test/auth/v1/token?grant_type=password', {
+      method: 'POST',
+      body: JSON.stringify({ email, password: PASSWORD }),
+    })
+    expect(answer.status).toBe(429)
+    expect(Number(answer.headers.get('retry-after'))).toBeGreaterThan(0)
+    expect((await signIn(email)).error?.code).toBe('over_request_rate_limit')
+    expect((await signIn(other.email)).error).toBeNull()
+  })
+})
+
+describe('a session', () => {
+  test('is renewed with rotation; two tabs may send the same token, a late one ends the session', async () => {
+    const { email } = await person()
+    const { client, session } = await signIn(email)
+    const first = { refresh_token: session?.refresh_token ?? '' }
+    const [one, two] = await Promise.all([
+      client.auth.refreshSession(first),
+      backend.client().auth.refreshSession(first),
+    ])
+    expect(one.error ?? two.error).toBeNull()
+    expect(one.data.session?.refresh_token).not.toBe(first.refresh_token)
+    await backend.database.query("update auth.sessions set refreshed_at = now() - interval '1 minute'")
+    const stolen = await backend.client().auth.refreshSession(first)
+    expect(stolen.error?.code).toBe('refresh_token_already_used')
+    const after = await backend
+      .client()
+      .auth.refreshSession({ refresh_token: one.data.session?.refresh_token ?? '' })
+    expect(after.error?.code).toBe('refresh_token_not_found')
+  })
+
+  test.each([
+    ['local', [false, true]],
+    ['others', [true, false]],
+    ['global', [false, false]],
+  ] as const)('signing out with scope %s ends what it should', async (scope, open) => {
+    const { email } = await person()
+    const [here, there] = [await signIn(email), await signIn(email)]
+    expect((await here.client.auth.signOut({ scope })).error).toBeNull()
+    const alive = await Promise.all(
+      [here, there].map(async ({ session }) => {
+        const { data } = await backend.client().auth.getUser(session?.access_token)
+        const refreshed = await backend
+          .client()
+          .auth.refreshSession({ refresh_token: session?.refresh_token ?? '' })
+        expect(!!refreshed.data.session).toBe(!!data.user)
+        return !!data.user
+      }),
+    )
+    expect(alive).toEqual(open)
+  })
+
+  test('a new password ends the other sessions and the old password', async () => {
+    const { email } = await person()
+    const [here, there] = [await signIn(email), await signIn(email)]
+    const { data, error } = await here.client.auth.updateUser({
+      password: 'another password',
+      data: { full_name: 'Ada L' },
+    })
+    expect(error).toBeNull()
+    expect(data.user?.user_metadata).toEqual({ name: 'Ada', full_name: 'Ada L' })
+    expect((await here.client.auth.getUser()).data.user?.email).toBe(email)
+    expect((await there.client.auth.getUser()).data.user).toBeNull()
+    expect((await signIn(email)).error?.code).toBe('invalid_credentials')
+    expect((await signIn(email, 'another password')).error).toBeNull()
+  })
+})
+
+describe('mailed links and codes', () => {
+  const lastMail = () => backend.mails.at(-1)
+  const linkIn = (text = '') => text.match(/http\S+\/auth\/v1\/verify\S+/)?.[0] ?? ''
+
+  test('a recovery link opens a session that says so, once, on the page that asked', async () => {
+    const { email } = await person()
+    const { client } = await signIn(email)
+    const asked = await client.functions.invoke('auth-email', {
+      body: {
+        type: 'recovery',
+        email: email.toUpperCase(),
+        redirect_to: 'http://merovant.test/reset-password',
+      },
+    })
+    expect(asked.data).toEqual({ success: true })
+    expect(lastMail()?.to).toBe(email)
+    const link = linkIn(lastMail()?.text)
+    expect((await backend.fetch(link, { method: 'HEAD' })).status).toBe(200)
+
+    const opened = await backend.fetch(link)
+    const target = new URL(opened.headers.get('location') ?? '')
+    expect(target.origin + target.pathname).toBe('http://merovant.test/reset-password')
+    const session = new URLSearchParams(target.hash.slice(1))
+    expect(session.get('type')).toBe('recovery')
+    const recovering = backend.client()
+    const { data } = await recovering.auth.setSession({
+      access_token: session.get('access_token') ?? '',
+      refresh_token: session.get('refresh_token') ?? '',
+    })
+    expect(data.user?.email).toBe(email)
+    expect((await recovering.auth.getClaims()).data?.claims.amr).toMatchObject([{ method: 'recovery' }])
+    expect((await recovering.auth.updateUser({ password: 'chosen anew' })).error).toBeNull()
+    expect((await signIn(email, 'chosen anew')).error).toBeNull()
+
+    const again = new URL((await backend.fetch(link)).headers.get('location') ?? '')
+    expect(new URLSearchParams(again.hash.slice(1)).get('error_code')).toBe('otp_expired')
+  })
+
+  test('asking for an unknown address answers the same and mails nothing', async () => {
+    const before = backend.mails.length
+    const { data, error } = await backend
+      .client()
+      .functions.invoke('auth-email', { body: { type: 'recovery', email: 'ghost@mail.example' } })
+    expect({ data, error }).toEqual({ data: { success: true }, error: null })
+    expect(backend.mails.length).toBe(before)
+  })
+
+  test('a link never carries a session to a stranger’s site, but does to an agency’s', async () => {
+    const { email } = await person()
+    await backend.database.script(`
+      insert into agencies (id, name, slug) values ('00000000-0000-4000-8000-000000000001', 'Harbour', 'harbour');
+      insert into agency_domains (agency_id, host, kind, status)
+      values ('00000000-0000-4000-8000-000000000001', 'shop.harbour.example', 'custom', 'active')`)
+    const targetFor = async (redirectTo: string) => {
+      await backend.client().auth.resetPasswordForEmail(email, { redirectTo })
+      const opened = await backend.fetch(linkIn(lastMail()?.text))
+      const target = new URL(opened.headers.get('location') ?? '')
+      return target.origin + target.pathname
+    }
+    expect(await targetFor('https://evil.example/reset-password')).toBe('http://merovant.test/reset-password')
+    expect(await targetFor('http://merovant.test@evil.example/x')).toBe('http://merovant.test/x')
+    expect(await targetFor('http://shop.harbour.example/reset-password')).toBe(
+      'http://shop.harbour.example/reset-password',
+    )
+    expect(lastMail()?.fromName).toBe('Harbour')
+  })
+
+  test('a code signs in, makes the account of a new address, and locks after five wrong tries', async () => {
+    const email = 'fresh@mail.example'
+    const client = backend.client()
+    expect(
+      (await client.auth.signInWithOtp({ email, options: { data: { name: 'Fresh' } } })).error,
+    ).toBeNull()
+    const code = lastMail()?.text.match(/^\d{6}$/m)?.[0] ?? ''
+    const { data } = await client.auth.verifyOtp({ email, token: code, type: 'email' })
+    expect(data.user).toMatchObject({ email, user_metadata: { name: 'Fresh' } })
+    expect(data.user?.email_confirmed_at).toBeTruthy()
+    expect((await client.auth.verifyOtp({ email, token: code, type: 'email' })).error?.code).toBe(
+      'otp_expired',
+    )
+
+    await client.auth.signInWithOtp({ email })
+    const right = lastMail()?.text.match(/^\d{6}$/m)?.[0] ?? ''
+    const wrong = right === '000000' ? '000001' : '000000'
+    for (let n = 0; n < 5; n++) await client.auth.verifyOtp({ email, token: wrong, type: 'email' })
+    expect((await client.auth.verifyOtp({ email, token: right, type: 'email' })).error?.code).toBe(
+      'otp_expired',
+    )
+  })
+})

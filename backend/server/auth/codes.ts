@@ -1,0 +1,63 @@
+import { createHash, randomBytes, randomInt } from 'node:crypto'
+import type { Queries } from '../database.ts'
+
+export type CodeOutcome = 'ok' | 'no_code' | 'expired' | 'locked' | 'bad_code'
+
+const hashOfLink = (token: string) => createHash('sha256').update(token).digest('hex')
+
+/**
+ * A code of six digits, and a token for a link that does the same; using one uses up both. It replaces the earlier code
+ * for this purpose and subject: the address or the person's id that it is for. `detail` comes back when it is used.
+ */
+export async function makeCode(
+  on: Queries,
+  purpose: string,
+  subject: string,
+  { detail = {}, minutes = 10 }: { detail?: Record<string, unknown>; minutes?: number } = {},
+): Promise<{ code: string; token: string }> {
+  const code = String(randomInt(1_000_000)).padStart(6, '0')
+  const token = randomBytes(32).toString('base64url')
+  await on.query(
+    `insert into auth.codes (purpose, subject, salt, code_hash, link_hash, detail, expires_at)
+     values ($1, $2, $3, auth.code_hash($3, $4), $5, $6::text::jsonb, now() + make_interval(mins => $7::integer))
+     on conflict (purpose, subject) do update set salt = excluded.salt, code_hash = excluded.code_hash,
+       link_hash = excluded.link_hash, detail = excluded.detail, expires_at = excluded.expires_at, tries = 0`,
+    [
+      purpose,
+      subject,
+      randomBytes(16).toString('hex'),
+      code,
+      hashOfLink(token),
+      JSON.stringify(detail),
+      minutes,
+    ],
+  )
+  return { code, token }
+}
+
+/** Uses a typed code up. After five wrong tries only a new code helps. */
+export async function checkCode(
+  on: Queries,
+  purpose: string,
+  subject: string,
+  code: unknown,
+): Promise<{ outcome: CodeOutcome; detail: Record<string, unknown> }> {
+  const [answer] = await on.query<{ outcome: CodeOutcome; detail: Record<string, unknown> | null }>(
+    'select outcome, detail from auth.use_code($1, $2, $3)',
+    [purpose, subject, String(code ?? '').trim()],
+  )
+  return { outcome: answer?.outcome ?? 'no_code', detail: answer?.detail ?? {} }
+}
+
+/** Uses a link's token up; answers whom it was for. */
+export async function checkLink(
+  on: Queries,
+  purpose: string,
+  token: unknown,
+): Promise<{ subject: string; detail: Record<string, unknown> } | undefined> {
+  const [used] = await on.query<{ subject: string; detail: Record<string, unknown> }>(
+    `delete from auth.codes where link_hash = $1 and purpose = $2 and expires_at > now() returning subject, detail`,
+    [hashOfLink(String(token ?? '')), purpose],
+  )
+  return used
+}

@@ -1,0 +1,25 @@
+import type { Backend } from '../backend.ts'
+import { Refusal } from '../edge-function.ts'
+
+/** Counts one attempt of this kind by this sender or for this address, and refuses when there were too many. */
+export async function limit(backend: Backend, what: string, allowed: number, minutes = 10): Promise<void> {
+  const [answer] = await backend.database.query<{ wait: number }>(
+    'select auth.attempt($1, $2::integer, make_interval(mins => $3::integer)) as wait',
+    [what, allowed, minutes],
+  )
+  if (!answer?.wait) return
+  const left = Math.ceil(answer.wait / 60)
+  throw new Refusal(
+    'over_request_rate_limit',
+    `Too many attempts. Please try again in ${left === 1 ? 'a minute' : `${left} minutes`}.`,
+    429,
+    answer.wait,
+  )
+}
+
+/** Takes back what was counted, after an attempt that proved honest. */
+export async function forgive(backend: Backend, ...what: string[]): Promise<void> {
+  await backend.database.query('update auth.attempts set count = count - 1 where what = any($1::text[])', [
+    what,
+  ])
+}

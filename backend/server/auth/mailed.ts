@@ -1,0 +1,126 @@
+import type { Backend } from '../backend.ts'
+import { Refusal } from '../edge-function.ts'
+import { writeMail } from '../mail-template.ts'
+import { returnAddress, type Site } from '../sites.ts'
+import { accountByEmail, addAccount, emailOf } from './accounts.ts'
+import { checkCode, checkLink, makeCode } from './codes.ts'
+import { limit } from './limits.ts'
+import { type OpenSession, openSession, type SignInMethod } from './sessions.ts'
+
+/** What a mailed code or link is good for. */
+export type MailedPurpose = 'recovery' | 'sign-in'
+
+const RECOVERY_MINUTES = 60
+const SIGN_IN_MINUTES = 10
+
+async function linkTo(backend: Backend, purpose: MailedPurpose, token: string, redirectTo: unknown) {
+  const { site, url } = await returnAddress(backend, redirectTo)
+  const link = new URL(`${backend.settings.publicUrl}/auth/v1/verify`)
+  link.search = new URLSearchParams({ token, type: purpose, redirect_to: url.href }).toString()
+  return { site, link: link.href }
+}
+
+/** Mail to an address that may have no account goes out unawaited: the time must not tell whether it has one. */
+function sendQuietly(backend: Backend, mail: Parameters<typeof writeMail>[0]): void {
+  backend.sendMail(writeMail(mail)).catch((error) => console.error('mail could not be sent:', error))
+}
+
+async function limitMails(backend: Backend, email: string, sender: string): Promise<void> {
+  await limit(backend, `mail:${email}`, 5)
+  await limit(backend, `mail:${sender}`, 60)
+}
+
+/** A link that signs the address's owner in to choose a new password; null where it has no account. */
+export async function recoveryLink(
+  backend: Backend,
+  email: string,
+  redirectTo: unknown,
+): Promise<{ link: string; site: Site } | null> {
+  if (!(await accountByEmail(backend.database, email))) return null
+  const { token } = await makeCode(backend.database, 'recovery', email, { minutes: RECOVERY_MINUTES })
+  return linkTo(backend, 'recovery', token, redirectTo)
+}
+
+export async function mailRecovery(
+  backend: Backend,
+  request: { email: unknown; redirectTo: unknown; sender: string },
+): Promise<void> {
+  const email = emailOf(request.email)
+  await limitMails(backend, email, request.sender)
+  const found = await recoveryLink(backend, email, request.redirectTo)
+  if (!found) return
+  sendQuietly(backend, {
+    to: email,
+    from: found.site.name,
+    subject: 'Choose a new password',
+    text: [`Someone asked for a new password for your account at ${found.site.name}.`],
+    button: { label: 'Choose a new password', url: found.link },
+    note: 'The link works once, within an hour. If this was not you, ignore this mail: your password stays as it is.',
+  })
+}
+
+/** A code and a link to sign in without a password; an unknown address gets an account when it uses them. */
+export async function mailSignIn(
+  backend: Backend,
+  request: { email: unknown; redirectTo: unknown; sender: string; mayJoin: boolean; metadata: object },
+): Promise<void> {
+  const email = emailOf(request.email)
+  await limitMails(backend, email, request.sender)
+  if (!request.mayJoin && !(await accountByEmail(backend.database, email))) return
+  const { code, token } = await makeCode(backend.database, 'sign-in', email, {
+    minutes: SIGN_IN_MINUTES,
+    detail: { metadata: request.metadata },
+  })
+  const { site, link } = await linkTo(backend, 'sign-in', token, request.redirectTo)
+  sendQuietly(backend, {
+    to: email,
+    from: site.name,
+    subject: 'Your sign-in code',
+    text: ['Enter this code where you asked for it, or use the button.'],
+    code,
+    button: { label: 'Sign in', url: link },
+    note: `Both work once, within ${SIGN_IN_MINUTES} minutes. If this was not you, ignore this mail.`,
+  })
+}
+
+/** Signs in the owner of a proven address, whose account is opened now where there was none. */
+async function enter(
+  backend: Backend,
+  how: SignInMethod,
+  email: string,
+  detail: Record<string, unknown>,
+): Promise<OpenSession> {
+  const id = await backend.database.transaction(async (inside) => {
+    const [known] = await inside.query<{ id: string }>(
+      'update auth.accounts set confirmed_at = coalesce(confirmed_at, now()) where email = $1 returning id',
+      [email],
+    )
+    const metadata = { ...Object(detail.metadata) }
+    return known?.id ?? addAccount(inside, { email, passwordHash: null, metadata, confirmed: true })
+  })
+  return openSession(backend, id, how)
+}
+
+const useless = () => new Refusal('otp_expired', 'This code or link is wrong or has expired.', 403)
+
+export async function signInByCode(
+  backend: Backend,
+  purpose: MailedPurpose,
+  address: unknown,
+  code: unknown,
+): Promise<OpenSession> {
+  const email = emailOf(address)
+  const { outcome, detail } = await checkCode(backend.database, purpose, email, code)
+  if (outcome !== 'ok') throw useless()
+  return enter(backend, purpose === 'recovery' ? 'recovery' : 'otp', email, detail)
+}
+
+export async function signInByLink(
+  backend: Backend,
+  purpose: MailedPurpose,
+  token: unknown,
+): Promise<OpenSession> {
+  const used = await checkLink(backend.database, purpose, token)
+  if (!used) throw useless()
+  return enter(backend, purpose === 'recovery' ? 'recovery' : 'magiclink', used.subject, used.detail)
+}

@@ -1,0 +1,40 @@
+import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+import { Refusal } from '../edge-function.ts'
+
+const COST = 2 ** 14
+const BLOCK = 8
+const PARALLEL = 5
+
+function derive(password: string, salt: Buffer, N: number, r: number, p: number): Promise<Buffer> {
+  return new Promise((resolve, reject) =>
+    scrypt(password.normalize('NFKC'), salt, 32, { N, r, p, maxmem: 256 * N * r }, (error, key) =>
+      error ? reject(error) : resolve(key),
+    ),
+  )
+}
+
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16)
+  const key = await derive(password, salt, COST, BLOCK, PARALLEL)
+  return ['scrypt', COST, BLOCK, PARALLEL, salt.toString('base64url'), key.toString('base64url')].join('$')
+}
+
+/** Takes as long without a stored hash, so that the time tells nobody whether an address has an account. */
+export async function matchesPassword(password: string, stored: string | null): Promise<boolean> {
+  const [, cost = COST, block = BLOCK, parallel = PARALLEL, salt = '', key = ''] = stored?.split('$') ?? []
+  const found = await derive(
+    password,
+    Buffer.from(salt, 'base64url'),
+    Number(cost),
+    Number(block),
+    Number(parallel),
+  )
+  const wanted = Buffer.from(key, 'base64url')
+  return wanted.length === found.length && timingSafeEqual(wanted, found)
+}
+
+export function requireStrongPassword(password: unknown): string {
+  if (typeof password !== 'string' || [...password].length < 8)
+    throw new Refusal('weak_password', 'Password must be at least 8 characters', 422)
+  return password
+}

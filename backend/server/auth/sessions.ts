@@ -1,0 +1,131 @@
+import { createHmac, timingSafeEqual } from 'node:crypto'
+import { SignJWT } from 'jose'
+import type { Backend } from '../backend.ts'
+import type { Queries } from '../database.ts'
+import { Refusal } from '../edge-function.ts'
+import type { Keys } from '../keys.ts'
+import { type Account, accountById, describeAccount } from './accounts.ts'
+
+/** How a session was opened; the token says it, so that a recovery can be told from a sign-in. */
+export type SignInMethod = 'password' | 'otp' | 'magiclink' | 'recovery'
+
+interface Session {
+  id: string
+  user_id: string
+  method: string
+  generation: number
+  created_at: string
+}
+
+const HOUR = 3600
+/** Two tabs that wake together send the same refresh token within this time. */
+const GRACE_SECONDS = 10
+
+function refreshToken(keys: Keys, id: string, generation: number): string {
+  const signature = createHmac('sha256', Buffer.from(keys.secret, 'base64url'))
+    .update(`refresh:${id}:${generation}`)
+    .digest('base64url')
+  return `${id}.${generation}.${signature}`
+}
+
+function readRefreshToken(keys: Keys, token: unknown): { id: string; generation: number } {
+  const [id = '', count = ''] = typeof token === 'string' ? token.split('.') : []
+  const generation = Number(count)
+  const wanted = Buffer.from(refreshToken(keys, id, generation))
+  const given = Buffer.from(String(token))
+  if (wanted.length !== given.length || !timingSafeEqual(wanted, given))
+    throw new Refusal('refresh_token_not_found', 'Please sign in again to continue.', 400)
+  return { id, generation }
+}
+
+async function describeSession(keys: Keys, session: Session, account: Account) {
+  const now = Math.floor(Date.now() / 1000)
+  const access_token = await new SignJWT({
+    role: 'authenticated',
+    email: account.email,
+    session_id: session.id,
+    aal: 'aal1',
+    amr: [{ method: session.method, timestamp: Math.floor(Date.parse(session.created_at) / 1000) }],
+  })
+    .setProtectedHeader({ alg: 'HS256', typ: 'JWT' })
+    .setSubject(account.id)
+    .setAudience('authenticated')
+    .setIssuedAt(now)
+    .setExpirationTime(now + HOUR)
+    .sign(Buffer.from(keys.secret, 'base64url'))
+  return {
+    access_token,
+    token_type: 'bearer',
+    expires_in: HOUR,
+    expires_at: now + HOUR,
+    refresh_token: refreshToken(keys, session.id, session.generation),
+    user: describeAccount(account),
+  }
+}
+
+export type OpenSession = Awaited<ReturnType<typeof describeSession>>
+
+/** Signs a person in; the answer is what the client keeps as its session. */
+export async function openSession(
+  backend: Pick<Backend, 'database' | 'keys'>,
+  userId: string,
+  how: SignInMethod,
+): Promise<OpenSession> {
+  const { session, account } = await backend.database.transaction(async (inside) => {
+    const [session] = await inside.query<Session>(
+      'insert into auth.sessions (user_id, method) values ($1, $2) returning *',
+      [userId, how],
+    )
+    const [account] = await inside.query<Account>(
+      'update auth.accounts set last_sign_in_at = now() where id = $1 returning *',
+      [userId],
+    )
+    return { session, account }
+  })
+  if (!session || !account) throw new Refusal('user_not_found', 'User not found', 404)
+  return describeSession(backend.keys, session, account)
+}
+
+/** The next tokens of a session. An old refresh token that turns up late was stolen, and ends it. */
+export async function refreshSession(
+  backend: Pick<Backend, 'database' | 'keys'>,
+  token: unknown,
+): Promise<OpenSession> {
+  const { id, generation } = readRefreshToken(backend.keys, token)
+  const { database, keys } = backend
+  const [renewed] = await database.query<Session>(
+    `update auth.sessions set generation = generation + 1, refreshed_at = now()
+     where id = $1 and generation = $2 returning *`,
+    [id, generation],
+  )
+  const [session] = renewed
+    ? [renewed]
+    : await database.query<Session>(
+        `select * from auth.sessions
+         where id = $1 and generation = $2 + 1 and refreshed_at > now() - make_interval(secs => $3::integer)`,
+        [id, generation, GRACE_SECONDS],
+      )
+  const account = session && (await accountById(database, session.user_id))
+  if (!account) {
+    const ended = await database.query('delete from auth.sessions where id = $1 returning id', [id])
+    throw new Refusal(
+      ended.length ? 'refresh_token_already_used' : 'refresh_token_not_found',
+      'Please sign in again to continue.',
+      400,
+    )
+  }
+  return describeSession(keys, session, account)
+}
+
+export async function endSessions(
+  on: Queries,
+  userId: string,
+  sessionId: string | null,
+  scope: 'global' | 'local' | 'others',
+): Promise<void> {
+  await on.query(
+    `delete from auth.sessions where user_id = $1
+     and ($3 = 'global' or (id = $2) = ($3 = 'local'))`,
+    [userId, sessionId, scope],
+  )
+}

@@ -1,0 +1,38 @@
+import { errors, jwtVerify } from 'jose'
+import type { Caller } from './database.ts'
+import type { Keys } from './keys.ts'
+
+/** A token that doesn't count; `body` is the JSON to answer with, under status 401. */
+export class Unauthorized extends Error {
+  readonly status = 401
+  readonly body: { code: string; message: string; details: null; hint: null }
+
+  constructor(message: string) {
+    super(message)
+    this.body = { code: 'PGRST301', message, details: null, hint: null }
+  }
+}
+
+const VISITOR: Caller = { role: 'anon', userId: null, sessionId: null, claims: { role: 'anon' } }
+const ROLES: readonly Caller['role'][] = ['anon', 'authenticated', 'service_role']
+
+const text = (claim: unknown) => (typeof claim === 'string' && claim ? claim : null)
+
+/** Who sends a request: the bearer of its session token, else of its key, else a visitor. */
+export async function callerOf(request: Request, keys: Keys): Promise<Caller> {
+  const token =
+    request.headers.get('authorization')?.match(/^Bearer\s+(\S+)$/i)?.[1] ?? request.headers.get('apikey')
+  if (!token) return VISITOR
+  try {
+    const { payload } = await jwtVerify(token, Buffer.from(keys.secret, 'base64url'), {
+      algorithms: ['HS256'],
+    })
+    const role = ROLES.find((one) => one === payload.role)
+    if (!role) throw new Unauthorized('JWT names no known role')
+    return { role, userId: text(payload.sub), sessionId: text(payload.session_id), claims: payload }
+  } catch (error) {
+    if (error instanceof errors.JWTExpired) throw new Unauthorized('JWT expired')
+    if (error instanceof errors.JOSEError) throw new Unauthorized('JWT invalid')
+    throw error
+  }
+}

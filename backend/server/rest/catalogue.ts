@@ -1,0 +1,258 @@
+import type { Caller, Database } from '../database.ts'
+import { Failure } from './failure.ts'
+
+export interface Column {
+  name: string
+  type: string
+  /** The SQL of its default. */
+  standard: string | null
+  /** The client roles that may read it. */
+  readers: string[]
+}
+export interface Relation {
+  schema: string
+  name: string
+  columns: Map<string, Column>
+  primary: string[]
+  /** Unique indexes; one that covers only some rows says which. */
+  unique: { columns: string[]; condition: string | null }[]
+}
+/** A way from one relation's rows to another's, by equal columns; perhaps over a table between them. */
+export interface Link {
+  key: string
+  to: string
+  single: boolean
+  columns: string[]
+  toColumns: string[]
+  /** Names that pick this way where there are several. */
+  hints: string[]
+  between: { name: string; columns: string[]; toColumns: string[] } | null
+}
+export interface Argument {
+  name: string
+  type: string
+  optional: boolean
+}
+export interface Procedure {
+  name: string
+  inputs: Argument[]
+  many: boolean
+  kind: 'nothing' | 'value' | 'row'
+  /** A whole row type rather than a list of its own answers: the row can be missing. */
+  composite: boolean
+  table: string | null
+  columns: Column[]
+}
+export interface Catalogue {
+  relations: Map<string, Relation>
+  /** What client roles read in place of a table, by the table's name. */
+  seen: Map<string, Relation>
+  links: Map<string, Link[]>
+  procedures: Map<string, Procedure[]>
+}
+
+const RELATIONS = `
+select coalesce(json_agg(json_build_object('schema', n.nspname, 'name', c.relname,
+  'columns', (select coalesce(json_agg(json_build_object('name', a.attname, 'type', format_type(a.atttypid, null),
+      'standard', case when a.attgenerated = '' then pg_get_expr(d.adbin, d.adrelid) end,
+      'readers', (select coalesce(json_agg(r), '[]') from unnest(array['anon', 'authenticated']) r
+                  where has_column_privilege(r, c.oid, a.attnum, 'select'))) order by a.attnum), '[]')
+    from pg_attribute a left join pg_attrdef d on d.adrelid = a.attrelid and d.adnum = a.attnum
+    where a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped),
+  'unique', (select coalesce(json_agg(json_build_object('primary', i.indisprimary, 'condition', pg_get_expr(i.indpred, i.indrelid),
+      'columns', (select json_agg(a.attname order by k.n) from unnest(i.indkey::int2[]) with ordinality k(num, n)
+                  join pg_attribute a on a.attrelid = c.oid and a.attnum = k.num))), '[]')
+    from pg_index i where i.indrelid = c.oid and i.indisunique and i.indexprs is null))), '[]')::text as found
+from pg_class c join pg_namespace n on n.oid = c.relnamespace
+where n.nspname in ('public', 'seen') and c.relkind in ('r', 'p', 'v', 'm', 'f')`
+
+const KEYS = `
+select coalesce(json_agg(k), '[]')::text as found from (
+  select f.conname as key, c.relname as "from", t.relname as "to",
+    (select json_agg(a.attname order by p.n) from unnest(f.conkey) with ordinality p(num, n)
+     join pg_attribute a on a.attrelid = f.conrelid and a.attnum = p.num) as columns,
+    (select json_agg(a.attname order by p.n) from unnest(f.confkey) with ordinality p(num, n)
+     join pg_attribute a on a.attrelid = f.confrelid and a.attnum = p.num) as "toColumns"
+  from pg_constraint f join pg_class c on c.oid = f.conrelid join pg_class t on t.oid = f.confrelid
+  where f.contype = 'f' and f.conparentid = 0
+    and c.relnamespace = 'public'::regnamespace and t.relnamespace = 'public'::regnamespace
+  union all
+  select view_name || '_' || column_name || '_fkey', view_name, refers_to, json_build_array(column_name), json_build_array('id')
+  from app.view_keys
+) k`
+
+const PROCEDURES = `
+select coalesce(json_agg(json_build_object('name', p.proname, 'many', p.proretset,
+  'kind', case when p.prorettype = 'void'::regtype then 'nothing'
+    when t.typtype = 'c' or o.columns is not null then 'row' else 'value' end,
+  'composite', t.typtype = 'c', 'table', case when c.relnamespace = 'public'::regnamespace and c.relkind <> 'c' then c.relname end,
+  'inputs', (select coalesce(json_agg(json_build_object('name', coalesce(p.proargnames[n], ''), 'type', format_type(ty, null),
+      'optional', n > p.pronargs - p.pronargdefaults) order by n), '[]')
+    from unnest(p.proargtypes::oid[]) with ordinality a(ty, n)),
+  'columns', coalesce(o.columns, (select json_agg(json_build_object('name', a.attname, 'type', format_type(a.atttypid, null)) order by a.attnum)
+    from pg_attribute a where a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped), '[]'))), '[]')::text as found
+from pg_proc p join pg_type t on t.oid = p.prorettype left join pg_class c on c.oid = t.typrelid
+left join lateral (select json_agg(json_build_object('name', p.proargnames[n], 'type', format_type(ty, null)) order by n) as columns
+  from unnest(p.proallargtypes) with ordinality a(ty, n) where p.proargmodes[n] in ('o', 'b', 't')) o on p.prorettype = 'record'::regtype
+where p.pronamespace = 'public'::regnamespace and p.prokind = 'f'
+  and p.prorettype not in ('trigger'::regtype, 'event_trigger'::regtype)`
+
+interface FoundRelation {
+  schema: string
+  name: string
+  columns: Column[]
+  unique: { primary: boolean; columns: string[]; condition: string | null }[]
+}
+interface FoundKey {
+  key: string
+  from: string
+  to: string
+  columns: string[]
+  toColumns: string[]
+}
+
+const same = (a: string[], b: string[]) => a.length === b.length && a.every((one) => b.includes(one))
+
+function linksOf(keys: FoundKey[], relations: Map<string, Relation>): Map<string, Link[]> {
+  const links = new Map([...relations.keys()].map((name): [string, Link[]] => [name, []]))
+  const byTable = new Map<string, FoundKey[]>()
+  for (const { key, from, to, columns, toColumns } of keys) {
+    byTable.set(from, [...(byTable.get(from) ?? []), { key, from, to, columns, toColumns }])
+    const single = relations
+      .get(from)
+      ?.unique.some((index) => !index.condition && same(index.columns, columns))
+    const hints = [key, ...(columns.length === 1 ? columns : [])]
+    links.get(from)?.push({ key, to, single: true, columns, toColumns, hints, between: null })
+    links.get(to)?.push({
+      key,
+      to: from,
+      single: single ?? false,
+      columns: toColumns,
+      toColumns: columns,
+      hints,
+      between: null,
+    })
+  }
+  for (const [name, own] of byTable) {
+    const primary = relations.get(name)?.primary ?? []
+    for (const near of own) {
+      for (const far of own) {
+        if (near === far || !same(primary, [...near.columns, ...far.columns])) continue
+        links.get(near.to)?.push({
+          key: near.key,
+          to: far.to,
+          single: false,
+          columns: near.toColumns,
+          toColumns: far.toColumns,
+          hints: [name, near.key, far.key],
+          between: { name, columns: near.columns, toColumns: far.columns },
+        })
+      }
+    }
+  }
+  return links
+}
+
+async function read(database: Database): Promise<Catalogue> {
+  const ask = async (sql: string): Promise<unknown> =>
+    JSON.parse((await database.query<{ found: string }>(sql))[0]?.found ?? '[]')
+  const found = (await ask(RELATIONS)) as FoundRelation[]
+  const keys = (await ask(KEYS)) as FoundKey[]
+  const procedures = (await ask(PROCEDURES)) as Procedure[]
+  const relations = new Map<string, Relation>()
+  const seen = new Map<string, Relation>()
+  for (const { schema, name, columns, unique } of found) {
+    const relation: Relation = {
+      schema,
+      name,
+      columns: new Map(columns.map((column) => [column.name, column])),
+      primary: unique.find((index) => index.primary)?.columns ?? [],
+      unique,
+    }
+    if (schema === 'seen') seen.set(name, relation)
+    else relations.set(name, relation)
+  }
+  const byName = new Map<string, Procedure[]>()
+  for (const procedure of procedures) {
+    byName.set(procedure.name, [...(byName.get(procedure.name) ?? []), procedure])
+  }
+  return { relations, seen, links: linksOf(keys, relations), procedures: byName }
+}
+
+/** How long an unknown name waits before it makes the catalogue be read again. */
+const AGAIN_AFTER = 2000
+
+/** The database's tables, relations and procedures, read once until its schema changes. */
+export class Catalogues {
+  private reading: Promise<Catalogue> | null = null
+  private version = -1
+  private readAt = 0
+
+  constructor(private readonly database: Database) {}
+
+  current(): Promise<Catalogue> {
+    if (!this.reading || this.version !== this.database.schemaVersion) {
+      this.version = this.database.schemaVersion
+      this.readAt = Date.now()
+      this.reading = read(this.database)
+      this.reading.catch(() => {
+        this.reading = null
+      })
+    }
+    return this.reading
+  }
+
+  /** Makes the next request read it again: another program may have changed the schema. */
+  doubt(): void {
+    if (Date.now() - this.readAt > AGAIN_AFTER) this.reading = null
+  }
+}
+
+export function relationOf(catalogue: Catalogue, name: string): Relation {
+  const relation = catalogue.relations.get(name)
+  if (!relation) {
+    throw new Failure(404, 'PGRST205', `Could not find the table 'public.${name}' in the schema cache`)
+  }
+  return relation
+}
+
+/** What a role reads when it asks for a table. */
+export function readable(catalogue: Catalogue, relation: Relation, role: Caller['role']): Relation {
+  return (role !== 'service_role' && catalogue.seen.get(relation.name)) || relation
+}
+
+/** The one way from a relation to what an embedded name means: a table, a key, or a column that refers to a table. */
+export function linkTo(catalogue: Catalogue, from: string, name: string, hint: string | null): Link {
+  const all = (catalogue.links.get(from) ?? []).filter(
+    (link) =>
+      (link.to === name ||
+        link.key === name ||
+        (link.single && link.columns.length === 1 && link.columns[0] === name)) &&
+      (hint === null || link.hints.includes(hint) || link.to === hint),
+  )
+  const direct = all.filter((link) => !link.between)
+  const found = direct.length ? direct : all
+  const [first, second] = found
+  if (!first) {
+    throw new Failure(
+      400,
+      'PGRST200',
+      `Could not find a relationship between '${from}' and '${name}' in the schema cache`,
+      `Searched for a foreign key relationship between '${from}' and '${name}'${hint ? ` using the hint '${hint}'` : ''} in the schema 'public', but no matches were found.`,
+    )
+  }
+  // A key from a table to itself leads both ways: by the table's name to the rows below, by the column's to the one above.
+  if (found.length === 2 && first.to === from && first.key === second?.key) {
+    return name === from ? second : first
+  }
+  if (second) {
+    throw new Failure(
+      300,
+      'PGRST201',
+      `Could not embed because more than one relationship was found for '${from}' and '${name}'`,
+      found.map((link) => `${link.key}: ${from} with ${link.to}`).join('; '),
+      `Try changing '${name}' to one of the following: ${found.map((link) => `'${name}!${link.key}'`).join(', ')}.`,
+    )
+  }
+  return first
+}

@@ -1,0 +1,57 @@
+/** What a request is refused with: a status and the four texts that callers know errors by. */
+export class Failure extends Error {
+  constructor(
+    readonly status: number,
+    readonly code: string,
+    message: string,
+    readonly details: string | null = null,
+    readonly hint: string | null = null,
+  ) {
+    super(message)
+  }
+}
+
+const BY_CODE: Record<string, number> = {
+  '23503': 409,
+  '23505': 409,
+  '25006': 405,
+  '42883': 404,
+  '42P01': 404,
+  '42P17': 500,
+  P0001: 400,
+}
+const BY_CLASS: Record<string, number> = {
+  '08': 503,
+  '0L': 403,
+  '0P': 403,
+  '28': 403,
+  '53': 503,
+  ...Object.fromEntries(
+    ['09', '25', '2D', '38', '39', '3B', '40', '54', '55', '57', '58', 'F0', 'HV', 'P0', 'XX'].map((key) => [
+      key,
+      500,
+    ]),
+  ),
+}
+
+function statusOf(code: string, signedIn: boolean): number {
+  if (code === '42501') return signedIn ? 403 : 401
+  const own = /^PT([2-5]\d\d)$/.exec(code)
+  if (own) return Number(own[1])
+  return BY_CODE[code] ?? BY_CLASS[code.slice(0, 2)] ?? 400
+}
+
+const text = (value: unknown) => (typeof value === 'string' && value ? value : null)
+
+/** An error of the database in the form that callers get; null when it is not one. */
+export function fromDatabase(error: unknown, signedIn: boolean): Failure | null {
+  if (!(error instanceof Error) || !('code' in error) || typeof error.code !== 'string') return null
+  if (!/^[0-9A-Z]{5}$/.test(error.code)) return null
+  return new Failure(
+    statusOf(error.code, signedIn),
+    error.code,
+    error.message,
+    'detail' in error ? text(error.detail) : null,
+    'hint' in error ? text(error.hint) : null,
+  )
+}

@@ -1,0 +1,292 @@
+import { Failure } from './failure.ts'
+
+export interface Path {
+  column: string
+  /** Steps into JSON; the last may ask for text. */
+  keys: string[]
+  asText: boolean
+}
+export interface Embed {
+  kind: 'embed'
+  name: string
+  alias: string
+  hint: string | null
+  inner: boolean
+  items: Item[]
+}
+export type Item =
+  { kind: 'all' } | { kind: 'count'; alias: string } | { kind: 'column'; path: Path; alias: string } | Embed
+
+export interface Test {
+  kind: 'test'
+  negated: boolean
+  path: Path
+  operator: string
+  /** Compares with any or with all of a list. */
+  each: 'any' | 'all' | null
+  value: string
+  list: string[]
+}
+export type Condition = Test | { kind: 'group'; negated: boolean; all: boolean; parts: Condition[] }
+
+export interface Order {
+  /** An embedded row whose column orders the rows. */
+  embed: string | null
+  path: Path
+  descending: boolean
+  nullsFirst: boolean | null
+}
+
+/** What a request says of one level: of the table itself or of an embedded one. */
+export interface Level {
+  where: Condition[]
+  order: Order[]
+  limit: number | null
+  offset: number
+}
+
+export interface Query {
+  select: Item[]
+  /** By the path of embedded names, '' for the table itself. */
+  levels: Map<string, Level>
+  columns: string[] | null
+  onConflict: string[] | null
+}
+
+const NAME = /"((?:[^"\\]|\\.)*)"|(?:(?!->)[^\s,().:!"])+/y
+const KEY = /"((?:[^"\\]|\\.)*)"|(?:(?!->)[^,().:"])+/y
+const QUOTED = /"((?:[^"\\]|\\.)*)"(?=[,)]|$)/y
+const QUOTED_BADLY = /"(.*?)"(?=[,)]|$)/sy
+
+const unescaped = (text: string) => text.replace(/\\(.)/gs, '$1')
+
+/** Reads one parameter of the address from left to right. */
+class Reader {
+  private at = 0
+
+  constructor(
+    private readonly text: string,
+    private readonly what: string,
+  ) {}
+
+  get ended(): boolean {
+    return this.at >= this.text.length
+  }
+
+  fail(): Failure {
+    return new Failure(
+      400,
+      'PGRST100',
+      `"failed to parse ${this.what} (${this.text.slice(0, 200)})" (line 1, column ${this.at + 1})`,
+      `unexpected ${this.ended ? 'end of input' : `"${this.text.charAt(this.at)}"`}`,
+    )
+  }
+
+  eat(literal: string): boolean {
+    if (!this.text.startsWith(literal, this.at)) return false
+    this.at += literal.length
+    return true
+  }
+
+  need(literal: string): void {
+    if (!this.eat(literal)) throw this.fail()
+  }
+
+  match(pattern: RegExp): RegExpExecArray | null {
+    pattern.lastIndex = this.at
+    const found = pattern.exec(this.text)
+    if (found) this.at += found[0].length
+    return found
+  }
+
+  name(pattern = NAME): string {
+    const found = this.match(pattern)
+    if (!found) throw this.fail()
+    return found[1] === undefined ? found[0] : unescaped(found[1])
+  }
+
+  path(column = this.name()): Path {
+    const keys: string[] = []
+    let asText = false
+    while (!asText && this.eat('->')) {
+      asText = this.eat('>')
+      keys.push(this.name(KEY))
+    }
+    return { column, keys, asText }
+  }
+
+  /** A value inside parentheses: quoted, a list or object in braces, or up to the next comma. */
+  value(): string {
+    const quoted = this.match(QUOTED)
+    if (quoted) return unescaped(quoted[1] ?? '')
+    const badly = this.match(QUOTED_BADLY)
+    if (badly) return badly[1] ?? ''
+    if (this.text.charAt(this.at) === '{') return this.braces()
+    return this.match(/[^,)]*/y)?.[0] ?? ''
+  }
+
+  private braces(): string {
+    const start = this.at
+    let depth = 0
+    for (let inside = false; !this.ended; this.at++) {
+      const sign = this.text.charAt(this.at)
+      if (inside && sign === '\\') this.at++
+      else if (sign === '"') inside = !inside
+      else if (!inside && sign === '{') depth++
+      else if (!inside && sign === '}' && --depth === 0) {
+        this.at++
+        return this.text.slice(start, this.at)
+      }
+    }
+    throw this.fail()
+  }
+
+  list(): string[] {
+    this.need('(')
+    if (this.eat(')')) return []
+    const values = [this.value()]
+    while (this.eat(',')) values.push(this.value())
+    this.need(')')
+    return values
+  }
+
+  rest(): string {
+    const left = this.text.slice(this.at)
+    this.at = this.text.length
+    return left
+  }
+
+  done<T>(result: T): T {
+    if (!this.ended) throw this.fail()
+    return result
+  }
+}
+
+function items(reader: Reader): Item[] {
+  const found: Item[] = []
+  do {
+    found.push(item(reader))
+  } while (reader.eat(','))
+  return found
+}
+
+function item(reader: Reader): Item {
+  if (reader.eat('*')) return { kind: 'all' }
+  let name = reader.name()
+  let alias: string | null = null
+  if (reader.eat(':')) {
+    alias = name
+    name = reader.name()
+  }
+  let hint: string | null = null
+  let inner = false
+  while (reader.eat('!')) {
+    const word = reader.name()
+    if (word === 'inner') inner = true
+    else if (word !== 'left') hint = word
+  }
+  if (name === 'count' && reader.eat('()')) return { kind: 'count', alias: alias ?? name }
+  if (reader.eat('(')) {
+    const inside = reader.eat(')') ? [] : items(reader)
+    if (inside.length) reader.need(')')
+    return { kind: 'embed', name, alias: alias ?? name, hint, inner, items: inside }
+  }
+  if (hint || inner) throw reader.fail()
+  const path = reader.path(name)
+  return { kind: 'column', path, alias: alias ?? path.keys.findLast((key) => !/^\d+$/.test(key)) ?? name }
+}
+
+function test(reader: Reader, path: Path, grouped: boolean): Test {
+  const negated = reader.eat('not.')
+  const found = reader.match(/([a-z]+)(?:\((any|all)\))?\./y)
+  if (!found) throw reader.fail()
+  const operator = found[1] ?? ''
+  const each = found[2] === 'any' || found[2] === 'all' ? found[2] : null
+  const list = operator === 'in' ? reader.list() : []
+  const value = operator === 'in' ? '' : grouped ? reader.value() : reader.rest()
+  return { kind: 'test', negated, path, operator, each, value, list }
+}
+
+function group(reader: Reader, negated: boolean, all: boolean): Condition {
+  reader.need('(')
+  const parts: Condition[] = []
+  do {
+    const inside = reader.match(/(not\.)?(and|or)(?=\()/y)
+    parts.push(
+      inside
+        ? group(reader, inside[1] !== undefined, inside[2] === 'and')
+        : ((path) => {
+            reader.need('.')
+            return test(reader, path, true)
+          })(reader.path()),
+    )
+  } while (reader.eat(','))
+  reader.need(')')
+  return { kind: 'group', negated, all, parts }
+}
+
+function orders(reader: Reader): Order[] {
+  const found: Order[] = []
+  do {
+    let embed: string | null = null
+    let path = reader.path()
+    if (!path.keys.length && reader.eat('(')) {
+      embed = path.column
+      path = reader.path()
+      reader.need(')')
+    }
+    const descending = !reader.eat('.asc') && reader.eat('.desc')
+    const nulls = reader.match(/\.nulls(first|last)/y)
+    found.push({ embed, path, descending, nullsFirst: nulls ? nulls[1] === 'first' : null })
+  } while (reader.eat(','))
+  return found
+}
+
+function names(text: string, what: string): string[] {
+  const reader = new Reader(text, what)
+  const found = [reader.name()]
+  while (reader.eat(',')) found.push(reader.name())
+  return reader.done(found)
+}
+
+function amount(text: string, what: string): number {
+  if (!/^\d{1,15}$/.test(text)) throw new Reader(text, what).fail()
+  return Number(text)
+}
+
+const KEYWORDS = /^(?:(.+?)\.)??(?:(not\.)?(and|or)|(order|limit|offset))$/
+
+/** The address's parameters as one query; each still has to be found in the database's catalogue. */
+export function parseQuery(parameters: Iterable<[string, string]>): Query {
+  const query: Query = { select: [{ kind: 'all' }], levels: new Map(), columns: null, onConflict: null }
+  const level = (path: string): Level => {
+    const known = query.levels.get(path)
+    if (known) return known
+    const made: Level = { where: [], order: [], limit: null, offset: 0 }
+    query.levels.set(path, made)
+    return made
+  }
+  for (const [key, text] of parameters) {
+    const keyword = KEYWORDS.exec(key)
+    if (key === 'select') {
+      const reader = new Reader(text.replace(/("[^"]*")|\s+/g, '$1'), 'select parameter')
+      if (text) query.select = reader.done(items(reader))
+    } else if (key === 'columns') query.columns = names(text, 'columns parameter')
+    else if (key === 'on_conflict') query.onConflict = names(text, 'on_conflict parameter')
+    else if (keyword) {
+      const [, path = '', not, logic, word] = keyword
+      const at = level(path)
+      const reader = new Reader(text, logic ? 'logic tree' : `${word}`)
+      if (logic) at.where.push(reader.done(group(reader, not !== undefined, logic === 'and')))
+      else if (word === 'order') at.order.push(...reader.done(orders(reader)))
+      else if (word === 'limit') at.limit = amount(text, 'limit')
+      else at.offset = amount(text, 'offset')
+    } else {
+      const dot = key.split('->', 1)[0]?.lastIndexOf('.') ?? -1
+      const column = new Reader(key.slice(dot + 1), 'filter')
+      const path = column.done(column.path())
+      level(dot < 0 ? '' : key.slice(0, dot)).where.push(test(new Reader(text, 'filter'), path, false))
+    }
+  }
+  return query
+}

@@ -1,0 +1,345 @@
+import type { Caller, Queries } from '../database.ts'
+import { type Catalogue, type Column, type Link, linkTo, type Relation, readable } from './catalogue.ts'
+import { Failure } from './failure.ts'
+import type { Condition, Embed, Item, Level, Order, Path, Query, Test } from './parse.ts'
+
+/** Marks where a value goes until the statement is complete and its parameters can be numbered. */
+const MARK = '\ue000'
+
+/** Quotes a name: one found in the catalogue, or an alias of the request's own. */
+export const quoted = (name: string) => `"${name.replaceAll(MARK, '').replaceAll('"', '""')}"`
+export const located = (relation: Relation) => `${quoted(relation.schema)}.${quoted(relation.name)}`
+
+const NOTHING: Level = { where: [], order: [], limit: null, offset: 0 }
+
+const OPERATORS: Record<string, string> = {
+  eq: '=',
+  neq: '<>',
+  gt: '>',
+  gte: '>=',
+  lt: '<',
+  lte: '<=',
+  like: 'like',
+  ilike: 'ilike',
+  match: '~',
+  imatch: '~*',
+  isdistinct: 'is distinct from',
+  cs: '@>',
+  cd: '<@',
+  ov: '&&',
+  sl: '<<',
+  sr: '>>',
+  nxr: '&<',
+  nxl: '&>',
+  adj: '-|-',
+}
+const PATTERNS = new Set(['like', 'ilike', 'match', 'imatch'])
+const STATES: Record<string, string> = {
+  null: 'is null',
+  not_null: 'is not null',
+  true: 'is true',
+  false: 'is false',
+  unknown: 'is unknown',
+}
+
+const arrayText = (values: string[]) =>
+  `{${values.map((value) => `"${value.replace(/[\\"]/g, '\\$&')}"`).join(',')}}`
+
+/** One table of a request with those embedded in it: `s<n>` are its rows while chosen, `t<n>` once chosen. */
+interface Node {
+  relation: Relation
+  /** The table's name in the catalogue of links; a list that belongs to no table has none. */
+  table: string | null
+  from: string
+  inner: string
+  outer: string
+  items: Item[]
+  level: Level
+  embeds: { embed: Embed; link: Link; node: Node }[]
+  used: Set<string>
+  /** What the request asks of these rows, and which embedded rows they must have. */
+  filters: string[]
+  needs: string[]
+  /** The order that the rows keep when the request names none. */
+  given: ((alias: string) => string) | null
+}
+
+export interface Source {
+  relation: Relation
+  table: string | null
+  /** The SQL that the rows come from. */
+  from: string
+  /** Columns whose reading has been settled before: the answer of a procedure. */
+  open?: boolean
+}
+
+/** Builds the one SQL statement of a request; every value of the request becomes a parameter. */
+export class Statement {
+  private readonly values: string[] = []
+  private count = 0
+
+  constructor(
+    private readonly catalogue: Catalogue,
+    private readonly role: Caller['role'],
+    private readonly query: Query,
+  ) {}
+
+  value(text: string, type = 'text'): string {
+    const place = `${MARK}${this.values.push(text) - 1}${MARK}::text`
+    return type === 'text' ? place : `${place}::${type}`
+  }
+
+  async run<T>(inside: Queries, sql: string): Promise<T[]> {
+    const values: string[] = []
+    const numbers = new Map<string, number>()
+    const text = sql.replaceAll(/\ue000(\d+)\ue000/g, (_, index: string) => {
+      const number = numbers.get(index) ?? values.push(this.values[Number(index)] ?? '')
+      numbers.set(index, number)
+      return `$${number}`
+    })
+    return inside.query<T>(text, values)
+  }
+
+  /** The table of a request with everything embedded in it, conditions included. */
+  root(source: Source): Node {
+    const node = this.node(source, this.query.select, '')
+    for (const path of this.query.levels.keys()) {
+      if (path && !this.reached.has(path)) {
+        throw new Failure(
+          400,
+          'PGRST108',
+          `'${path}' is not an embedded resource in this request`,
+          null,
+          `Verify that '${path}' is included in the 'select' query parameter.`,
+        )
+      }
+    }
+    this.decide(node)
+    return node
+  }
+
+  private readonly reached = new Set<string>()
+
+  private node(source: Source, items: Item[], path: string): Node {
+    const number = this.count++
+    const node: Node = {
+      relation: source.relation,
+      table: source.table,
+      from: source.from,
+      inner: `s${number}`,
+      outer: `t${number}`,
+      items: items.flatMap((item) =>
+        item.kind === 'all' ? this.everything(source.relation, source.open ?? false) : [item],
+      ),
+      level: this.query.levels.get(path) ?? NOTHING,
+      embeds: [],
+      used: new Set(),
+      filters: [],
+      needs: [],
+      given: null,
+    }
+    for (const item of items) {
+      if (item.kind !== 'embed') continue
+      const link = linkTo(this.catalogue, source.table ?? source.relation.name, item.name, item.hint)
+      const target = this.catalogue.relations.get(link.to)
+      if (!target) throw new Error(`no relation ${link.to}`)
+      const read = readable(this.catalogue, target, this.role)
+      const base = path ? `${path}.` : ''
+      const inside = this.query.levels.has(base + item.alias) ? base + item.alias : base + item.name
+      this.reached.add(base + item.alias).add(base + item.name)
+      const child = this.node({ relation: read, table: target.name, from: located(read) }, item.items, inside)
+      node.embeds.push({ embed: item, link, node: child })
+    }
+    return node
+  }
+
+  private everything(relation: Relation, open: boolean): Item[] {
+    const all = [...relation.columns.values()]
+    const allowed =
+      open || this.role === 'service_role' ? all : all.filter((column) => column.readers.includes(this.role))
+    return (allowed.length ? allowed : all).map(({ name }) => ({
+      kind: 'column',
+      path: { column: name, keys: [], asText: false },
+      alias: name,
+    }))
+  }
+
+  private column(node: Node, name: string): Column {
+    const column = node.relation.columns.get(name)
+    if (!column) throw new Failure(400, '42703', `column ${node.relation.name}.${name} does not exist`)
+    return column
+  }
+
+  /** A column, or a place in its JSON, and its type. */
+  private place(node: Node, path: Path): { of: (alias: string) => string; type: string } {
+    const column = this.column(node, path.column)
+    const steps = path.keys.map((key, n) => {
+      const arrow = path.asText && n === path.keys.length - 1 ? '->>' : '->'
+      return /^-?\d{1,9}$/.test(key) ? `${arrow}${key}` : `${arrow}${this.value(key)}`
+    })
+    const base = path.keys.length && !/^jsonb?$/.test(column.type) ? 'to_jsonb' : ''
+    return {
+      of: (alias) =>
+        steps.length
+          ? `(${base}(${alias}.${quoted(column.name)})${steps.join('')})`
+          : `${alias}.${quoted(column.name)}`,
+      type: path.asText ? 'text' : path.keys.length ? 'jsonb' : column.type,
+    }
+  }
+
+  private test(node: Node, test: Test): string {
+    const { operator, value } = test
+    const embedded = node.embeds.find(
+      ({ embed }) => embed.alias === test.path.column || embed.name === test.path.column,
+    )
+    if (embedded && operator === 'is' && !node.relation.columns.has(test.path.column)) {
+      const there = this.exists(node, embedded.link, embedded.node)
+      return (value === 'null') === test.negated ? there : `not ${there}`
+    }
+    const { of, type } = this.place(node, test.path)
+    const subject = of(node.inner)
+    const sql = this.comparison(subject, type, test)
+    if (!sql) throw new Failure(400, 'PGRST100', `"failed to parse filter (${operator}.${value})"`)
+    return test.negated ? `not (${sql})` : sql
+  }
+
+  private comparison(subject: string, type: string, { operator, value, list, each }: Test): string | null {
+    if (operator === 'in') return `${subject} = any(${this.value(arrayText(list), `${type}[]`)})`
+    if (operator === 'is') {
+      const state = STATES[value.toLowerCase()]
+      return state ? `${subject} ${state}` : null
+    }
+    const sign = OPERATORS[operator]
+    if (!sign) return null
+    if (PATTERNS.has(operator)) {
+      const pattern = operator.endsWith('like') ? value.replaceAll('*', '%') : value
+      return each
+        ? `${subject} ${sign} ${each}(${this.value(pattern, 'text[]')})`
+        : `${subject} ${sign} ${this.value(pattern)}`
+    }
+    if (each) return `${subject} ${sign} ${each}(${this.value(value, `${type}[]`)})`
+    // Lists kept as JSON answer to the filters of lists as well.
+    if (type === 'jsonb' && operator === 'ov') return `${subject} ?| ${this.value(value, 'text[]')}`
+    if (type === 'jsonb' && (operator === 'cs' || operator === 'cd') && /^\{(?!\s*["}])/.test(value)) {
+      return `${subject} ${sign} to_jsonb(${this.value(value, 'text[]')})`
+    }
+    return `${subject} ${sign} ${this.value(value, type)}`
+  }
+
+  private condition(node: Node, condition: Condition): string {
+    if (condition.kind === 'test') return this.test(node, condition)
+    const parts = condition.parts.map((part) => this.condition(node, part))
+    const sql = `(${parts.join(condition.all ? ' and ' : ' or ')})`
+    return condition.negated ? `not ${sql}` : sql
+  }
+
+  private decide(node: Node): void {
+    for (const embedded of node.embeds) this.decide(embedded.node)
+    node.filters = node.level.where.map((condition) => this.condition(node, condition))
+    node.needs = node.embeds
+      .filter(({ embed }) => embed.inner)
+      .map(({ link, node: child }) => this.exists(node, link, child))
+  }
+
+  private joined(link: Link, from: string, to: string): string {
+    const equal = (a: string, as: string[], b: string, bs: string[]) =>
+      as.map((column, n) => `${a}.${quoted(column)} = ${b}.${quoted(bs[n] ?? '')}`).join(' and ')
+    if (!link.between) return equal(to, link.toColumns, from, link.columns)
+    const { name, columns, toColumns } = link.between
+    return `exists (select from "public".${quoted(name)} b where ${equal('b', columns, from, link.columns)} and ${equal('b', toColumns, to, link.toColumns)})`
+  }
+
+  private exists(node: Node, link: Link, child: Node): string {
+    const where = [this.joined(link, node.inner, child.inner), ...child.filters, ...child.needs].join(' and ')
+    return `exists (select from ${child.from} ${child.inner} where ${where})`
+  }
+
+  private orders(node: Node): ((alias: string) => string)[] {
+    if (!node.level.order.length) return node.given ? [node.given] : []
+    return node.level.order.map((order: Order) => {
+      const ending = `${order.descending ? ' desc' : ''}${order.nullsFirst === null ? '' : order.nullsFirst ? ' nulls first' : ' nulls last'}`
+      if (!order.embed) {
+        const { of } = this.place(node, order.path)
+        return (alias: string) => {
+          if (alias === node.outer) node.used.add(order.path.column)
+          return of(alias) + ending
+        }
+      }
+      const embedded = node.embeds.find(
+        ({ embed }) => embed.alias === order.embed || embed.name === order.embed,
+      )
+      if (!embedded?.link.single) {
+        throw new Failure(
+          400,
+          'PGRST118',
+          `A related order on '${order.embed}' is not possible`,
+          `'${node.relation.name}' and '${order.embed}' do not form a many-to-one or one-to-one relationship`,
+        )
+      }
+      const { link, node: child } = embedded
+      const { of } = this.place(child, order.path)
+      return (alias: string) => {
+        if (alias === node.outer) for (const column of link.columns) node.used.add(column)
+        return `(select ${of('o')} from ${child.from} o where ${this.joined(link, alias, 'o')})${ending}`
+      }
+    })
+  }
+
+  /** The rows of a node as a select; `link` ties them to the row above. */
+  rows(node: Node, above?: { link: Link; alias: string }): string {
+    const columns: string[] = []
+    const joins: string[] = []
+    let counting = false
+    for (const item of node.items) {
+      if (item.kind === 'count' || (item.kind === 'column' && this.countsRows(node, item.path))) {
+        counting = true
+        columns.push(`count(*) as ${quoted(item.alias)}`)
+      } else if (item.kind === 'column') {
+        node.used.add(item.path.column)
+        columns.push(`${this.place(node, item.path).of(node.outer)} as ${quoted(item.alias)}`)
+      }
+    }
+    if (counting && columns.length > 1) {
+      throw new Failure(400, 'PGRST123', 'A count stands alone, without other columns')
+    }
+    for (const { embed, link, node: child } of node.embeds) {
+      if (!embed.items.length || counting) continue
+      for (const column of link.columns) node.used.add(column)
+      const rows = this.rows(child, { link, alias: node.outer })
+      const json = link.single ? 'row_to_json(r)' : `coalesce(json_agg(r), '[]')`
+      joins.push(` left join lateral (select ${json} as j from (${rows}) r) ${child.outer}j on true`)
+      columns.push(`${child.outer}j.j as ${quoted(embed.alias)}`)
+    }
+    const orders = counting ? [] : this.orders(node)
+    const sorted = (alias: string) =>
+      orders.length ? ` order by ${orders.map((order) => order(alias)).join(', ')}` : ''
+    const order = sorted(node.outer)
+    const { limit, offset } = node.level
+    const paged = !counting && (limit !== null || offset > 0)
+    const page = paged
+      ? `${sorted(node.inner)}${limit === null ? '' : ` limit ${limit}`} offset ${offset}`
+      : ''
+    const where = [
+      ...(above ? [this.joined(above.link, above.alias, node.inner)] : []),
+      ...node.filters,
+      ...node.needs,
+    ].join(' and ')
+    const used = [...node.used].map((column) => `${node.inner}.${quoted(column)}`).join(', ')
+    return `select ${columns.join(', ')} from (select ${used} from ${node.from} ${node.inner}${where && ` where ${where}`}${page}) ${node.outer}${joins.join('')}${order}`
+  }
+
+  private countsRows(node: Node, path: Path): boolean {
+    return path.column === 'count' && !node.relation.columns.has('count')
+  }
+
+  /** How many rows there are in all, whatever the page. */
+  total(node: Node): string {
+    const where = [...node.filters, ...node.needs].join(' and ')
+    return `(select count(*)::int from ${node.from} ${node.inner}${where && ` where ${where}`})`
+  }
+
+  paged(node: Node): boolean {
+    return node.level.limit !== null || node.level.offset > 0
+  }
+}
+export type { Node }

@@ -1,0 +1,44 @@
+import type { Backend } from './backend.ts'
+
+/** A host that serves this deployment: its own, or that of an agency which runs it under its own name. */
+export interface Site {
+  origin: string
+  name: string
+  agencyId: string | null
+}
+
+const PRODUCT_NAME = 'Merovant'
+const LOOPBACK = new Set(['localhost', '127.0.0.1', '[::1]'])
+
+/** The site that an address sent by a client belongs to; the deployment's own where it names a stranger's. */
+export async function siteOf(backend: Backend, address: unknown): Promise<Site> {
+  const own = new URL(backend.settings.publicUrl)
+  const given = typeof address === 'string' && URL.canParse(address) ? new URL(address) : own
+  const [agency] = await backend.database.query<{ id: string; name: string }>(
+    `select a.id, coalesce(nullif(a.brand ->> 'brand_name', ''), a.name) as name
+     from agency_domains d join agencies a on a.id = d.agency_id where d.host = $1 and d.status = 'active'`,
+    [given.hostname],
+  )
+  if (agency) return { origin: `${own.protocol}//${given.host}`, name: agency.name, agencyId: agency.id }
+  const [config] = await backend.database.query<{ name: string | null }>(
+    `select branding ->> 'name' as name from deployment_config where id = 1`,
+  )
+  const sameMachine = LOOPBACK.has(own.hostname) && LOOPBACK.has(given.hostname) && own.port === given.port
+  return {
+    origin: sameMachine ? given.origin : own.origin,
+    name: config?.name || PRODUCT_NAME,
+    agencyId: null,
+  }
+}
+
+/** An address of one of the deployment's sites, for links that carry a session: never a stranger's. */
+export async function returnAddress(backend: Backend, wanted: unknown): Promise<{ site: Site; url: URL }> {
+  const site = await siteOf(backend, wanted)
+  const url = new URL(site.origin)
+  if (typeof wanted === 'string' && URL.canParse(wanted, site.origin)) {
+    const { pathname, search } = new URL(wanted, site.origin)
+    url.pathname = pathname
+    url.search = search
+  }
+  return { site, url }
+}

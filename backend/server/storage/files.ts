@@ -1,0 +1,199 @@
+import { randomUUID } from 'node:crypto'
+import { createWriteStream } from 'node:fs'
+import { mkdir, rename, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { Readable, Transform } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import type { ReadableStream as ByteStream } from 'node:stream/web'
+import type { Backend } from '../backend.ts'
+import type { Queries } from '../database.ts'
+import { bareType, kindOfType } from './file-types.ts'
+
+/** "store-assets" holds older images, "media" what is uploaded today, "documents" what only its owner and operators see. */
+export const BUCKETS = { 'store-assets': { open: true }, media: { open: true }, documents: { open: false } }
+export type Bucket = keyof typeof BUCKETS
+
+export const MAX_FILE_BYTES = 100 * 1024 * 1024
+
+/** Whose file it is; one of the three, or none for what only the backend touches. */
+export interface Owner {
+  store?: string | null
+  person?: string | null
+  agency?: string | null
+}
+
+export interface StoredFile {
+  id: string
+  bucket: Bucket
+  name: string
+  file: string
+  store_id: string | null
+  person_id: string | null
+  agency_id: string | null
+  content_type: string
+  size: number
+  cache_seconds: number
+  created_at: string
+  updated_at: string
+}
+
+export interface NewFile {
+  bucket: Bucket
+  name: string
+  contentType: string
+  owner: Owner
+  /** The exact number of bytes, where it was announced. */
+  size?: number
+  cacheSeconds?: number
+  /** Takes the place of a file of that name; otherwise the name must be free. */
+  replace?: boolean
+}
+
+/** Answered as {statusCode, error, message}, as storage clients read it. */
+export class StorageRefusal extends Error {
+  constructor(
+    readonly status: 400 | 401 | 403 | 404 | 409 | 413 | 415 | 416,
+    readonly error: string,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+const COLUMNS = `id, bucket, name, file, store_id, person_id, agency_id, content_type, size::int, cache_seconds, created_at, updated_at`
+const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i
+
+export const isUuid = (text: unknown): text is string => typeof text === 'string' && UUID.test(text)
+
+export function bucketOf(name: string | undefined): Bucket {
+  if (name && Object.hasOwn(BUCKETS, name)) return name as Bucket
+  throw new StorageRefusal(404, 'Bucket not found', 'Bucket not found')
+}
+
+/** Where a stored file's bytes lie. Its name there is the backend's own, so that no name from outside reaches the disk. */
+export const diskPath = (backend: Backend, file: string) => join(backend.settings.dataDir, 'storage', file)
+
+export async function findFile(queries: Queries, bucket: Bucket, name: string): Promise<StoredFile | null> {
+  const [found] = await queries.query<StoredFile>(
+    `select ${COLUMNS} from app.files where bucket = $1 and name = $2`,
+    [bucket, name],
+  )
+  return found ?? null
+}
+
+function checkName(name: string): void {
+  const parts = name.split('/')
+  const odd = parts.some((part) => !part || part === '.' || part === '..' || /[\p{Cc}\\]/u.test(part))
+  if (odd || name.length > 500) throw new StorageRefusal(400, 'InvalidKey', `Invalid key: ${name}`)
+}
+
+function limit(bytes: number): Transform {
+  let seen = 0
+  return new Transform({
+    transform(chunk: Buffer, _encoding, done) {
+      seen += chunk.length
+      if (seen > bytes) done(new StorageRefusal(413, 'Payload too large', 'The file is larger than allowed'))
+      else done(null, chunk)
+    },
+  })
+}
+
+/** Writes the bytes beside their place first, so that a broken upload leaves no half file behind. */
+async function writeBytes(
+  backend: Backend,
+  body: Uint8Array | ReadableStream<Uint8Array>,
+  expected: number | undefined,
+): Promise<{ file: string; size: number }> {
+  const file = randomUUID()
+  const target = diskPath(backend, file)
+  const part = `${target}.part`
+  await mkdir(join(backend.settings.dataDir, 'storage'), { recursive: true })
+  const source = body instanceof Uint8Array ? Readable.from([body]) : Readable.fromWeb(body as ByteStream)
+  const sink = createWriteStream(part, { mode: 0o600 })
+  try {
+    await pipeline(source, limit(expected ?? MAX_FILE_BYTES), sink)
+    if (expected !== undefined && sink.bytesWritten !== expected) {
+      throw new StorageRefusal(400, 'Incomplete upload', 'The file did not arrive whole')
+    }
+    await rename(part, target)
+  } catch (error) {
+    await rm(part, { force: true })
+    throw error
+  }
+  return { file, size: sink.bytesWritten }
+}
+
+/** Stores a file. Whoever calls has checked that its sender may write there. */
+export async function saveFile(
+  backend: Backend,
+  wanted: NewFile,
+  body: Uint8Array | ReadableStream<Uint8Array>,
+): Promise<StoredFile> {
+  checkName(wanted.name)
+  if (!kindOfType(wanted.contentType)) {
+    throw new StorageRefusal(415, 'invalid_mime_type', `mime type ${wanted.contentType} is not supported`)
+  }
+  const taken = () => new StorageRefusal(409, 'Duplicate', 'The resource already exists')
+  const before = await findFile(backend.database, wanted.bucket, wanted.name)
+  if (before && !wanted.replace) throw taken()
+  const { file, size } = await writeBytes(backend, body, wanted.size)
+  const [saved] = await backend.database.query<StoredFile>(
+    `insert into app.files (bucket, name, file, store_id, person_id, agency_id, content_type, size, cache_seconds)
+     values ($1, $2, $3, (select id from stores where id = $4), $5, $6, $7, $8, $9)
+     on conflict (bucket, name) do ${
+       wanted.replace
+         ? `update set file = excluded.file, content_type = excluded.content_type, size = excluded.size,
+              cache_seconds = excluded.cache_seconds, unwanted_since = null, updated_at = now()`
+         : 'nothing'
+     } returning ${COLUMNS}`,
+    [
+      wanted.bucket,
+      wanted.name,
+      file,
+      wanted.owner.store ?? null,
+      wanted.owner.person ?? null,
+      wanted.owner.agency ?? null,
+      bareType(wanted.contentType),
+      size,
+      wanted.cacheSeconds ?? 3600,
+    ],
+  )
+  if (!saved) {
+    await rm(diskPath(backend, file), { force: true })
+    throw taken()
+  }
+  if (before) await rm(diskPath(backend, before.file), { force: true })
+  return saved
+}
+
+/**
+ * Removes files that nothing refers to any more. One still in use is marked, and goes with a later removal of the same
+ * owner's: screens ask for the removal before they save the record without the picture.
+ */
+export async function removeFiles(backend: Backend, files: StoredFile[]): Promise<StoredFile[]> {
+  if (!files.length) return []
+  const gone = await backend.database.transaction(async (inside) => {
+    await inside.query(
+      `update app.files set unwanted_since = coalesce(unwanted_since, now()) where id = any($1::uuid[])`,
+      [files.map((file) => file.id)],
+    )
+    const unwanted = await inside.query<StoredFile>(
+      `select ${COLUMNS} from app.files where unwanted_since is not null
+         and (id = any($1::uuid[]) or store_id = any($2::uuid[]))`,
+      [files.map((file) => file.id), files.flatMap((file) => file.store_id ?? [])],
+    )
+    const removable: StoredFile[] = []
+    for (const file of unwanted) {
+      const [answer] = await inside.query<{ used: boolean }>(
+        `select app.file_in_use($1) or ($1 <> $2 and app.file_in_use($2)) as used`,
+        [encodeURI(file.name), file.name],
+      )
+      if (!answer?.used) removable.push(file)
+    }
+    await inside.query(`delete from app.files where id = any($1::uuid[])`, [removable.map((file) => file.id)])
+    return removable
+  })
+  for (const file of gone) await rm(diskPath(backend, file.file), { force: true })
+  const asked = new Set(files.map((file) => file.id))
+  return gone.filter((file) => asked.has(file.id))
+}

@@ -1,0 +1,89 @@
+import { jwtVerify, SignJWT } from 'jose'
+import type { Backend } from '../backend.ts'
+import { type Bucket, bucketOf, type NewFile, StorageRefusal } from './files.ts'
+
+const ALGORITHM = 'HS256'
+
+/** What a link allows. It carries no role, so that it never passes for a session. */
+interface Grant {
+  use: 'upload' | 'download'
+  bucket: Bucket
+  name: string
+}
+
+const sign = (backend: Backend, grant: Grant & Record<string, unknown>, seconds: number) =>
+  new SignJWT(grant)
+    .setProtectedHeader({ alg: ALGORITHM, typ: 'JWT' })
+    .setExpirationTime(Math.floor(Date.now() / 1000) + seconds)
+    .sign(Buffer.from(backend.keys.secret, 'base64url'))
+
+async function open(backend: Backend, token: string | undefined, wanted: Grant) {
+  const refused = new StorageRefusal(400, 'InvalidJWT', 'The link is invalid or has expired')
+  if (!token) throw refused
+  const { payload } = await jwtVerify(token, Buffer.from(backend.keys.secret, 'base64url'), {
+    algorithms: [ALGORITHM],
+  }).catch(() => Promise.reject(refused))
+  if (payload.use !== wanted.use || payload.bucket !== wanted.bucket || payload.name !== wanted.name)
+    throw refused
+  return payload
+}
+
+/** An address, relative to /storage/v1, that takes one file by PUT. */
+export async function uploadLink(backend: Backend, file: NewFile, seconds = 3600): Promise<string> {
+  const token = await sign(
+    backend,
+    {
+      use: 'upload',
+      bucket: file.bucket,
+      name: file.name,
+      type: file.contentType || undefined,
+      size: file.size,
+      store: file.owner.store ?? undefined,
+      person: file.owner.person ?? undefined,
+      agency: file.owner.agency ?? undefined,
+      cache: file.cacheSeconds,
+      replace: file.replace,
+    },
+    seconds,
+  )
+  return `/object/upload/sign/${file.bucket}/${encodeURI(file.name)}?token=${token}`
+}
+
+const text = (value: unknown) => (typeof value === 'string' ? value : null)
+
+/** What the link's maker allowed to be stored; the type is empty where any supported one will do. */
+export async function openUploadLink(
+  backend: Backend,
+  token: string | undefined,
+  bucket: Bucket,
+  name: string,
+): Promise<NewFile> {
+  const payload = await open(backend, token, { use: 'upload', bucket, name })
+  return {
+    bucket: bucketOf(bucket),
+    name,
+    contentType: text(payload.type) ?? '',
+    size: typeof payload.size === 'number' ? payload.size : undefined,
+    owner: { store: text(payload.store), person: text(payload.person), agency: text(payload.agency) },
+    cacheSeconds: typeof payload.cache === 'number' ? payload.cache : undefined,
+    replace: payload.replace === true,
+  }
+}
+
+/** An address, relative to /storage/v1, under which anyone reads a closed file until it expires. */
+export async function downloadLink(
+  backend: Backend,
+  bucket: Bucket,
+  name: string,
+  seconds: number,
+): Promise<string> {
+  const token = await sign(backend, { use: 'download', bucket, name }, seconds)
+  return `/object/sign/${bucket}/${encodeURI(name)}?token=${token}`
+}
+
+export const openDownloadLink = (
+  backend: Backend,
+  token: string | undefined,
+  bucket: Bucket,
+  name: string,
+): Promise<unknown> => open(backend, token, { use: 'download', bucket, name })

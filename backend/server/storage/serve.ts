@@ -1,0 +1,55 @@
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { Readable } from 'node:stream'
+import type { Backend } from '../backend.ts'
+import { kindOfType } from './file-types.ts'
+import { diskPath, StorageRefusal, type StoredFile } from './files.ts'
+
+/** The part that a player asks for, or null for the whole file. */
+function wantedPart(header: string | null, size: number): { start: number; end: number } | null {
+  const [, from = '', to = ''] = header?.match(/^bytes=(\d*)-(\d*)$/) ?? []
+  if (!from && !to) return null
+  const start = from ? Number(from) : Math.max(0, size - Number(to))
+  const end = from && to ? Math.min(Number(to), size - 1) : size - 1
+  if (start > end) throw new StorageRefusal(416, 'InvalidRange', 'The requested range is not satisfiable')
+  return { start, end }
+}
+
+/** Sends a stored file so that nothing in it can act as a page of this address. */
+export async function serveFile(
+  backend: Backend,
+  file: StoredFile,
+  request: Request,
+  open: boolean,
+): Promise<Response> {
+  const download = new URL(request.url).searchParams.get('download')
+  const shown = kindOfType(file.content_type) !== 'document' || file.content_type === 'application/pdf'
+  const name = download || file.name.split('/').at(-1) || 'file'
+  const headers = new Headers({
+    'content-type': file.content_type,
+    'x-content-type-options': 'nosniff',
+    'content-disposition': `${shown && download === null ? 'inline' : 'attachment'}; filename*=UTF-8''${encodeURIComponent(name)}`,
+    'cache-control': `${open ? 'public' : 'private'}, max-age=${file.cache_seconds}`,
+    'accept-ranges': 'bytes',
+    etag: `"${file.file}"`,
+    'last-modified': new Date(file.updated_at).toUTCString(),
+  })
+  if (file.content_type === 'image/svg+xml') {
+    headers.set('content-security-policy', "default-src 'none'; style-src 'unsafe-inline'; sandbox")
+  }
+  if (request.headers.get('if-none-match') === headers.get('etag'))
+    return new Response(null, { status: 304, headers })
+
+  const path = diskPath(backend, file.file)
+  await stat(path).catch(() => {
+    throw new StorageRefusal(404, 'not_found', 'Object not found')
+  })
+  const part = wantedPart(request.headers.get('range'), file.size)
+  headers.set('content-length', String(part ? part.end - part.start + 1 : file.size))
+  if (part) headers.set('content-range', `bytes ${part.start}-${part.end}/${file.size}`)
+  const body =
+    request.method === 'HEAD'
+      ? null
+      : (Readable.toWeb(createReadStream(path, part ?? {})) as ReadableStream<Uint8Array>)
+  return new Response(body, { status: part ? 206 : 200, headers })
+}

@@ -1,0 +1,32 @@
+import { randomUUID } from 'node:crypto'
+import { SignJWT } from 'jose'
+import type { TestBackend } from './backend.ts'
+
+/** A session token as signing in gives one, good for an hour unless told otherwise. */
+export function sessionToken(backend: TestBackend, userId: string, seconds = 3600): Promise<string> {
+  return new SignJWT({ sub: userId, role: 'authenticated', session_id: randomUUID() })
+    .setProtectedHeader({ alg: 'HS256', typ: 'JWT' })
+    .setExpirationTime(Math.floor(Date.now() / 1000) + seconds)
+    .sign(Buffer.from(backend.keys.secret, 'base64url'))
+}
+
+export interface Shop {
+  id: string
+  ownerId: string
+  /** The owner's session token. */
+  token: string
+}
+
+/** A store with its owner. */
+export async function openShop(backend: TestBackend, name: string): Promise<Shop> {
+  const [owner] = await backend.database.query<{ id: string }>(
+    `insert into users (email, name) values ($1, $2) returning id`,
+    [`${name.toLowerCase()}-${randomUUID()}@example.test`, name],
+  )
+  const [store] = await backend.database.query<{ id: string }>(
+    `insert into stores (store_name, store_code, owner_id) values ($1, $2, $3) returning id`,
+    [name, randomUUID().slice(0, 6).toUpperCase(), owner?.id],
+  )
+  if (!owner || !store) throw new Error('the store was not stored')
+  return { id: store.id, ownerId: owner.id, token: await sessionToken(backend, owner.id) }
+}

@@ -1,0 +1,29 @@
+import { useState } from 'react'
+import { Input, type InputProps } from '@/ui/input'
+
+export interface DateInputProps extends Omit<InputProps, 'value' | 'type' | 'onChange' | 'min' | 'max'> {
+  /** A calendar date as "yyyy-mm-dd", or empty. */
+  value: string
+  onValueChange: (date: string) => void
+  min?: string
+  max?: string
+}
+
+/** The device's own date box. It reports whole dates: neither half a date nor the year 2 on the way to 2026. */
+export function DateInput({ value, onValueChange, ...rest }: DateInputProps) {
+  const [draft, setDraft] = useState({ of: value, text: value })
+  if (draft.of !== value) setDraft({ of: value, text: value })
+  return (
+    <Input
+      {...rest}
+      type="date"
+      value={draft.text}
+      onChange={(event) => {
+        const { value: text, validity } = event.target
+        const isWhole = text === '' ? !validity.badInput : text >= '1000'
+        setDraft({ of: isWhole ? text : value, text })
+        if (isWhole) onValueChange(text)
+      }}
+    />
+  )
+}

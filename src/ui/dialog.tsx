@@ -1,0 +1,137 @@
+import { X } from 'lucide-react'
+import { Dialog as Radix } from 'radix-ui'
+import type { FormEvent, ReactNode } from 'react'
+import { cn } from '@/ui/cn'
+import { IconButton } from '@/ui/icon-button'
+
+const WIDTH = {
+  sm: 'sm:max-w-md',
+  md: 'sm:max-w-xl',
+  lg: 'sm:max-w-3xl',
+  xl: 'sm:max-w-6xl',
+}
+
+export const OVERLAY = 'fixed inset-0 z-50 bg-ink/40 motion-safe:animate-appear'
+
+const FIELD =
+  'input:not(:disabled, [type=hidden], [type=file]), textarea:not(:disabled), select:not(:disabled)'
+
+/** People open a dialog to fill it in: the focus goes to what is marked for it, else to the first field. */
+function placeFocus(event: Event) {
+  if (!(event.target instanceof HTMLElement)) return
+  const marked = event.target.querySelector<HTMLElement>('[data-autofocus]')
+  // On a phone the focus would call up the keyboard, over half of the dialog.
+  const field = matchMedia('(pointer: coarse)').matches
+    ? null
+    : event.target.querySelector<HTMLElement>(FIELD)
+  const first = marked ?? field
+  if (!first) return
+  event.preventDefault()
+  first.focus()
+}
+
+export interface DialogProps {
+  /** Leave it out where the dialog is rendered only while it is wanted. */
+  open?: boolean
+  /** The cross, Escape or a click beside the dialog. */
+  onClose: () => void
+  title: ReactNode
+  description?: ReactNode
+  icon?: ReactNode
+  children?: ReactNode
+  /** Buttons, the main one last. They stay in sight while the body scrolls. */
+  footer?: ReactNode
+  /** Makes the dialog a form, so that Enter and a button of type submit both send it. */
+  onSubmit?: () => void
+  size?: 'sm' | 'md' | 'lg' | 'xl'
+  /** 'end' is a drawer at the window's end edge. */
+  placement?: 'center' | 'end'
+  /** Unsaved or running work: a slip beside the dialog no longer closes it; the cross and Escape still ask to. */
+  guarded?: boolean
+  /** 'alertdialog' for a question that the work waits for. */
+  role?: 'dialog' | 'alertdialog'
+  bodyClassName?: string
+}
+
+/** A modal layer. On phones it sits at the bottom edge, where the thumb is. */
+export function Dialog({
+  open = true,
+  onClose,
+  title,
+  description,
+  icon,
+  children,
+  footer,
+  onSubmit,
+  size = 'md',
+  placement = 'center',
+  guarded = false,
+  role = 'dialog',
+  bodyClassName,
+}: DialogProps) {
+  const content = (
+    <>
+      {children !== undefined && (
+        <div className={cn('min-h-0 flex-1 overflow-y-auto px-5 pt-0.5 pb-5', bodyClassName)}>{children}</div>
+      )}
+      {footer && (
+        <div
+          className={cn(
+            'flex flex-wrap items-center justify-end gap-2 px-5 pt-3 pb-[calc(0.75rem+var(--safe-bottom))]',
+            children !== undefined && 'border-line-soft border-t',
+          )}
+        >
+          {footer}
+        </div>
+      )}
+    </>
+  )
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    // A form in a dialog that another form opened would send that one too: React passes events on to it.
+    event.stopPropagation()
+    onSubmit?.()
+  }
+  return (
+    <Radix.Root open={open} onOpenChange={(next) => !next && onClose()}>
+      <Radix.Portal>
+        <Radix.Overlay className={OVERLAY} />
+        <Radix.Content
+          {...(description ? {} : { 'aria-describedby': undefined })}
+          role={role}
+          onOpenAutoFocus={placeFocus}
+          onPointerDownOutside={(event) => guarded && event.preventDefault()}
+          className={cn(
+            'fixed z-50 flex flex-col bg-surface shadow-pop outline-none',
+            placement === 'center'
+              ? 'inset-x-0 bottom-0 mx-auto max-h-[92dvh] rounded-t-xl motion-safe:animate-rise sm:inset-y-0 sm:my-auto sm:h-fit sm:max-h-[86dvh] sm:w-[calc(100%-2rem)] sm:rounded-xl'
+              : 'inset-y-0 right-0 w-full pt-[var(--safe-top)] motion-safe:animate-slide',
+            WIDTH[size],
+          )}
+        >
+          <header className="flex items-start gap-3 px-5 pt-4 pb-4">
+            {icon}
+            <div className="min-w-0 flex-1 pt-1">
+              <Radix.Title className="text-pretty font-semibold text-base text-ink">{title}</Radix.Title>
+              {description && (
+                <Radix.Description asChild>
+                  <div className="mt-1 text-pretty text-ink-soft text-sm">{description}</div>
+                </Radix.Description>
+              )}
+            </div>
+            <Radix.Close asChild>
+              <IconButton label="Close" icon={<X />} size="sm" className="-mr-1.5" />
+            </Radix.Close>
+          </header>
+          {onSubmit ? (
+            <form onSubmit={submit} noValidate className="flex min-h-0 flex-1 flex-col">
+              {content}
+            </form>
+          ) : (
+            content
+          )}
+        </Radix.Content>
+      </Radix.Portal>
+    </Radix.Root>
+  )
+}

@@ -1,0 +1,35 @@
+import { RotateCw, TriangleAlert } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+
+export interface FailedStateProps {
+  title?: ReactNode
+  /** What went wrong: an `Error`, whose message is shown, or a text. */
+  error?: unknown
+  onRetry?: () => void
+  retrying?: boolean
+  className?: string
+}
+
+export function FailedState({
+  title = 'This could not be loaded',
+  error,
+  onRetry,
+  retrying,
+  className,
+}: FailedStateProps) {
+  const reason = error instanceof Error ? error.message : typeof error === 'string' ? error : ''
+  return (
+    <div role="alert" className={cn('flex flex-col items-center px-6 py-12 text-center', className)}>
+      <TriangleAlert aria-hidden="true" className="mb-3 size-6 stroke-[1.5] text-danger" />
+      <p className="font-medium text-ink text-sm">{title}</p>
+      {reason && <p className="mt-1 max-w-md text-pretty text-ink-soft text-sm">{reason}</p>}
+      {onRetry && (
+        <Button className="mt-4" icon={<RotateCw />} busy={retrying} onClick={onRetry}>
+          Try again
+        </Button>
+      )}
+    </div>
+  )
+}

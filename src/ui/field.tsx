@@ -1,0 +1,94 @@
+import { createContext, type ReactNode, use, useId } from 'react'
+import { cn } from '@/ui/cn'
+
+interface FieldState {
+  id: string
+  labelId: string
+  describedBy: string | undefined
+  invalid: boolean
+  required: boolean
+}
+
+const FieldContext = createContext<FieldState | null>(null)
+
+interface ControlProps {
+  id?: string
+  required?: boolean
+  'aria-describedby'?: string
+  'aria-invalid'?: boolean | 'true' | 'false' | 'grammar' | 'spelling'
+}
+
+/** Ties a control to the label, hint and message of the `Field` around it; its own props win. */
+export function useFieldControl(own: ControlProps = {}) {
+  const field = use(FieldContext)
+  return {
+    id: own.id ?? field?.id,
+    'aria-describedby': [own['aria-describedby'], field?.describedBy].filter(Boolean).join(' ') || undefined,
+    'aria-invalid': own['aria-invalid'] ?? (field?.invalid || undefined),
+    'aria-required': own.required || field?.required || undefined,
+  }
+}
+
+/** The id of the surrounding field's label, for groups, which a `for` cannot name. */
+export function useFieldLabelId(): string | undefined {
+  return use(FieldContext)?.labelId
+}
+
+export interface FieldProps {
+  label: ReactNode
+  children: ReactNode
+  /** Help that is always shown. */
+  hint?: ReactNode
+  /** What is wrong with the value, in words that say how to mend it. */
+  error?: ReactNode
+  required?: boolean
+  /** Small content at the right of the label: a link, a counter. */
+  aside?: ReactNode
+  hideLabel?: boolean
+  className?: string
+}
+
+/** One control with its label, hint and message. */
+export function Field({
+  label,
+  children,
+  hint,
+  error,
+  required = false,
+  aside,
+  hideLabel,
+  className,
+}: FieldProps) {
+  const id = useId()
+  const hintId = `${id}-hint`
+  const errorId = `${id}-error`
+  const describedBy = [error ? errorId : '', hint ? hintId : ''].filter(Boolean).join(' ') || undefined
+  return (
+    <div className={cn('flex min-w-0 flex-col gap-1.5', className)}>
+      <div className={cn('flex items-baseline justify-between gap-3', hideLabel && 'sr-only')}>
+        <label id={`${id}-label`} htmlFor={id} className="font-medium text-ink text-sm">
+          {label}
+          {required && (
+            <span aria-hidden="true" className="ml-0.5 text-danger">
+              *
+            </span>
+          )}
+        </label>
+        {aside && <span className="text-ink-faint text-xs">{aside}</span>}
+      </div>
+      <FieldContext value={{ id, labelId: `${id}-label`, describedBy, invalid: Boolean(error), required }}>
+        {children}
+      </FieldContext>
+      {error && (
+        <p id={errorId} role="alert" className="text-danger-ink text-xs">
+          {error}
+        </p>
+      )}
+      {hint && (
+        <p id={hintId} className="text-ink-faint text-xs">
+          {hint}
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { moneyText, parseMoney } from '@/ui/money-text'
+
+test.each<[string, number, number | null]>([
+  ['12', 2, 12],
+  ['12.5', 2, 12.5],
+  ['12,50', 2, 12.5],
+  ['0.07', 2, 0.07],
+  ['.5', 2, 0.5],
+  ['5.', 2, 5],
+  [' 1 234.50 ', 2, 1234.5],
+  ['1,234.50', 2, 1234.5],
+  ['1.234,50', 2, 1234.5],
+  ['1,234,567', 2, 1234567],
+  ['1,500', 2, 1500],
+  ['0,500', 3, 0.5],
+  ['1.500', 3, 1.5],
+  ['$1,234.50', 2, 1234.5],
+  ['KWD 1.250', 3, 1.25],
+  ['-3.20', 2, -3.2],
+  ['-0', 2, 0],
+  ['700', 0, 700],
+  // Finer than the currency, or no amount at all.
+  ['1.500', 2, null],
+  ['19.999', 2, null],
+  ['7.5', 0, null],
+  ['1,23,456', 2, null],
+  ['12,34.5', 2, null],
+  ['1.2.3', 2, null],
+  ['1e3', 2, null],
+  ['12 apples', 2, null],
+  ['.', 2, null],
+  ['', 2, null],
+])('reads %j with %i decimals as %j', (text, digits, amount) => {
+  expect(parseMoney(text, digits)).toBe(amount)
+})
+
+test.each<[number | null, number, string]>([
+  [12.5, 2, '12.50'],
+  [1.005, 2, '1.01'],
+  [0.1 + 0.2, 2, '0.30'],
+  [1234567.891, 3, '1234567.891'],
+  [-4, 2, '-4.00'],
+  [-0.001, 2, '0.00'],
+  [80, 0, '80'],
+  [null, 2, ''],
+])('writes %j with %i decimals as %j', (amount, digits, text) => {
+  expect(moneyText(amount, digits)).toBe(text)
+})

@@ -1,0 +1,36 @@
+/**
+ * Reads an amount as people type or paste it ("1,234.5", "$ 12", "12,50") into a number with at most `digits`
+ * decimals. Null for what is no amount or is finer than the currency: nothing is rounded behind anyone's back.
+ */
+export function parseMoney(text: string, digits: number): number | null {
+  const bare = text.replace(/^\s*[A-Z]{3}\b|\b[A-Z]{3}\s*$|\p{Sc}|\s/gu, '').replace(/^[−–]/, '-')
+  const parts = /^(-?)([\d.,]*\d[\d.,]*)$/.exec(bare)
+  if (!parts) return null
+  const [, sign = '', amount = ''] = parts
+  const point = decimalPoint(amount)
+  const whole = point < 0 ? amount : amount.slice(0, point)
+  const fraction = point < 0 ? '' : amount.slice(point + 1)
+  if (!/^\d*$|^\d{1,3}([.,])\d{3}(\1\d{3})*$/.test(whole) || !/^\d*$/.test(fraction)) return null
+  if (fraction.length > digits) return null
+  const value = Number(`${whole.replace(/[.,]/g, '') || '0'}.${fraction || '0'}`)
+  return sign && value !== 0 ? -value : value
+}
+
+/** Where the decimals begin, or -1: a lone comma before three digits, or a sign that comes twice, parts thousands. */
+function decimalPoint(amount: string): number {
+  const last = Math.max(amount.lastIndexOf('.'), amount.lastIndexOf(','))
+  const sign = amount[last]
+  if (sign === undefined || amount.indexOf(sign) !== last) return -1
+  const isLone = !/[.,]/.test(amount.slice(0, last))
+  return sign === ',' && isLone && /^[1-9]\d{0,2},\d{3}$/.test(amount) ? -1 : last
+}
+
+/** An amount as the text that a `MoneyInput` starts from. */
+export function moneyText(amount: number | null | undefined, digits: number): string {
+  if (amount === null || amount === undefined || !Number.isFinite(amount)) return ''
+  // Shifting the point in the text, not by a sum, keeps 1.005 from becoming 1.00.
+  const units = Math.round(Number(`${Math.abs(amount)}e${digits}`))
+  if (!Number.isSafeInteger(units)) return amount.toFixed(digits)
+  const text = Number(`${units}e-${digits}`).toFixed(digits)
+  return amount < 0 && units !== 0 ? `-${text}` : text
+}

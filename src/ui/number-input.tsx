@@ -1,0 +1,99 @@
+import { Minus, Plus } from 'lucide-react'
+import { useState } from 'react'
+import { cn } from '@/ui/cn'
+import { IconButton } from '@/ui/icon-button'
+import { Input, type InputProps } from '@/ui/input'
+import { parseMoney } from '@/ui/money-text'
+
+export interface NumberInputProps
+  extends Omit<
+    InputProps,
+    'value' | 'type' | 'inputMode' | 'min' | 'max' | 'step' | 'onChange' | 'onValueChange'
+  > {
+  value: number | null
+  /** Gets null for an empty box. */
+  onValueChange: (value: number | null) => void
+  min?: number
+  max?: number
+  /** How many decimals the number may have. */
+  digits?: number
+  /** What the arrow keys and the buttons add or take away. */
+  step?: number
+  /** Buttons for one less and one more. */
+  stepper?: boolean
+}
+
+/** A count, a weight, a rate. What lies beyond `min` and `max` is brought back when the box is left. */
+export function NumberInput({
+  value,
+  onValueChange,
+  min = Number.NEGATIVE_INFINITY,
+  max = Number.POSITIVE_INFINITY,
+  digits = 0,
+  step = 1,
+  stepper = false,
+  size = 'md',
+  className,
+  onBlur,
+  onKeyDown,
+  ...rest
+}: NumberInputProps) {
+  // While someone types, their text stands: "1." must not turn into "1".
+  const [draft, setDraft] = useState<string | null>(null)
+  const within = (number: number) => Math.min(Math.max(number, min), max)
+  const change = (text: string) => {
+    setDraft(text)
+    const number = parseMoney(text, digits)
+    if (text.trim() === '') onValueChange(null)
+    else if (number !== null && number === within(number)) onValueChange(number)
+  }
+  const move = (by: number) => {
+    setDraft(null)
+    onValueChange(within(Number(((value ?? 0) + by).toFixed(digits))))
+  }
+  const input = (
+    <Input
+      autoComplete="off"
+      {...rest}
+      size={size}
+      inputMode={digits > 0 ? 'decimal' : 'numeric'}
+      value={draft ?? value ?? ''}
+      onValueChange={change}
+      onBlur={(event) => {
+        onBlur?.(event)
+        const number = draft === null ? null : parseMoney(draft, digits)
+        if (number !== null && number !== value) onValueChange(within(number))
+        setDraft(null)
+      }}
+      onKeyDown={(event) => {
+        onKeyDown?.(event)
+        if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return
+        event.preventDefault()
+        move(event.key === 'ArrowUp' ? step : -step)
+      }}
+      className={cn('tabular-nums', stepper ? 'w-16 text-center' : className)}
+    />
+  )
+  if (!stepper) return input
+  return (
+    <div className={cn('flex items-center gap-1', className)}>
+      <IconButton
+        variant="secondary"
+        size={size}
+        label="One less"
+        icon={<Minus />}
+        disabled={rest.disabled || (value ?? 0) <= min}
+        onClick={() => move(-step)}
+      />
+      {input}
+      <IconButton
+        variant="secondary"
+        size={size}
+        label="One more"
+        icon={<Plus />}
+        disabled={rest.disabled || (value ?? 0) >= max}
+        onClick={() => move(step)}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,53 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { Button } from '@/ui/button'
+import { pageCount, pageRange } from '@/ui/pagination'
+
+export interface PaginationFooterProps {
+  /** Counted from 1. */
+  currentPage: number
+  totalItems: number
+  itemsPerPage: number
+  onPageChange: (page: number) => void
+  /** What is listed, in the plural. */
+  label?: string
+}
+
+/** The page bar under a list; nothing while everything fits on one page. */
+export function PaginationFooter({
+  currentPage,
+  totalItems,
+  itemsPerPage,
+  onPageChange,
+  label = 'items',
+}: PaginationFooterProps) {
+  const pages = pageCount(totalItems, itemsPerPage)
+  if (pages <= 1) return null
+  const { first, last } = pageRange(currentPage, totalItems, itemsPerPage)
+  return (
+    <nav
+      aria-label={`Pages of ${label}`}
+      className="flex flex-col items-center justify-between gap-2 py-3 text-ink-soft text-sm tabular-nums sm:flex-row"
+    >
+      <p>{`Showing ${first} to ${last} of ${totalItems} ${label}`}</p>
+      <div className="flex items-center gap-2">
+        <Button
+          size="sm"
+          icon={<ChevronLeft />}
+          disabled={currentPage <= 1}
+          onClick={() => onPageChange(Math.max(currentPage - 1, 1))}
+        >
+          Previous
+        </Button>
+        <span className="min-w-16 text-center">{`${currentPage} of ${pages}`}</span>
+        <Button
+          size="sm"
+          disabled={currentPage >= pages}
+          onClick={() => onPageChange(Math.min(currentPage + 1, pages))}
+        >
+          Next
+          <ChevronRight />
+        </Button>
+      </div>
+    </nav>
+  )
+}

@@ -1,0 +1,61 @@
+import { type ReactNode, useState } from 'react'
+import { Button } from '@/ui/button'
+import { Dialog } from '@/ui/dialog'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { Textarea } from '@/ui/textarea'
+
+export interface PromptOptions {
+  title: string
+  message?: ReactNode
+  label?: string
+  placeholder?: string
+  defaultValue?: string
+  /** Refuses blank text. */
+  required?: boolean
+  multiline?: boolean
+  confirmLabel?: string
+  cancelLabel?: string
+}
+
+export interface PromptDialogProps {
+  /** The question that is open; nothing is shown without one. */
+  request: PromptOptions | null
+  /** Gets the text exactly as typed, or null when the person backs out. */
+  onSettle: (text: string | null) => void
+}
+
+export function PromptDialog({ request, onSettle }: PromptDialogProps) {
+  const [text, setText] = useState('')
+  const [shown, setShown] = useState<PromptOptions | null>(null)
+  if (request !== shown) {
+    setShown(request)
+    setText(request?.defaultValue ?? '')
+  }
+  if (!request) return null
+  const { title, message, label, placeholder, required = false, multiline = false } = request
+  const { confirmLabel = 'Submit', cancelLabel = 'Cancel' } = request
+  const refused = required && text.trim() === ''
+  const field = { value: text, onValueChange: setText, placeholder, 'data-autofocus': true }
+  return (
+    <Dialog
+      size="sm"
+      title={title}
+      description={message}
+      onClose={() => onSettle(null)}
+      onSubmit={() => !refused && onSettle(text)}
+      footer={
+        <>
+          <Button onClick={() => onSettle(null)}>{cancelLabel}</Button>
+          <Button type="submit" variant="primary" disabled={refused}>
+            {confirmLabel}
+          </Button>
+        </>
+      }
+    >
+      <Field label={label ?? title} hideLabel={!label} required={required}>
+        {multiline ? <Textarea rows={4} {...field} /> : <Input {...field} />}
+      </Field>
+    </Dialog>
+  )
+}

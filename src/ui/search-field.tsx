@@ -1,0 +1,63 @@
+import { Search, X } from 'lucide-react'
+import { useRef } from 'react'
+import { cn } from '@/ui/cn'
+import { Input, type InputProps } from '@/ui/input'
+
+export interface SearchFieldProps
+  extends Omit<InputProps, 'value' | 'type' | 'leading' | 'trailing' | 'onChange' | 'ref'> {
+  value: string
+  onValueChange: (text: string) => void
+  /** What is searched: the field's name, and its placeholder unless another is given. */
+  label: string
+}
+
+/** Escape or the cross empties it. */
+export function SearchField({
+  value,
+  onValueChange,
+  label,
+  className,
+  onKeyDown,
+  ...rest
+}: SearchFieldProps) {
+  const input = useRef<HTMLInputElement>(null)
+  return (
+    <Input
+      placeholder={label}
+      autoComplete="off"
+      enterKeyHint="search"
+      {...rest}
+      ref={input}
+      aria-label={label}
+      type="text"
+      role="searchbox"
+      value={value}
+      onValueChange={onValueChange}
+      onKeyDown={(event) => {
+        onKeyDown?.(event)
+        if (event.key !== 'Escape' || value === '') return
+        // Only an empty field lets Escape through to the dialog that it may stand in.
+        event.stopPropagation()
+        event.preventDefault()
+        onValueChange('')
+      }}
+      leading={<Search aria-hidden="true" />}
+      trailing={
+        value !== '' && (
+          <button
+            type="button"
+            aria-label="Clear search"
+            onClick={() => {
+              onValueChange('')
+              input.current?.focus()
+            }}
+            className="focus-ring -mr-1 grid size-6 shrink-0 place-items-center rounded-md hover:text-ink [&_svg]:size-3.5"
+          >
+            <X aria-hidden="true" />
+          </button>
+        )
+      }
+      className={cn('sm:w-72', className)}
+    />
+  )
+}

@@ -1,0 +1,271 @@
+import { Command } from 'cmdk'
+import { Check, ChevronDown, Plus, Search, X } from 'lucide-react'
+import { Popover } from 'radix-ui'
+import { type ReactNode, useState } from 'react'
+import { cn } from '@/ui/cn'
+import { useFieldControl } from '@/ui/field'
+import { grouped } from '@/ui/grouped'
+import { inputStyles } from '@/ui/input'
+import { matchesSearch } from '@/ui/matches-search'
+import { POPUP, POPUP_ROW } from '@/ui/popup-styles'
+import { Spinner } from '@/ui/spinner'
+
+export interface SelectOption {
+  value: string
+  label: string
+  description?: string
+  icon?: ReactNode
+  group?: string
+  /** Further words that find the option. */
+  keywords?: readonly string[]
+  disabled?: boolean
+}
+
+interface SharedProps {
+  options: readonly SelectOption[]
+  placeholder?: string
+  searchPlaceholder?: string
+  emptyText?: string
+  disabled?: boolean
+  className?: string
+  id?: string
+  'aria-label'?: string
+  /** The caller searches, and passes what it found as `options`; nothing is filtered here. */
+  onSearch?: (text: string) => void
+  loading?: boolean
+  /** Offers to make an option of the text that was typed. */
+  onCreate?: (text: string) => void
+  allowClear?: boolean
+}
+
+interface SingleProps {
+  multiple?: false
+  value?: string | null
+  onChange: (value: string) => void
+  values?: never
+  onValuesChange?: never
+}
+
+interface MultipleProps {
+  multiple: true
+  values?: readonly string[]
+  onValuesChange: (values: string[]) => void
+  value?: never
+  onChange?: never
+}
+
+export type SearchableSelectProps = SharedProps & (SingleProps | MultipleProps)
+
+const CHIPS = 2
+
+export function SearchableSelect(props: SearchableSelectProps) {
+  const { options, placeholder = 'Select…', searchPlaceholder = 'Search…', emptyText = 'No results' } = props
+  const { disabled = false, className, onSearch, loading = false, onCreate, allowClear = false } = props
+  const [open, setOpen] = useState(false)
+  const [search, setSearch] = useState('')
+  const control = useFieldControl(props)
+
+  const selected = props.multiple ? (props.values ?? []) : props.value ? [props.value] : []
+  const clearable = allowClear && selected.length > 0 && !disabled
+  const clear = () => (props.multiple ? props.onValuesChange([]) : props.onChange(''))
+  const choose = (value: string) => {
+    if (props.multiple) {
+      props.onValuesChange(
+        selected.includes(value) ? selected.filter((other) => other !== value) : [...selected, value],
+      )
+    } else {
+      props.onChange(value)
+      setOpen(false)
+    }
+  }
+  const changeSearch = (text: string) => {
+    setSearch(text)
+    onSearch?.(text)
+  }
+
+  const name = search.trim()
+  const offersCreate =
+    onCreate !== undefined &&
+    name !== '' &&
+    !options.some((option) => option.label.toLowerCase() === name.toLowerCase())
+  const create = () => {
+    onCreate?.(name)
+    setSearch('')
+    if (!props.multiple) setOpen(false)
+  }
+
+  return (
+    <Popover.Root open={open} onOpenChange={setOpen}>
+      <div className={cn('relative w-full min-w-0', className)}>
+        <Popover.Trigger
+          {...control}
+          type="button"
+          role="combobox"
+          aria-haspopup="listbox"
+          aria-label={props['aria-label']}
+          disabled={disabled}
+          onKeyDown={(event) => {
+            if (clearable && !open && (event.key === 'Delete' || event.key === 'Backspace')) clear()
+          }}
+          className={cn(
+            inputStyles(),
+            'flex items-center gap-1.5 text-left [&_svg]:size-4 [&_svg]:shrink-0',
+            clearable ? 'pr-14' : 'pr-8',
+          )}
+        >
+          <ClosedValue {...{ options, selected, placeholder }} multiple={props.multiple === true} />
+          <ChevronDown
+            aria-hidden="true"
+            className="-translate-y-1/2 pointer-events-none absolute top-1/2 right-2.5 text-ink-faint"
+          />
+        </Popover.Trigger>
+        {clearable && (
+          <button
+            type="button"
+            tabIndex={-1}
+            aria-label="Clear selection"
+            onClick={clear}
+            className="absolute inset-y-0 right-8 grid w-6 place-items-center text-ink-faint hover:text-ink [&_svg]:size-3.5"
+          >
+            <X aria-hidden="true" />
+          </button>
+        )}
+      </div>
+      <Popover.Portal>
+        <Popover.Content
+          align="start"
+          sideOffset={4}
+          collisionPadding={8}
+          // A dialog beneath stops every wheel that reaches the document.
+          onWheel={(event) => event.stopPropagation()}
+          onTouchMove={(event) => event.stopPropagation()}
+          className={cn(POPUP, 'w-(--radix-popover-trigger-width) min-w-48 max-w-[calc(100vw-1rem)]')}
+        >
+          <Command loop shouldFilter={false} label={searchPlaceholder}>
+            <div className="flex items-center gap-2 border-line-soft border-b px-3">
+              <Search aria-hidden="true" className="size-4 shrink-0 text-ink-faint" />
+              <Command.Input
+                value={search}
+                onValueChange={changeSearch}
+                placeholder={searchPlaceholder}
+                className="tap-height h-9 w-full min-w-0 bg-transparent outline-none placeholder:text-ink-faint pointer-coarse:text-base"
+              />
+            </div>
+            <Command.List className="max-h-[min(20rem,calc(var(--radix-popover-content-available-height)-3rem))] scroll-py-1 overflow-y-auto p-1">
+              {loading ? (
+                <Command.Loading>
+                  <span className="flex items-center justify-center gap-2 py-5 text-ink-faint">
+                    <Spinner />
+                    Searching…
+                  </span>
+                </Command.Loading>
+              ) : (
+                <>
+                  <Command.Empty className="py-5 text-center text-ink-faint">{emptyText}</Command.Empty>
+                  <Options
+                    options={onSearch ? options : options.filter((option) => optionMatches(option, search))}
+                    selected={selected}
+                    onChoose={choose}
+                  />
+                  {offersCreate && (
+                    <Command.Item
+                      value="create"
+                      onSelect={create}
+                      className={cn(POPUP_ROW, 'font-medium text-brand-700 data-[selected=true]:bg-brand-50')}
+                    >
+                      <Plus aria-hidden="true" />
+                      <span className="min-w-0 truncate">{`Create “${name}”`}</span>
+                    </Command.Item>
+                  )}
+                </>
+              )}
+            </Command.List>
+          </Command>
+        </Popover.Content>
+      </Popover.Portal>
+    </Popover.Root>
+  )
+}
+
+function optionMatches(option: SelectOption, search: string): boolean {
+  return matchesSearch([option.label, option.description, ...(option.keywords ?? []), option.value], search)
+}
+
+interface ClosedValueProps {
+  options: readonly SelectOption[]
+  selected: readonly string[]
+  placeholder: string
+  multiple: boolean
+}
+
+function ClosedValue({ options, selected, placeholder, multiple }: ClosedValueProps) {
+  if (selected.length === 0) return <span className="truncate text-ink-faint">{placeholder}</span>
+  const chosen = selected.flatMap((value) => options.find((option) => option.value === value) ?? [])
+  if (!multiple) {
+    const [option] = chosen
+    return (
+      <>
+        {option?.icon}
+        <span className="truncate">{option ? option.label : selected[0]}</span>
+      </>
+    )
+  }
+  const chip = 'flex min-w-0 items-center gap-1 rounded-md bg-ink/6 px-1.5 text-xs leading-5 [&_svg]:size-3'
+  return (
+    <>
+      {chosen.slice(0, CHIPS).map((option) => (
+        <span key={option.value} className={chip}>
+          {option.icon}
+          <span className="truncate">{option.label}</span>
+        </span>
+      ))}
+      {chosen.length > CHIPS && <span className={cn(chip, 'shrink-0')}>{`+${chosen.length - CHIPS}`}</span>}
+    </>
+  )
+}
+
+interface OptionsProps {
+  options: readonly SelectOption[]
+  selected: readonly string[]
+  onChoose: (value: string) => void
+}
+
+function Options({ options, selected, onChoose }: OptionsProps) {
+  const chosen = new Set(selected)
+  return grouped(options).map(([group, members]) => (
+    <Command.Group
+      key={group}
+      heading={group || undefined}
+      className="[&_[cmdk-group-heading]]:px-2 [&_[cmdk-group-heading]]:pt-2 [&_[cmdk-group-heading]]:pb-1 [&_[cmdk-group-heading]]:font-medium [&_[cmdk-group-heading]]:text-ink-faint [&_[cmdk-group-heading]]:text-xs"
+    >
+      {members.map((option) => {
+        const on = chosen.has(option.value)
+        return (
+          <Command.Item
+            key={option.value}
+            value={`option ${option.value}`}
+            disabled={option.disabled}
+            aria-checked={on}
+            onSelect={() => onChoose(option.value)}
+            className={cn(
+              POPUP_ROW,
+              'data-[disabled=true]:cursor-not-allowed data-[selected=true]:bg-brand-100/70 data-[disabled=true]:opacity-50',
+              on && 'bg-brand-50 font-medium',
+            )}
+          >
+            <Check aria-hidden="true" className={cn('text-brand-600', !on && 'invisible')} />
+            {option.icon}
+            <span className="min-w-0 flex-1">
+              <span className="block truncate">{option.label}</span>
+              {option.description && (
+                <span className="block truncate font-normal text-ink-faint text-xs">
+                  {option.description}
+                </span>
+              )}
+            </span>
+          </Command.Item>
+        )
+      })}
+    </Command.Group>
+  ))
+}

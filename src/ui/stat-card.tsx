@@ -1,0 +1,61 @@
+import type { ReactNode } from 'react'
+import type { Tone } from '@/ui/badge'
+import { cn } from '@/ui/cn'
+import { Skeleton } from '@/ui/skeleton'
+
+const INK: Record<Tone, string> = {
+  neutral: 'text-ink-faint',
+  brand: 'text-brand-700',
+  success: 'text-success-ink',
+  warning: 'text-warning-ink',
+  danger: 'text-danger-ink',
+}
+
+export interface StatCardProps {
+  label: ReactNode
+  value: ReactNode
+  /** What the figure means: the change since last week, what it counts. */
+  detail?: ReactNode
+  /** Whether that is good or bad news. */
+  tone?: Tone
+  icon?: ReactNode
+  loading?: boolean
+  className?: string
+}
+
+/** One figure that a page stands for. */
+export function StatCard({
+  label,
+  value,
+  detail,
+  tone = 'neutral',
+  icon,
+  loading,
+  className,
+}: StatCardProps) {
+  return (
+    <div className={cn('min-w-0 rounded-xl border border-line bg-surface px-4 py-3', className)}>
+      <p className="flex items-center gap-1.5 text-ink-soft text-sm [&_svg]:size-4 [&_svg]:text-ink-faint">
+        {icon}
+        <span className="truncate">{label}</span>
+      </p>
+      {loading ? (
+        <Skeleton className="my-1.5 h-5 w-24" />
+      ) : (
+        <p className="truncate font-semibold text-ink text-xl leading-8 tracking-tight tabular-nums">
+          {value}
+        </p>
+      )}
+      {detail && <p className={cn('truncate text-xs', INK[tone])}>{detail}</p>}
+    </div>
+  )
+}
+
+/** Figures side by side: one column on the narrowest phones, then two, then four. */
+export function StatGrid({ children, className }: { children: ReactNode; className?: string }) {
+  return (
+    <div className={cn('grid grid-cols-1 gap-3 min-[475px]:grid-cols-2 lg:grid-cols-4', className)}>
+      {children}
+    </div>
+  )
+}

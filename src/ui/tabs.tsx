@@ -1,0 +1,91 @@
+import { Tabs as Radix } from 'radix-ui'
+import type { ReactNode } from 'react'
+import { cn } from '@/ui/cn'
+
+export interface TabItem<T extends string = string> {
+  value: T
+  label: string
+  /** Takes the label's place on narrow screens. */
+  shortLabel?: string
+  icon?: ReactNode
+  /** How many things wait behind the tab. */
+  count?: number
+  disabled?: boolean
+}
+
+export interface TabsProps<T extends string> {
+  /** What the tabs choose between, for screen readers. */
+  label: string
+  items: readonly TabItem<T>[]
+  value: T
+  onValueChange: (value: T) => void
+  /** A `TabPanel` for each tab. */
+  children: ReactNode
+  className?: string
+}
+
+export function Tabs<T extends string>({
+  label,
+  items,
+  value,
+  onValueChange,
+  children,
+  className,
+}: TabsProps<T>) {
+  return (
+    <Radix.Root
+      value={value}
+      onValueChange={(next) => {
+        const chosen = items.find((item) => item.value === next)
+        if (chosen) onValueChange(chosen.value)
+      }}
+      className={cn('flex min-w-0 flex-col gap-4', className)}
+    >
+      <Radix.List
+        aria-label={label}
+        className="scrollbar-none flex gap-5 overflow-x-auto border-line border-b [&_svg]:size-4"
+      >
+        {items.map((item) => (
+          <Radix.Trigger
+            key={item.value}
+            value={item.value}
+            disabled={item.disabled}
+            className="focus-ring-inside tap-height -mb-px flex h-10 shrink-0 items-center gap-2 rounded-t-md border-transparent border-b-2 px-0.5 font-medium text-ink-soft text-sm hover:text-ink disabled:opacity-50 data-[state=active]:border-brand-600 data-[state=active]:text-ink"
+          >
+            {item.icon}
+            {item.shortLabel ? (
+              <>
+                <span className="max-sm:hidden">{item.label}</span>
+                <span className="sm:hidden">{item.shortLabel}</span>
+              </>
+            ) : (
+              item.label
+            )}
+            {item.count !== undefined && (
+              <span className="rounded-full bg-ink/6 px-1.5 text-ink-soft text-xs tabular-nums">
+                {item.count}
+              </span>
+            )}
+          </Radix.Trigger>
+        ))}
+      </Radix.List>
+      {children}
+    </Radix.Root>
+  )
+}
+
+export function TabPanel({
+  value,
+  children,
+  className,
+}: {
+  value: string
+  children: ReactNode
+  className?: string
+}) {
+  return (
+    <Radix.Content value={value} className={cn('focus-ring min-w-0 rounded-lg', className)}>
+      {children}
+    </Radix.Content>
+  )
+}

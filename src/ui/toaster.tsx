@@ -1,0 +1,23 @@
+import { type ComponentType, useEffect, useState } from 'react'
+import { watchToasts } from '@/ui/toast'
+
+/** Stands once in the program. What draws the notices is loaded after the first screen, or for the first notice. */
+export function Toaster() {
+  const [Area, setArea] = useState<ComponentType | null>(null)
+  useEffect(() => {
+    if (Area) return
+    const load = () => {
+      import('@/ui/toast-area').then(
+        (module) => setArea(() => module.ToastArea),
+        () => undefined, // Without a network the notices wait: the next one tries again.
+      )
+    }
+    const stop = watchToasts(load)
+    const soon = setTimeout(load, 4000)
+    return () => {
+      stop()
+      clearTimeout(soon)
+    }
+  }, [Area])
+  return Area && <Area />
+}

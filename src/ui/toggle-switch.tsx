@@ -1,0 +1,51 @@
+import { cn } from '@/ui/cn'
+import { useFieldControl } from '@/ui/field'
+
+export interface ToggleSwitchProps {
+  checked: boolean
+  onCheckedChange: (checked: boolean) => void
+  disabled?: boolean
+  id?: string
+  'aria-label'?: string
+  'aria-labelledby'?: string
+  'aria-describedby'?: string
+  className?: string
+}
+
+/** Something that is on or off from the moment it is touched; what waits for "Save" is a `Checkbox`. */
+export function ToggleSwitch({
+  checked,
+  onCheckedChange,
+  disabled = false,
+  className,
+  ...aria
+}: ToggleSwitchProps) {
+  const { id, 'aria-describedby': describedBy } = useFieldControl(aria)
+  return (
+    <button
+      {...aria}
+      id={id}
+      aria-describedby={describedBy}
+      type="button"
+      role="switch"
+      aria-checked={checked}
+      disabled={disabled}
+      onClick={() => onCheckedChange(!checked)}
+      className={cn(
+        'focus-ring relative h-6 w-11 shrink-0 rounded-full transition-colors duration-150 after:absolute after:-inset-y-2.5 after:inset-x-0 disabled:cursor-not-allowed disabled:opacity-50',
+        checked ? 'bg-brand-600' : 'bg-ink-faint/60',
+        className,
+      )}
+      style={{ width: 44, height: 24 }}
+    >
+      <span
+        aria-hidden="true"
+        className={cn(
+          'absolute top-0.5 left-0.5 size-5 rounded-full bg-white transition-transform duration-150',
+          checked && 'translate-x-5',
+        )}
+        style={{ width: 20, height: 20 }}
+      />
+    </button>
+  )
+}

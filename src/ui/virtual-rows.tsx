@@ -1,0 +1,46 @@
+import { useVirtualizer } from '@tanstack/react-virtual'
+import { Fragment, type ReactNode, type RefObject } from 'react'
+
+export interface VirtualRowsProps<T> {
+  items: readonly T[]
+  /** The scrolling box around the rows. */
+  scroller: RefObject<HTMLElement | null>
+  /** The usual height of a row in pixels, the gap after it included. Rows are measured once they are drawn. */
+  rowHeight: number
+  /** The row's outer element takes `ref` and `data-index`. */
+  children: (
+    item: T,
+    index: number,
+    measure: { ref: (row: Element | null) => void; 'data-index': number },
+  ) => ReactNode
+  /** Room in place of the rows out of sight; in a table a row of its own. */
+  spacer: (height: number) => ReactNode
+}
+
+/** Draws only the rows in sight, so that ten thousand scroll like ten. */
+export function VirtualRows<T>({ items, scroller, rowHeight, children, spacer }: VirtualRowsProps<T>) {
+  const virtualizer = useVirtualizer({
+    count: items.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => rowHeight,
+    overscan: 8,
+  })
+  const rows = virtualizer.getVirtualItems()
+  const above = rows[0]?.start ?? 0
+  const below = virtualizer.getTotalSize() - (rows.at(-1)?.end ?? 0)
+  return (
+    <>
+      {above > 0 && spacer(above)}
+      {rows.map(({ index, key }) => {
+        const item = items[index]
+        if (item === undefined) return null
+        return (
+          <Fragment key={key}>
+            {children(item, index, { ref: virtualizer.measureElement, 'data-index': index })}
+          </Fragment>
+        )
+      })}
+      {below > 0 && spacer(below)}
+    </>
+  )
+}
