@@ -1,7 +1,8 @@
-import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import { cp, mkdtemp, readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { emptyFolder } from '../testing/prepare.ts'
 import { openEmbedded } from './embedded.ts'
 import { openDatabase } from './open-database.ts'
 import { markComplete } from './schema.ts'
@@ -16,6 +17,7 @@ const open = (script: string) =>
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'merovant-'))
+  await cp(emptyFolder(), join(folder, 'database'), { recursive: true })
 })
 afterAll(() => rm(folder, { recursive: true }))
 
