@@ -1,9 +1,9 @@
 -- Who may sign in, and what is open at the moment. Client roles have no right in this schema.
 create schema auth;
 
+-- The person's row in users holds the address.
 create table auth.accounts (
   id uuid primary key,
-  email text not null unique check (email = lower(email)),
   -- None for a person who has only ever signed in by mail.
   password_hash text,
   metadata jsonb not null default '{}',
@@ -49,6 +49,18 @@ create unlogged table auth.attempts (
 alter table auth.accounts add foreign key (id) references users (id) on delete cascade;
 
 -- == procedures ==
+
+/** An address signs its owner in: nobody changes it for an account that can be signed in to. */
+create function auth.keep_address() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if not app.is_service() and exists (select from auth.accounts where id = old.id) then
+    raise exception 'the email address of an account cannot be changed' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+create trigger keep_address before update of email on users for each row
+  when (new.email <> old.email) execute function auth.keep_address();
 
 /** Counts an attempt; answers how many seconds to wait when there were too many, else 0. */
 create function auth.attempt(tried text, allowed integer, within interval) returns integer

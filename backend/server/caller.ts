@@ -22,7 +22,11 @@ const text = (claim: unknown) => (typeof claim === 'string' && claim ? claim : n
 export async function callerOf(request: Request, keys: Keys): Promise<Caller> {
   const token =
     request.headers.get('authorization')?.match(/^Bearer\s+(\S+)$/i)?.[1] ?? request.headers.get('apikey')
-  if (!token) return VISITOR
+  return token ? bearerOf(token, keys) : VISITOR
+}
+
+/** Who holds a session token or a key, where it comes by another road than the usual headers. */
+export async function bearerOf(token: string, keys: Keys): Promise<Caller> {
   try {
     const { payload } = await jwtVerify(token, Buffer.from(keys.secret, 'base64url'), {
       algorithms: ['HS256'],

@@ -48,24 +48,24 @@ async function inFolder(folder: string, tell: (line: string) => void, script: st
     await rename(making, folder)
   }
   let database = await openEmbedded(folder)
-  if (!(await holdsOlderSchema(database, script)))
-    return { database, ...(await ensureSchema(database, script)) }
-
   const copy = `${folder}.before-update`
-  await database.close()
-  await rm(copy, { recursive: true, force: true })
-  await cp(folder, copy, { recursive: true })
-  database = await openEmbedded(folder)
   try {
+    const older = await holdsOlderSchema(database, script)
+    if (older) {
+      await database.close()
+      await rm(copy, { recursive: true, force: true })
+      await cp(folder, copy, { recursive: true })
+      database = await openEmbedded(folder)
+    }
     const done = await ensureSchema(database, script)
-    tell(`The database was brought up to date; its state before that is kept in ${copy}.`)
+    if (older) tell(`The database was brought up to date; its state before that is kept in ${copy}.`)
     return { database, ...done }
   } catch (error) {
     await database.close()
     if (!(error instanceof RowsDontFit)) throw error
     const aside = `${folder}.${new Date().toISOString().slice(0, 19).replaceAll(':', '-')}`
     await rename(folder, aside)
-    await rm(copy, { recursive: true })
+    await rm(copy, { recursive: true, force: true })
     tell(`The rows of an older version don't fit this one (${error.message}). They are kept in ${aside}.`)
     return inFolder(folder, tell, script)
   }

@@ -13,6 +13,7 @@ export async function openRemote(url: string): Promise<Database> {
   const server = postgres(url, {
     max: 10,
     onnotice: () => {},
+    connection: { TimeZone: 'UTC' },
     types: {
       number: asText([20, 1700], Number),
       date: asText([1082, 1114], (text) => text),

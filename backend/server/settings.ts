@@ -22,6 +22,8 @@ export const DEFAULT_DEMO_PASSWORD = 'try-it-out'
 /** Ends the start with one line for the person who started it. */
 export class StartError extends Error {}
 
+export const isLoopback = (host: string) => /^(localhost|127(\.\d+){3}|::1)$/.test(host)
+
 function port(text: string): number {
   const value = Number(text)
   if (!Number.isInteger(value) || value < 0 || value > 65535)
@@ -60,13 +62,20 @@ function clientSettings(env: Record<string, string | undefined>): Partial<Client
 export function readSettings(env: Record<string, string | undefined>): Settings {
   const host = env.HOST || '127.0.0.1'
   const listening = port(env.PORT || '4000')
+  const demo = flag('DEMO', env.DEMO || 'on')
+  const demoPassword = env.DEMO_PASSWORD || DEFAULT_DEMO_PASSWORD
+  if (demo && demoPassword === DEFAULT_DEMO_PASSWORD && !isLoopback(host)) {
+    throw new StartError(
+      `HOST ${host} opens the program to other machines: set DEMO_PASSWORD to one that isn't published, or DEMO to off`,
+    )
+  }
   return {
     port: listening,
     host,
     dataDir: resolve(env.DATA_DIR || 'data'),
     databaseUrl: address('DATABASE_URL', env.DATABASE_URL, ['postgres:', 'postgresql:']),
-    demo: flag('DEMO', env.DEMO || 'on'),
-    demoPassword: env.DEMO_PASSWORD || DEFAULT_DEMO_PASSWORD,
+    demo,
+    demoPassword,
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
     mailFrom: env.MAIL_FROM || null,
     publicUrl: (

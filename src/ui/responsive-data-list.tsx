@@ -1,5 +1,5 @@
 import { ArrowDown, ArrowUp, ChevronsUpDown } from 'lucide-react'
-import { type CSSProperties, type KeyboardEvent, type MouseEvent, type ReactNode, useRef } from 'react'
+import { type CSSProperties, type KeyboardEvent, type MouseEvent, type ReactNode, useState } from 'react'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
@@ -119,7 +119,7 @@ const nextOrder = (key: string, sort: SortOrder | null | undefined): SortOrder =
 function DataTable<T>(props: ResponsiveDataListProps<T>) {
   const { items, columns, rowKey, actions, actionsHeader = '', onRowClick, rowClassName, className } = props
   const { label, loading = false, sort, onSortChange, maxHeight } = props
-  const scroller = useRef<HTMLDivElement>(null)
+  const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const selection = useSelection(props)
   const width = columns.length + (actions ? 1 : 0) + (selection ? 1 : 0)
 
@@ -163,7 +163,7 @@ function DataTable<T>(props: ResponsiveDataListProps<T>) {
 
   return (
     <div
-      ref={scroller}
+      ref={setScroller}
       className={cn('relative min-w-0 overflow-auto rounded-xl border border-line bg-surface', className)}
       style={{ maxHeight }}
     >
@@ -196,7 +196,10 @@ function DataTable<T>(props: ResponsiveDataListProps<T>) {
                   <button
                     type="button"
                     onClick={() => onSortChange(nextOrder(column.key, sort))}
-                    className="focus-ring group/sort -mx-1 inline-flex h-7 items-center gap-1 rounded-md px-1 hover:text-ink [&_svg]:size-3"
+                    className={cn(
+                      'focus-ring group/sort -mx-1 inline-flex h-7 items-center gap-1 rounded-md px-1 hover:text-ink [&_svg]:size-3',
+                      column.numeric && 'flex-row-reverse',
+                    )}
                   >
                     {column.header}
                     {sort?.key !== column.key ? (
@@ -212,7 +215,11 @@ function DataTable<T>(props: ResponsiveDataListProps<T>) {
                 )}
               </TableHeading>
             ))}
-            {actions && <TableHeading className="text-right">{actionsHeader}</TableHeading>}
+            {actions && (
+              <TableHeading className="text-right">
+                {actionsHeader || <span className="sr-only">Actions</span>}
+              </TableHeading>
+            )}
           </tr>
         </thead>
         <tbody>
@@ -250,7 +257,7 @@ function DataTable<T>(props: ResponsiveDataListProps<T>) {
 function DataCards<T>(props: ResponsiveDataListProps<T>) {
   const { items, columns, rowKey, primary, secondary, trailing, actions, onRowClick, rowClassName } = props
   const { label, loading = false, sort, onSortChange, maxHeight, className } = props
-  const scroller = useRef<HTMLDivElement>(null)
+  const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const selection = useSelection(props)
   const meta = columns.filter((column) => column.mobile !== 'hidden')
   const sortable = onSortChange ? columns.filter((column) => column.sortable) : []
@@ -316,7 +323,7 @@ function DataCards<T>(props: ResponsiveDataListProps<T>) {
   )
 
   return (
-    <div ref={scroller} className={cn('min-w-0 overflow-y-auto', className)} style={{ maxHeight }}>
+    <div ref={setScroller} className={cn('min-w-0 overflow-y-auto', className)} style={{ maxHeight }}>
       {sortable.length > 0 && items.length > 1 && (
         <div className="flex items-center gap-2 pb-2">
           <Select

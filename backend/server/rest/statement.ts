@@ -102,25 +102,12 @@ export class Statement {
 
   /** The table of a request with everything embedded in it, conditions included. */
   root(source: Source): Node {
-    const node = this.node(source, this.query.select, '')
-    for (const path of this.query.levels.keys()) {
-      if (path && !this.reached.has(path)) {
-        throw new Failure(
-          400,
-          'PGRST108',
-          `'${path}' is not an embedded resource in this request`,
-          null,
-          `Verify that '${path}' is included in the 'select' query parameter.`,
-        )
-      }
-    }
+    const node = this.node(source, this.query.select, this.query.levels)
     this.decide(node)
     return node
   }
 
-  private readonly reached = new Set<string>()
-
-  private node(source: Source, items: Item[], path: string): Node {
+  private node(source: Source, items: Item[], levels: Map<string, Level>): Node {
     const number = this.count++
     const node: Node = {
       relation: source.relation,
@@ -131,26 +118,47 @@ export class Statement {
       items: items.flatMap((item) =>
         item.kind === 'all' ? this.everything(source.relation, source.open ?? false) : [item],
       ),
-      level: this.query.levels.get(path) ?? NOTHING,
+      level: levels.get('') ?? NOTHING,
       embeds: [],
       used: new Set(),
       filters: [],
       needs: [],
       given: null,
     }
-    for (const item of items) {
-      if (item.kind !== 'embed') continue
-      const link = linkTo(this.catalogue, source.table ?? source.relation.name, item.name, item.hint)
+    const embeds = items.filter((item) => item.kind === 'embed')
+    const below = this.below(embeds, levels)
+    for (const embed of embeds) {
+      const link = linkTo(this.catalogue, source.table ?? source.relation.name, embed.name, embed.hint)
       const target = this.catalogue.relations.get(link.to)
       if (!target) throw new Error(`no relation ${link.to}`)
       const read = readable(this.catalogue, target, this.role)
-      const base = path ? `${path}.` : ''
-      const inside = this.query.levels.has(base + item.alias) ? base + item.alias : base + item.name
-      this.reached.add(base + item.alias).add(base + item.name)
-      const child = this.node({ relation: read, table: target.name, from: located(read) }, item.items, inside)
-      node.embeds.push({ embed: item, link, node: child })
+      const from = { relation: read, table: target.name, from: located(read) }
+      const child = this.node(from, embed.items, below.get(embed) ?? new Map())
+      node.embeds.push({ embed, link, node: child })
     }
     return node
+  }
+
+  /** What the request says of embedded tables, which it calls by their alias or else by their name. */
+  private below(embeds: Embed[], levels: Map<string, Level>): Map<Embed, Map<string, Level>> {
+    const found = new Map(embeds.map((embed) => [embed, new Map<string, Level>()]))
+    for (const [path, level] of levels) {
+      if (!path) continue
+      const [first = '', ...rest] = path.split('.')
+      const called = embeds.filter((embed) => embed.alias === first)
+      const meant = called.length ? called : embeds.filter((embed) => embed.name === first)
+      if (!meant.length) {
+        throw new Failure(
+          400,
+          'PGRST108',
+          `'${first}' is not an embedded resource in this request`,
+          null,
+          `Verify that '${first}' is included in the 'select' query parameter.`,
+        )
+      }
+      for (const embed of meant) found.get(embed)?.set(rest.join('.'), level)
+    }
+    return found
   }
 
   private everything(relation: Relation, open: boolean): Item[] {
