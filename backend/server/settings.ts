@@ -9,6 +9,9 @@ export interface Settings {
   demo: boolean
   demoPassword: string
   smtpUrl: string | null
+  /** The language model service that the assistant asks, and the key to it; without one the assistant is off. */
+  assistantUrl: string
+  assistantKey: string | null
   /** The address that mails come from; no-reply at the public address's host when it isn't set. */
   mailFrom: string | null
   /** Where people reach the program; links in mails begin with it. */
@@ -54,6 +57,8 @@ function clientSettings(env: Record<string, string | undefined>): Partial<Client
     catalogCacheUrl: web('CATALOG_CACHE_URL'),
     storeInfoCacheUrl: web('STORE_INFO_CACHE_URL'),
     pricingCacheUrl: web('PRICING_CACHE_URL'),
+    exchangeRatesUrl: web('EXCHANGE_RATES_URL'),
+    geocoderUrl: web('GEOCODER_URL'),
   }
   return Object.fromEntries(Object.entries(all).filter(([, value]) => value !== undefined))
 }
@@ -77,6 +82,10 @@ export function readSettings(env: Record<string, string | undefined>): Settings 
     demo,
     demoPassword,
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
+    assistantUrl: (
+      address('ASSISTANT_URL', env.ASSISTANT_URL, ['http:', 'https:']) ?? 'https://api.anthropic.com'
+    ).replace(/\/$/, ''),
+    assistantKey: env.ASSISTANT_KEY || null,
     mailFrom: env.MAIL_FROM || null,
     publicUrl: (
       address('PUBLIC_URL', env.PUBLIC_URL, ['http:', 'https:']) ?? `http://localhost:${listening}`
