@@ -1,11 +1,12 @@
+-- Every store holds the same ids.
 create table account_types (
-  id text primary key,
+  id text not null,
   store_id uuid not null,
   name text not null,
   category text not null check (category in ('ASSET', 'LIABILITY', 'EQUITY', 'REVENUE', 'EXPENSE')),
   normal_balance text not null check (normal_balance in ('DEBIT', 'CREDIT')),
   description text,
-  constraint account_types_store_id_id_key unique (store_id, id)
+  primary key (store_id, id)
 );
 
 create table chart_of_accounts (
@@ -17,19 +18,21 @@ create table chart_of_accounts (
   description text,
   is_active boolean not null default true,
   is_system_account boolean not null default false,
+  -- What the posted lines come to on the account's normal side; the opening balance is not in it.
   balance numeric not null default 0,
   opening_balance numeric not null default 0,
   created_at timestamptz not null default now(),
   updated_at timestamptz,
   parent_account_id uuid,
-  constraint chart_of_accounts_store_id_account_code_key unique (store_id, account_code)
+  constraint chart_of_accounts_store_id_account_code_key unique (store_id, account_code),
+  constraint chart_of_accounts_store_id_id_key unique (store_id, id)
 );
 
 create table collection_items (
   id uuid primary key default gen_random_uuid(),
   collection_id uuid not null,
   store_id uuid not null,
-  line_total numeric,
+  line_total numeric generated always as (quantity * unit_price) stored,
   sort_order integer default 0,
   created_at timestamptz not null default now(),
   is_product boolean not null,
@@ -59,7 +62,8 @@ create table collection_types (
   store_id uuid not null,
   name text not null,
   deleted_at timestamptz,
-  description text
+  description text,
+  constraint collection_types_store_id_id_key unique (store_id, id)
 );
 
 create table collections (
@@ -71,7 +75,7 @@ create table collections (
   collection_type_id uuid,
   reference_number text,
   amount_paid numeric not null default 0,
-  balance numeric,
+  balance numeric generated always as (amount - amount_paid) stored,
   status text not null default 'pending' check (status in ('pending', 'partial', 'paid', 'overdue', 'cancelled', 'written_off')),
   issue_date date,
   due_date date not null,
@@ -82,7 +86,8 @@ create table collections (
   payment_reference text,
   invoice_pdf_url text,
   invoice_sent_at timestamptz,
-  created_at timestamptz default now()
+  created_at timestamptz default now(),
+  constraint collections_store_id_id_key unique (store_id, id)
 );
 
 create table expense_categories (
@@ -93,17 +98,18 @@ create table expense_categories (
   spent numeric not null default 0,
   deleted_at timestamptz,
   created_at timestamptz not null default now(),
-  updated_at timestamptz
+  updated_at timestamptz,
+  constraint expense_categories_store_id_id_key unique (store_id, id)
 );
 
 create table expense_category_templates (
   id uuid primary key default gen_random_uuid(),
-  store_id uuid,
+  store_id uuid not null,
   business_type text not null,
   category_name text not null,
-  default_budget numeric,
-  is_essential boolean,
-  sort_order integer,
+  default_budget numeric not null default 0,
+  is_essential boolean not null default false,
+  sort_order integer not null default 0,
   description text,
   account_code text
 );
@@ -121,12 +127,12 @@ create table expenses (
   payment_method text,
   status text not null default 'pending' check (status in ('pending', 'approved', 'paid')),
   approved_by text,
-  expense_date date,
-  created_at timestamptz
+  created_at timestamptz not null default now(),
+  constraint expenses_store_id_id_key unique (store_id, id)
 );
 
 create table invoice_payment_settings (
-  id uuid primary key,
+  id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   method_name text not null,
   method_type text not null check (method_type in ('payment_link', 'card', 'bank_transfer', 'cash', 'check', 'crypto', 'custom')),
@@ -157,7 +163,7 @@ create table invoice_settings (
 );
 
 create table journal_entries (
-  id uuid primary key,
+  id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   status text not null default 'POSTED' check (status in ('POSTED', 'DRAFT', 'REVERSED')),
   reference_type text not null,
@@ -168,12 +174,14 @@ create table journal_entries (
   total_debit numeric not null default 0,
   total_credit numeric not null default 0,
   created_by text,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  constraint journal_entries_store_id_id_key unique (store_id, id)
 );
 
 create table journal_entry_lines (
-  id uuid primary key,
+  id uuid primary key default gen_random_uuid(),
   journal_entry_id uuid not null,
+  store_id uuid not null,
   account_id uuid not null,
   description text,
   debit_amount numeric not null default 0,
@@ -183,7 +191,7 @@ create table journal_entry_lines (
 
 create table recurring_expense_instances (
   id uuid primary key default gen_random_uuid(),
-  template_id uuid not null,
+  template_id uuid,
   store_id uuid not null,
   due_date date not null,
   amount numeric not null,
@@ -209,50 +217,236 @@ create table recurring_expense_templates (
   auto_approve_threshold numeric default 0,
   notes text,
   is_active boolean not null default true,
-  created_by uuid
+  created_by uuid,
+  constraint recurring_expense_templates_store_id_id_key unique (store_id, id)
 );
 
 -- == keys and row rules ==
 
-alter table account_types add constraint account_types_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+-- What refers comes before what it refers to: a store that is deleted takes its rows along in this order.
+
+alter table journal_entry_lines add constraint journal_entry_lines_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table journal_entry_lines add constraint journal_entry_lines_journal_entry_id_fkey foreign key (store_id, journal_entry_id) references journal_entries (store_id, id) on delete cascade;
+alter table journal_entry_lines add constraint journal_entry_lines_account_id_fkey foreign key (store_id, account_id) references chart_of_accounts (store_id, id);
+-- NaN counts as greater than every number.
+alter table journal_entry_lines add check (abs(debit_amount) < 1e15 and abs(credit_amount) < 1e15);
+create index on journal_entry_lines (journal_entry_id);
+create index on journal_entry_lines (account_id);
+select app.members('journal_entry_lines', '{view_accounting}');
+
+alter table journal_entries add constraint journal_entries_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create unique index idx_journal_entries_reference_unique on journal_entries (store_id, reference_type, reference_id)
+  where reference_type in ('SALE', 'SALE_COGS', 'ONLINE_ORDER', 'ONLINE_ORDER_COGS');
+create index on journal_entries (store_id, entry_date desc, created_at desc);
+select app.members('journal_entries', '{view_accounting}');
+-- Every page that is open posts the sales left pending, and looks first whether an entry is there.
+create policy "members read what the queue posts" on journal_entries for select to authenticated using (
+  reference_type in ('SALE', 'SALE_COGS', 'ONLINE_ORDER', 'ONLINE_ORDER_COGS') and store_id = any ((select app.stores())::uuid[])
+);
+
 alter table chart_of_accounts add constraint chart_of_accounts_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table chart_of_accounts add constraint chart_of_accounts_store_id_account_type_id_fkey foreign key (store_id, account_type_id) references account_types (store_id, id);
-alter table chart_of_accounts add constraint chart_of_accounts_account_type_id_fkey foreign key (account_type_id) references account_types (id);
-alter table chart_of_accounts add constraint chart_of_accounts_parent_account_id_fkey foreign key (parent_account_id) references chart_of_accounts (id);
-alter table collection_items add constraint collection_items_collection_id_fkey foreign key (collection_id) references collections (id);
-alter table collection_items add constraint collection_items_variant_id_fkey foreign key (variant_id) references product_variants (id);
-alter table collection_items add constraint collection_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on collection_items (store_id);
-alter table collection_payments add constraint collection_payments_collection_id_fkey foreign key (collection_id) references collections (id);
+alter table chart_of_accounts add constraint chart_of_accounts_account_type_id_fkey foreign key (store_id, account_type_id) references account_types (store_id, id);
+alter table chart_of_accounts add constraint chart_of_accounts_parent_account_id_fkey foreign key (store_id, parent_account_id) references chart_of_accounts (store_id, id) on delete set null (parent_account_id);
+-- Whoever records a sale or an expense looks up the accounts that its entry goes to.
+select app.members('chart_of_accounts', '{}', '{view_accounting}');
+select app.fixed('chart_of_accounts', 'balance');
+
+alter table account_types add constraint account_types_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+select app.members('account_types', '{}', '{view_accounting,manage_settings}', rights := 'insert');
+
 alter table collection_payments add constraint collection_payments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on collection_payments (store_id);
-alter table collection_types add constraint collection_types_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on collection_types (store_id);
+alter table collection_payments add constraint collection_payments_collection_id_fkey foreign key (store_id, collection_id) references collections (store_id, id) on delete cascade;
+create index on collection_payments (collection_id);
+select app.members('collection_payments', '{view_collections}', '{view_collections}', rights := 'insert');
+
+alter table collection_items add constraint collection_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table collection_items add constraint collection_items_collection_id_fkey foreign key (store_id, collection_id) references collections (store_id, id) on delete cascade;
+alter table collection_items add constraint collection_items_variant_id_fkey foreign key (store_id, variant_id) references product_variants (store_id, id);
+create index on collection_items (collection_id);
+select app.members('collection_items', '{view_collections}', '{view_collections}', rights := 'insert, delete');
+
 alter table collections add constraint collections_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table collections add constraint collections_customer_id_fkey foreign key (customer_id) references customers (id);
-alter table collections add constraint collections_collection_type_id_fkey foreign key (collection_type_id) references collection_types (id);
-alter table collections add constraint collections_sale_id_fkey foreign key (sale_id) references sales (id);
-create index on collections (store_id);
+alter table collections add constraint collections_collection_type_id_fkey foreign key (store_id, collection_type_id) references collection_types (store_id, id);
+alter table collections add constraint collections_sale_id_fkey foreign key (store_id, sale_id) references sales (store_id, id);
+create index on collections (store_id, due_date);
+select app.members('collections', '{view_collections}', '{view_collections}', rights := 'insert, update');
+select app.fixed('collections', 'deleted_at', 'sale_id', 'payment_method', 'payment_reference');
+
+alter table collection_types add constraint collection_types_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on collection_types (store_id);
+select app.members('collection_types', '{view_collections}', '{view_collections}', rights := 'insert, update');
+
+alter table recurring_expense_instances add constraint recurring_expense_instances_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table recurring_expense_instances add constraint recurring_expense_instances_template_id_fkey foreign key (store_id, template_id) references recurring_expense_templates (store_id, id) on delete set null (template_id);
+alter table recurring_expense_instances add constraint recurring_expense_instances_expense_id_fkey foreign key (store_id, expense_id) references expenses (store_id, id);
+create index on recurring_expense_instances (store_id);
+select app.members('recurring_expense_instances', '{view_expenses}', '{view_expenses}', rights := 'insert, update');
+
+alter table expenses add constraint expenses_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table expenses add constraint expenses_category_id_fkey foreign key (store_id, category_id) references expense_categories (store_id, id);
+create index on expenses (store_id, date desc);
+select app.members('expenses', '{view_expenses}', '{view_expenses}', rights := 'insert, update');
+select app.fixed('expenses', 'deleted_at');
+
+alter table recurring_expense_templates add constraint recurring_expense_templates_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table recurring_expense_templates add constraint recurring_expense_templates_category_id_fkey foreign key (store_id, category_id) references expense_categories (store_id, id);
+create index on recurring_expense_templates (store_id);
+select app.members('recurring_expense_templates', '{view_expenses}', '{view_expenses}');
+
 alter table expense_categories add constraint expense_categories_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 create index on expense_categories (store_id);
+select app.members('expense_categories', '{view_expenses}', '{view_expenses}', rights := 'insert, update');
+select app.fixed('expense_categories', 'deleted_at');
+
 alter table expense_category_templates add constraint expense_category_templates_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on expense_category_templates (store_id);
-alter table expenses add constraint expenses_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table expenses add constraint expenses_category_id_fkey foreign key (category_id) references expense_categories (id);
-create index on expenses (store_id);
+create unique index on expense_category_templates (store_id, business_type, category_name);
+select app.members('expense_category_templates', '{view_expenses}');
+
+alter table invoice_settings add constraint invoice_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+select app.members('invoice_settings');
+
 alter table invoice_payment_settings add constraint invoice_payment_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 create index on invoice_payment_settings (store_id);
-alter table invoice_settings add constraint invoice_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table journal_entries add constraint journal_entries_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on journal_entries (store_id);
-alter table journal_entry_lines add constraint journal_entry_lines_journal_entry_id_fkey foreign key (journal_entry_id) references journal_entries (id);
-alter table journal_entry_lines add constraint journal_entry_lines_account_id_fkey foreign key (account_id) references chart_of_accounts (id);
-alter table recurring_expense_instances add constraint recurring_expense_instances_template_id_fkey foreign key (template_id) references recurring_expense_templates (id) on delete set null;
-alter table recurring_expense_instances add constraint recurring_expense_instances_expense_id_fkey foreign key (expense_id) references expenses (id);
-alter table recurring_expense_instances add constraint recurring_expense_instances_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on recurring_expense_instances (store_id);
-alter table recurring_expense_templates add constraint recurring_expense_templates_category_id_fkey foreign key (category_id) references expense_categories (id);
-alter table recurring_expense_templates add constraint recurring_expense_templates_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on recurring_expense_templates (store_id);
+
+-- == the books as people read them ==
+
+create view account_balances with (security_invoker = true) as
+select store_id, account_code, balance as current_balance from chart_of_accounts;
+
+-- Opening balances post no entry, so they stay out and the two columns come to the same sum.
+create view trial_balance with (security_invoker = true) as
+select a.store_id, a.account_code, a.account_name, t.category,
+  greatest(net.debit, 0) as debit_balance, greatest(-net.debit, 0) as credit_balance
+from chart_of_accounts a
+join account_types t on t.store_id = a.store_id and t.id = a.account_type_id
+cross join lateral (select case t.normal_balance when 'DEBIT' then a.balance else -a.balance end as debit) net;
+
+create view general_ledger with (security_invoker = true) as
+select l.store_id, l.account_id, a.account_code, a.account_name, e.entry_date, e.created_at, e.reference_type,
+  e.description as entry_description, l.description as line_description, l.debit_amount, l.credit_amount,
+  sum(case t.normal_balance when 'DEBIT' then l.debit_amount - l.credit_amount else l.credit_amount - l.debit_amount end)
+    over (partition by l.store_id, l.account_id order by e.entry_date, e.created_at, e.id, l.line_number
+      rows unbounded preceding) as running_balance
+from journal_entry_lines l
+join journal_entries e on e.id = l.journal_entry_id and e.status = 'POSTED'
+join chart_of_accounts a on a.id = l.account_id
+join account_types t on t.store_id = a.store_id and t.id = a.account_type_id;
+
+grant select on account_balances, trial_balance, general_ledger to authenticated;
 
 -- == procedures ==
+
+/** Who may post an entry: those whose work it records; any other entry is the bookkeeper's. */
+create function app.posting_permissions(reference_type text) returns text[] language sql immutable as $$
+  select array['view_accounting'] || case
+    when reference_type in ('SALE', 'SALE_COGS') then '{view_sales,create_sales}'::text[]
+    when reference_type in ('ONLINE_ORDER', 'ONLINE_ORDER_COGS') then '{view_ecommerce,view_sales,create_sales}'
+    when reference_type in ('EXPENSE', 'EXPENSE_ADJUSTMENT') then '{view_expenses}'
+    when reference_type in ('GIFT_CARD_ISSUANCE', 'GIFT_CARD_ADJUSTMENT', 'GIFT_CARD_CANCELLATION', 'GIFT_CARD_REINSTATEMENT')
+      then '{view_gift_cards}'
+    when reference_type = 'INVENTORY_ADDITION' then '{manage_inventory}'
+    when reference_type in ('COLLECTION', 'COLLECTION_REVERSAL', 'BAD_DEBT_WRITEOFF') then '{view_collections}'
+    when reference_type in ('CAMPAIGN_ALLOCATION', 'CAMPAIGN_BUDGET_UPDATE', 'CAMPAIGN_BUDGET_DECREASE') then '{view_campaigns}'
+    else '{}' end
+$$;
+
+/** Posts one balanced entry or nothing; for procedures, which have checked who calls. The only writer of journal rows. */
+create function app.post_entry(store uuid, header jsonb, lines jsonb) returns uuid
+language plpgsql set search_path = public as $$
+declare
+  debits numeric;
+  credits numeric;
+  accounts uuid[];
+  own integer;
+  entry uuid;
+begin
+  select sum(coalesce(l.debit_amount, 0)), sum(coalesce(l.credit_amount, 0)), array_agg(distinct l.account_id)
+  into debits, credits, accounts
+  from jsonb_to_recordset(lines) l (account_id uuid, debit_amount numeric, credit_amount numeric);
+  if accounts is null then
+    raise exception 'A journal entry needs lines';
+  end if;
+  -- Amounts worked out as binary fractions may differ in their last digits.
+  if abs(debits - credits) > 0.000001 then
+    raise exception 'Journal entry is not balanced: debits % <> credits %', debits, credits using errcode = '23514';
+  end if;
+  if coalesce(header ->> 'status', 'POSTED') <> 'POSTED' then
+    raise exception 'Only posted journal entries can be created';
+  end if;
+
+  -- In one order for all, so that two entries on the same accounts never wait for each other.
+  perform from chart_of_accounts a where a.store_id = store and a.id = any (accounts) order by a.id for no key update;
+  get diagnostics own = row_count;
+  if own <> cardinality(accounts) then
+    raise exception 'Journal entry uses an account that is not in the chart of this store' using errcode = '23503';
+  end if;
+
+  insert into journal_entries (store_id, entry_number, entry_date, description, reference_type, reference_id, created_by, total_debit, total_credit)
+  values (store, header ->> 'entry_number', (header ->> 'entry_date')::date, header ->> 'description',
+    header ->> 'reference_type', header ->> 'reference_id', header ->> 'created_by', debits, credits)
+  returning id into entry;
+
+  insert into journal_entry_lines (journal_entry_id, store_id, account_id, description, debit_amount, credit_amount, line_number)
+  select entry, store, account_id, description, coalesce(debit_amount, 0), coalesce(credit_amount, 0), coalesce(line_number, position)
+  from rows from (jsonb_to_recordset(lines) as (account_id uuid, description text, debit_amount numeric, credit_amount numeric, line_number integer))
+    with ordinality l (account_id, description, debit_amount, credit_amount, line_number, position);
+
+  update chart_of_accounts a
+  set balance = a.balance + case t.normal_balance when 'DEBIT' then moved.debit else -moved.debit end
+  from account_types t, (
+    select account_id, sum(debit_amount - credit_amount) as debit from journal_entry_lines where journal_entry_id = entry group by account_id
+  ) moved
+  where a.id = moved.account_id and t.store_id = a.store_id and t.id = a.account_type_id;
+
+  return entry;
+end $$;
+
+create function create_journal_entry(p_store_id uuid, p_header jsonb, p_lines jsonb) returns uuid
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, variadic app.posting_permissions(p_header ->> 'reference_type'));
+  return app.post_entry(p_store_id, p_header, p_lines);
+end $$;
+select app.callable('create_journal_entry');
+
+/** An account moved to a type that grows on the other side shows the same lines with the other sign. */
+create function app.turn_balance() returns trigger language plpgsql set search_path = public as $$
+begin
+  if (select count(distinct normal_balance) from account_types where store_id = new.store_id and id in (old.account_type_id, new.account_type_id)) > 1 then
+    new.balance := -old.balance;
+  end if;
+  return new;
+end $$;
+create trigger turn_balance before update of account_type_id on chart_of_accounts
+for each row when (old.account_type_id <> new.account_type_id) execute function app.turn_balance();
+
+/** The card's value becomes a debt to its holder, given away at the cost of marketing. Once a card. */
+create function post_gift_card_issuance_journal(p_store_id uuid, p_gift_card_id uuid) returns uuid
+language plpgsql security definer set search_path = public as $$
+declare
+  card gift_cards;
+  entry uuid;
+begin
+  perform app.require(p_store_id, variadic app.posting_permissions('GIFT_CARD_ISSUANCE'));
+  select * into card from gift_cards where id = p_gift_card_id and store_id = p_store_id for update;
+  if card.id is null then
+    raise exception 'Gift card not found';
+  end if;
+  select id into entry from journal_entries
+  where store_id = p_store_id and reference_type = 'GIFT_CARD_ISSUANCE' and reference_id = p_gift_card_id::text;
+  if entry is not null or card.value <= 0 then return entry; end if;
+  return app.post_entry(p_store_id,
+    jsonb_build_object(
+      'entry_number', 'GCI-' || to_char(now() at time zone 'UTC', 'YYYYMMDD-HH24MISSMS'),
+      'entry_date', (now() at time zone 'UTC')::date,
+      'description', 'Gift card issued - Card #' || card.id,
+      'reference_type', 'GIFT_CARD_ISSUANCE',
+      'reference_id', card.id),
+    (select jsonb_agg(jsonb_build_object('account_id', a.id, 'line_number', side.line, 'description', side.words,
+        'debit_amount', side.debit, 'credit_amount', side.credit))
+     from (values (1, '6004', 'Marketing expense for issued gift card', card.value, 0),
+                  (2, '2003', 'Gift card liability', 0, card.value)) side (line, code, words, debit, credit)
+     left join chart_of_accounts a on a.store_id = p_store_id and a.account_code = side.code and a.is_active));
+end $$;
+select app.callable('post_gift_card_issuance_journal');

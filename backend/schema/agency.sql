@@ -51,27 +51,13 @@ create table agency_applicant_notices (
   created_at timestamptz not null default now()
 );
 
-create table agency_applications (
-  id uuid primary key default gen_random_uuid(),
-  applicant_name text,
-  applicant_email text,
-  business_name text,
-  country text,
-  phone text,
-  desired_slug text,
-  business_details jsonb,
-  terms_version text default 'reseller-v1',
-  status text default 'pending' check (status in ('pending', 'approved', 'rejected')),
-  created_at timestamptz not null default now()
-);
-
 create table agency_b2b_conversion_requests (
   id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
   store_id uuid not null,
+  agency_id uuid not null,
+  environment text not null default 'production',
   vendor_type text check (vendor_type in ('wholesaler', 'distributor', 'manufacturer', 'supplier')),
   status text not null default 'pending' check (status in ('pending', 'approved', 'rejected', 'withdrawn', 'needs_clarification')),
-  agency_id uuid not null,
   rationale text,
   review_notes text,
   requested_at timestamptz not null default now()
@@ -93,10 +79,26 @@ create table agency_category_templates (
 create table agency_clients (
   id uuid primary key default gen_random_uuid(),
   agency_id uuid not null,
+  store_id uuid,
   name text not null,
   contact_email text,
-  store_id uuid,
   status text default 'active' check (status in ('active', 'archived')),
+  created_at timestamptz not null default now()
+);
+
+create table agency_invitations (
+  id uuid primary key default gen_random_uuid(),
+  agency_id uuid not null,
+  client_id uuid,
+  email text not null,
+  kind text not null check (kind in ('client', 'member')),
+  role text check (role in ('owner', 'admin', 'member')),
+  status text default 'pending' check (status in ('pending', 'accepted', 'revoked', 'expired')),
+  last_sent_at timestamptz,
+  sent_count integer default 1,
+  expires_at timestamptz,
+  accepted_at timestamptz,
+  token_hash text,
   created_at timestamptz not null default now()
 );
 
@@ -135,22 +137,6 @@ create table agency_integrations (
   primary key (agency_id, provider)
 );
 
-create table agency_invitations (
-  id uuid primary key default gen_random_uuid(),
-  agency_id uuid not null,
-  email text not null,
-  kind text not null check (kind in ('client', 'member')),
-  role text check (role in ('owner', 'admin', 'member')),
-  client_id uuid,
-  status text default 'pending' check (status in ('pending', 'accepted', 'revoked', 'expired')),
-  created_at timestamptz not null default now(),
-  last_sent_at timestamptz,
-  sent_count integer default 1,
-  expires_at timestamptz,
-  accepted_at timestamptz,
-  token_hash text
-);
-
 create table agency_members (
   id uuid primary key default gen_random_uuid(),
   agency_id uuid not null,
@@ -160,37 +146,6 @@ create table agency_members (
   capabilities jsonb,
   created_at timestamptz not null default now(),
   constraint agency_members_agency_id_user_id_key unique (agency_id, user_id)
-);
-
-create table agency_onboarding_steps (
-  id uuid primary key default gen_random_uuid(),
-  workflow_id uuid not null,
-  position integer,
-  subject text,
-  body text,
-  delay_seconds integer default 0,
-  enabled boolean default true,
-  send_if text check (send_if in ('no_products', 'no_orders', 'no_payment_provider'))
-);
-
-create table agency_onboarding_triggers (
-  key text primary key,
-  label text,
-  description text,
-  context_keys text[],
-  sort_order integer,
-  active boolean
-);
-
-create table agency_onboarding_workflows (
-  id uuid primary key default gen_random_uuid(),
-  agency_id uuid not null,
-  name text,
-  trigger_key text,
-  enabled boolean default true,
-  is_starter boolean default false,
-  created_at timestamptz not null default now(),
-  constraint agency_onboarding_workflows_agency_id_trigger_key_key unique (agency_id, trigger_key)
 );
 
 create table agency_spec_templates (
@@ -229,6 +184,51 @@ create table agency_workflow_defaults (
   updated_at timestamptz
 );
 
+create table agency_applications (
+  id uuid primary key default gen_random_uuid(),
+  applicant_name text,
+  applicant_email text,
+  business_name text,
+  country text,
+  phone text,
+  desired_slug text,
+  business_details jsonb,
+  terms_version text default 'reseller-v1',
+  status text default 'pending' check (status in ('pending', 'approved', 'rejected')),
+  created_at timestamptz not null default now()
+);
+
+create table agency_onboarding_triggers (
+  key text primary key,
+  label text,
+  description text,
+  context_keys text[],
+  sort_order integer,
+  active boolean
+);
+
+create table agency_onboarding_workflows (
+  id uuid primary key default gen_random_uuid(),
+  agency_id uuid not null,
+  trigger_key text,
+  name text,
+  enabled boolean default true,
+  is_starter boolean default false,
+  created_at timestamptz not null default now(),
+  constraint agency_onboarding_workflows_agency_id_trigger_key_key unique (agency_id, trigger_key)
+);
+
+create table agency_onboarding_steps (
+  id uuid primary key default gen_random_uuid(),
+  workflow_id uuid not null,
+  position integer,
+  subject text,
+  body text,
+  delay_seconds integer default 0,
+  enabled boolean default true,
+  send_if text check (send_if in ('no_products', 'no_orders', 'no_payment_provider'))
+);
+
 -- == keys and row rules ==
 
 alter table agency_api_clients add constraint agency_api_clients_agency_id_fkey foreign key (agency_id) references agencies (id);
@@ -236,23 +236,36 @@ alter table agency_appearance_versions add constraint agency_appearance_versions
 alter table agency_applicant_notices add constraint agency_applicant_notices_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table agency_b2b_conversion_requests add constraint agency_b2b_conversion_requests_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table agency_b2b_conversion_requests add constraint agency_b2b_conversion_requests_agency_id_fkey foreign key (agency_id) references agencies (id);
-create index on agency_b2b_conversion_requests (store_id);
 alter table agency_category_templates add constraint agency_category_templates_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table agency_clients add constraint agency_clients_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table agency_clients add constraint agency_clients_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on agency_clients (store_id);
+alter table agency_invitations add constraint agency_invitations_agency_id_fkey foreign key (agency_id) references agencies (id);
+alter table agency_invitations add constraint agency_invitations_client_id_fkey foreign key (client_id) references agency_clients (id);
 alter table agency_domains add constraint agency_domains_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table agency_extensions add constraint agency_extensions_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table agency_integrations add constraint agency_integrations_agency_id_fkey foreign key (agency_id) references agencies (id);
-alter table agency_invitations add constraint agency_invitations_agency_id_fkey foreign key (agency_id) references agencies (id);
-alter table agency_invitations add constraint agency_invitations_client_id_fkey foreign key (client_id) references agency_clients (id);
 alter table agency_members add constraint agency_members_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table agency_members add constraint agency_members_user_id_fkey foreign key (user_id) references users (id);
-alter table agency_onboarding_steps add constraint agency_onboarding_steps_workflow_id_fkey foreign key (workflow_id) references agency_onboarding_workflows (id) on delete cascade;
-alter table agency_onboarding_workflows add constraint agency_onboarding_workflows_agency_id_fkey foreign key (agency_id) references agencies (id);
-alter table agency_onboarding_workflows add constraint agency_onboarding_workflows_trigger_key_fkey foreign key (trigger_key) references agency_onboarding_triggers (key);
 alter table agency_spec_templates add constraint agency_spec_templates_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table agency_subcategory_templates add constraint agency_subcategory_templates_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table agency_workflow_defaults add constraint agency_workflow_defaults_agency_id_fkey foreign key (agency_id) references agencies (id);
+alter table agency_onboarding_workflows add constraint agency_onboarding_workflows_agency_id_fkey foreign key (agency_id) references agencies (id);
+alter table agency_onboarding_workflows add constraint agency_onboarding_workflows_trigger_key_fkey foreign key (trigger_key) references agency_onboarding_triggers (key);
+alter table agency_onboarding_steps add constraint agency_onboarding_steps_workflow_id_fkey foreign key (workflow_id) references agency_onboarding_workflows (id) on delete cascade;
+
+create index on agency_api_clients (agency_id);
+create index on agency_applicant_notices (agency_id);
+create index on agency_b2b_conversion_requests (store_id);
+create index on agency_b2b_conversion_requests (agency_id);
+create index on agency_clients (store_id, created_at desc);
+create index on agency_clients (agency_id);
+create index on agency_invitations (agency_id);
+create index on agency_invitations (client_id);
+create index on agency_domains (agency_id);
+create index on agency_extensions (agency_id);
+create index on agency_subcategory_templates (agency_id);
+create index on agency_workflow_defaults (agency_id);
+create index on agency_onboarding_workflows (trigger_key);
+create index on agency_onboarding_steps (workflow_id);
 
 -- == procedures ==

@@ -37,7 +37,12 @@ $$;
 
 /** True inside the backend itself: an edge function or a job, not a person. */
 create function app.is_service() returns boolean language sql stable as $$
-  select coalesce(app.claims() ->> 'role', 'service_role') = 'service_role'
+  select current_setting('role') not in ('anon', 'authenticated')
+$$;
+
+/** True where a client writes the table itself; false inside a procedure that writes for it. Ask in triggers only. */
+create function app.is_direct() returns boolean language sql stable as $$
+  select current_user in ('anon', 'authenticated')
 $$;
 
 /** The `x-store-context` header: a store's id, '*' or null. */
@@ -61,8 +66,13 @@ language sql stable security definer set search_path = public as $$
     join app.operator_sessions o on o.user_id = u.id and o.session_id = app.session_id() and o.expires_at > now()
     left join super_admin_roles r on r.user_id = u.id
     where u.id = app.user_id() and u.is_super_admin and u.status = 'active'
-      and (capability is null or r.capabilities && array['all', capability])
+      and (capability is null or r.user_id is null or r.capabilities && array['all', capability])
   )
+$$;
+
+/** An operator whose request carries the all-stores mark. */
+create function app.is_everywhere(capability text default null) returns boolean language sql stable as $$
+  select app.store_context() = '*' and app.is_operator(capability)
 $$;
 
 -- == which stores ==
@@ -71,23 +81,45 @@ $$;
 create function app.granted(store uuid, role_name text, own jsonb) returns jsonb
 language sql stable security definer set search_path = public as $$
   select case when role_name = 'owner' then '["all"]'::jsonb else coalesce(
-    (select r.permissions from roles r where r.name = role_name and (r.store_id = store or r.store_id is null)
-     order by r.store_id nulls last limit 1),
-    own, '[]') end
+    (select r.permissions from roles r where r.name = role_name and r.store_id = store),
+    (select r.permissions from roles r where r.name = role_name and r.store_id is null), own, '[]') end
 $$;
 
-/** The caller's stores with what they may do in each, whatever the request's store context. */
+/**
+ * The caller's stores with what they may do in each, whatever the request's store context. Every row rule asks this:
+ * in PL/pgSQL its plan is kept, which makes it eight times as fast as the same in SQL.
+ */
 create function app.memberships() returns table (store_id uuid, role text, permissions jsonb)
-language sql stable security definer set search_path = public as $$
-  select s.id, 'owner', '["all"]'::jsonb from stores s where s.owner_id = app.user_id() and not coalesce(s.is_master_store, false)
-  union all
-  select m.store_id, m.role, app.granted(m.store_id, m.role, m.permissions)
-  from user_stores m where m.user_id = app.user_id() and m.is_active
-  union all
-  select u.store_id, u.role, app.granted(u.store_id, u.role, u.permissions)
-  from users u where u.id = app.user_id() and u.status = 'active' and u.store_id is not null
-    and not exists (select from user_stores m where m.user_id = u.id and m.store_id = u.store_id)
-$$;
+language plpgsql stable security definer set search_path = public as $$
+declare
+  me uuid := app.user_id();
+begin
+  return query
+  with held as (
+    select m.store_id, m.role, m.permissions from user_stores m where m.user_id = me and m.is_active
+    union all
+    select s.id, 'owner', null from stores s where s.owner_id = me
+    union all
+    select u.store_id, u.role, u.permissions from users u
+    where u.id = me and u.store_id is not null and not exists (select from user_stores m where m.user_id = me and m.store_id = u.store_id)
+  )
+  select h.store_id, h.role, case when h.role = 'owner' then '["all"]'::jsonb else coalesce(
+    (select r.permissions from roles r where r.name = h.role and r.store_id = h.store_id),
+    (select r.permissions from roles r where r.name = h.role and r.store_id is null), h.permissions, '[]') end
+  from held h where exists (select from users u where u.id = me and u.status = 'active');
+end $$;
+
+/** Every store of the caller, whatever the store context; for an operator in all-stores mode every store there is. */
+create function app.own_stores(needed text[] default '{}', writing boolean default false) returns uuid[]
+language plpgsql stable security definer set search_path = public as $$
+begin
+  if app.user_id() is null then return '{}'; end if;
+  if app.is_everywhere(case when writing then 'merchant_admin' end) then
+    return coalesce((select array_agg(id) from stores), '{}');
+  end if;
+  return coalesce((select array_agg(distinct m.store_id) from app.memberships() m
+    where needed = '{}' or m.permissions ? 'all' or m.permissions ?| needed), '{}');
+end $$;
 
 /**
  * The stores whose rows a request may touch: those where the caller holds one of the permissions (any member when
@@ -100,18 +132,17 @@ declare
   context text := app.store_context();
   found uuid[];
 begin
-  if app.user_id() is null then return '{}'; end if;
-  if context = '*' then
-    if app.is_operator(case when writing then 'merchant_admin' end) then
-      select array_agg(id) into found from stores;
-    end if;
-  else
-    select array_agg(distinct m.store_id) into found from app.memberships() m
-    where (needed = '{}' or m.permissions ? 'all' or m.permissions ?| needed)
-      and (context is null or m.store_id::text = context);
-  end if;
-  return coalesce(found, '{}');
+  if context = '*' and not app.is_everywhere(case when writing then 'merchant_admin' end) then return '{}'; end if;
+  found := app.own_stores(needed, writing);
+  if context is null or context = '*' then return found; end if;
+  return coalesce((select array[one] from unnest(found) one where one::text = context), '{}');
 end $$;
+
+/** The store that a shopper or visitor is looking at; the platform's own without one. */
+create function app.shop() returns uuid language sql stable as $$
+  select case when app.store_context() ~ '^[0-9a-fA-F-]{36}$' then app.store_context()::uuid
+    else '00000000-0000-0000-0000-000000000001' end
+$$;
 
 /** Whether the caller may act in one store; for procedures, which are told the store and need no context. */
 create function app.may(store uuid, variadic needed text[] default '{}') returns boolean
@@ -119,7 +150,7 @@ language sql stable security definer set search_path = public as $$
   select app.is_service() or exists (
     select from app.memberships() m
     where m.store_id = store and (needed = '{}' or m.permissions ? 'all' or m.permissions ?| needed)
-  ) or (app.store_context() = '*' and app.is_operator('merchant_admin'))
+  ) or app.is_everywhere('merchant_admin')
 $$;
 
 /** Ends a procedure unless the caller may act in the store. */
@@ -131,19 +162,64 @@ begin
   end if;
 end $$;
 
+-- == which people ==
+
+/** How high a role stands in a store: nobody gives, changes or takes a role at or above the own level. */
+create function app.role_level(store uuid, role_name text) returns integer
+language sql stable security definer set search_path = public as $$
+  select case when lower(role_name) = 'owner' then 5 else coalesce(
+    (select r.hierarchy_level from roles r where r.name = role_name and (r.store_id = store or r.store_id is null)
+     order by r.store_id nulls last limit 1),
+    case lower(role_name) when 'admin' then 4 when 'manager' then 3 when 'cashier' then 2 when 'staff' then 1 else 0 end) end
+$$;
+
+/** The caller's own level in a store; -1 for someone who doesn't work there. */
+create function app.level(store uuid) returns integer
+language sql stable security definer set search_path = public as $$
+  select case when app.is_service() or app.is_everywhere('merchant_admin') then 9 else
+    coalesce((select max(app.role_level(store, m.role)) from app.memberships() m where m.store_id = store), -1) end
+$$;
+
+/** Where a person works, and as what. */
+create function app.workplaces(person uuid) returns table (store_id uuid, role text)
+language sql stable security definer set search_path = public as $$
+  select m.store_id, m.role from user_stores m where m.user_id = person and m.is_active
+  union
+  select s.id, 'owner' from stores s where s.owner_id = person
+  union
+  select u.store_id, u.role from users u where u.id = person and u.store_id is not null
+    and not exists (select from user_stores m where m.user_id = u.id and m.store_id = u.store_id)
+$$;
+
+/** The people of the stores that a request may touch. */
+create function app.colleagues(needed text[] default '{}') returns uuid[]
+language plpgsql stable security definer set search_path = public as $$
+declare
+  mine uuid[] := app.stores(needed);
+begin
+  return coalesce((select array_agg(person) from (
+    select m.user_id as person from user_stores m where m.store_id = any (mine)
+    union
+    select u.id from users u where u.store_id = any (mine)
+    union
+    select s.owner_id from stores s where s.id = any (mine)
+  ) people where person is not null), '{}');
+end $$;
+
 -- == the words for row rules ==
 -- A table without any of these stays closed to clients. Each call reads as one line of the table's rule.
 
 /**
  * A store's members: those holding one of `reads` may read, one of `writes` may write ('{}' is any member, null nobody).
- * `store` is the SQL that finds the row's store where it is not the column store_id.
+ * `store` is the SQL that finds the row's store where it is not the column store_id; `only_rows` narrows what may be written.
  */
 create function app.members(
   target regclass, reads text[] default '{}', writes text[] default null, store text default 'store_id',
-  rights text default 'insert, update, delete'
+  rights text default 'insert, update, delete', only_rows text default 'true'
 ) returns void language plpgsql set search_path = public as $$
 declare
-  clause text := '%s = any ((select app.stores(%L, %s))::uuid[])';
+  clause text := '%s = any ((select app.stores(%L, %L))::uuid[])';
+  writing text := format(clause || ' and (%s)', store, writes, true, only_rows);
   act text;
 begin
   execute format('alter table %s enable row level security', target);
@@ -156,8 +232,8 @@ begin
     foreach act in array string_to_array(rights, ', ') loop
       execute format('grant %s on %s to authenticated', act, target);
       execute format('create policy %I on %s for %s to authenticated %s', 'members ' || act, target, act,
-        case when act = 'insert' then '' else format('using (' || clause || ')', store, writes, true) end
-        || case when act = 'delete' then '' else format(' with check (' || clause || ')', store, writes, true) end);
+        case when act = 'insert' then '' else format('using (%s)', writing) end
+        || case when act = 'delete' then '' else format(' with check (%s)', writing) end);
     end loop;
   end if;
 end $$;
@@ -223,22 +299,50 @@ begin
   end loop;
 end $$;
 
-/** Columns that clients read but never set: what decides about money, rights or approval. */
+/** Columns that clients read but never set: what decides about money, rights or approval. Sending the present value is no fault. */
 create function app.fixed(target regclass, variadic columns text[]) returns void
 language plpgsql set search_path = public as $$
 declare
-  open text;
-  act text;
+  one text;
+  initial jsonb := '{}';
+  expression text;
+  value jsonb;
 begin
-  foreach act in array array['insert', 'update'] loop
-    if has_any_column_privilege('authenticated', target, act) then
-      select string_agg(quote_ident(attname), ', ') into open from pg_attribute
-      where attrelid = target and attnum > 0 and not attisdropped and attname <> all (columns)
-        and has_column_privilege('authenticated', target, attname, act);
-      execute format('revoke %s on %s from authenticated', act, target);
-      execute format('grant %s (%s) on %s to authenticated', act, open, target);
+  foreach one in array columns loop
+    select pg_get_expr(d.adbin, d.adrelid) into expression from pg_attribute a left join pg_attrdef d on d.adrelid = a.attrelid and d.adnum = a.attnum
+    where a.attrelid = target and a.attname = one;
+    if not found then raise exception '% has no column %', target, one; end if;
+    execute format('select to_jsonb(%s)', coalesce(expression, 'null::text')) into value;
+    initial := initial || jsonb_build_object(one, value);
+  end loop;
+  execute format('create trigger fixed before insert or update on %s for each row execute function app.keep_fixed(%L)', target, initial);
+end $$;
+
+create function app.keep_fixed() returns trigger language plpgsql as $$
+declare
+  allowed jsonb := tg_argv[0];
+  after jsonb;
+  one text;
+begin
+  if not app.is_direct() then return new; end if;
+  if tg_op = 'UPDATE' then allowed := to_jsonb(old); end if;
+  after := to_jsonb(new);
+  for one in select jsonb_object_keys(tg_argv[0]::jsonb) loop
+    if after -> one not in ('null', allowed -> one) or tg_op = 'UPDATE' and after -> one <> allowed -> one then
+      raise exception 'permission denied for column "%" of table "%"', one, tg_table_name using errcode = '42501';
     end if;
   end loop;
+  return new;
+end $$;
+
+/** The only columns of a table that clients change. */
+create function app.settable(target regclass, variadic columns text[]) returns void
+language plpgsql set search_path = public as $$
+declare
+  open text := (select string_agg(quote_ident(one), ', ') from unnest(columns) one);
+begin
+  execute format('revoke update on %s from authenticated', target);
+  execute format('grant update (%s) on %s to authenticated', open, target);
 end $$;
 
 /** Opens procedures to signed-in people, or to visitors too. */
@@ -262,6 +366,49 @@ begin
   return new;
 end $$;
 
+/** Keeps updated_at of edited rows. */
+create function app.touched(variadic targets regclass[]) returns void language plpgsql as $$
+declare
+  target regclass;
+begin
+  foreach target in array targets loop
+    execute format('create trigger touch before update on %s for each row execute function app.touch()', target);
+  end loop;
+end $$;
+
+/** The columns in which two states of a row differ. */
+create function app.changes(before jsonb, after jsonb) returns text[] language sql immutable as $$
+  select coalesce(array_agg(a.key), '{}') from jsonb_each(after) a where a.value is distinct from before -> a.key
+$$;
+
+create function app.refuse(reason text) returns void language plpgsql as $$
+begin
+  raise exception '%', reason using errcode = '42501';
+end $$;
+
+-- == sums that several domains share ==
+
+/** What the online store asks for a variant: the sale price where it is lower, else the online price, else the variant's own. */
+create function app.online_price(price numeric, online_price numeric, sale_price numeric) returns numeric language sql immutable as $$
+  select case when sale_price > 0 and sale_price < coalesce(nullif(online_price, 0), price) then sale_price
+    else coalesce(nullif(online_price, 0), price) end
+$$;
+
+-- == secrets ==
+-- Rows elsewhere hold the id alone; only the backend itself and procedures that need the secret read it.
+
+create table app.secrets (
+  id uuid primary key default gen_random_uuid(),
+  name text not null unique,
+  secret text not null,
+  created_at timestamptz not null default now()
+);
+
+create function app.keep_secret(secret_name text, value text) returns uuid language sql as $$
+  insert into app.secrets (name, secret) values (secret_name, value)
+  on conflict (name) do update set secret = excluded.secret returning id
+$$;
+
 -- == what the database can't know of itself ==
 
 /** Columns of views that point at another table, so that its rows can be read together with the view's. */
@@ -271,6 +418,18 @@ create table app.view_keys (
   refers_to text not null,
   primary key (view_name, column_name)
 );
+
+/** Columns of a view that are never null, which the database doesn't know. */
+create function app.always(view_name regclass, variadic columns text[]) returns void language plpgsql as $$
+declare
+  one record;
+begin
+  for one in select attname, atttypid::regtype as type from pg_attribute where attrelid = view_name and attname = any (columns) loop
+    execute format('comment on column %s.%I is %L', view_name, one.attname, case
+      when one.type::text in ('integer', 'bigint', 'numeric', 'double precision') then '{number}'
+      when one.type = 'boolean'::regtype then '{boolean}' else '{string}' end);
+  end loop;
+end $$;
 
 create function app.view_key(view_name regclass, column_name text, refers_to regclass) returns void language sql as $$
   insert into app.view_keys values (view_name::text, column_name, refers_to::text)

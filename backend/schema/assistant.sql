@@ -1,17 +1,17 @@
 create table ai_action_proposals (
   id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
   store_id uuid not null,
+  environment text not null default 'production',
   status text default 'pending' check (status in ('pending', 'approved', 'rejected')),
   target_table text,
   target_id uuid,
   rationale text,
-  created_at timestamptz default now()
+  created_at timestamptz not null default now()
 );
 
 create table analytics_daily (
-  environment text not null default 'production',
   store_id uuid not null,
+  environment text not null default 'production',
   day date not null,
   sessions bigint default 0,
   visitors bigint default 0,
@@ -33,8 +33,8 @@ create table analytics_daily (
 );
 
 create table analytics_daily_dim (
-  environment text not null default 'production',
   store_id uuid not null,
+  environment text not null default 'production',
   day date not null,
   dimension text not null check (dimension in ('source', 'device', 'country', 'city', 'landing_page', 'exit_page', 'product', 'content', 'promotion', 'pricing_rule')),
   key text not null,
@@ -60,8 +60,8 @@ create table assistant_conversations (
 create table assistant_messages (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
-  conversation_id uuid not null,
   environment text not null default 'production',
+  conversation_id uuid not null,
   role text not null check (role in ('user', 'assistant')),
   content text not null,
   citations jsonb,
@@ -71,22 +71,10 @@ create table assistant_messages (
   created_at timestamptz not null default now()
 );
 
-create table automation_workflow_runs (
-  id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
-  workflow_id uuid not null,
-  store_id uuid not null,
-  outcome text check (outcome in ('acted', 'proposed', 'evaluated', 'skipped', 'error')),
-  summary text,
-  basis json,
-  error text,
-  created_at timestamptz default now()
-);
-
 create table automation_workflows (
   id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
   store_id uuid not null,
+  environment text not null default 'production',
   name text not null,
   description text,
   template_key text not null,
@@ -99,12 +87,24 @@ create table automation_workflows (
   last_evaluated_at timestamptz,
   last_action_at timestamptz,
   consecutive_failures integer default 0,
-  created_at timestamptz default now(),
-  updated_at timestamptz,
   authored_by text,
   paused_by text check (paused_by in ('merchant', 'agency', 'breaker')),
   runs_total integer default 0,
-  runs_acted integer default 0
+  runs_acted integer default 0,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz
+);
+
+create table automation_workflow_runs (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production',
+  workflow_id uuid not null,
+  outcome text check (outcome in ('acted', 'proposed', 'evaluated', 'skipped', 'error')),
+  summary text,
+  basis json,
+  error text,
+  created_at timestamptz not null default now()
 );
 
 create table media_generation_jobs (
@@ -120,8 +120,8 @@ create table product_events (
 );
 
 create table store_autonomy_config (
-  environment text not null default 'production',
   store_id uuid not null,
+  environment text not null default 'production',
   enabled boolean default false,
   paused_reason text,
   last_curated_at timestamptz,
@@ -131,8 +131,8 @@ create table store_autonomy_config (
 );
 
 create table store_workflow_settings (
-  environment text not null default 'production',
   store_id uuid not null,
+  environment text not null default 'production',
   max_workflows integer,
   run_retention_days integer default 90,
   breaker_threshold integer default 5,
@@ -145,24 +145,34 @@ create table storefront_events (
   environment text not null default 'production'
 );
 
+comment on column assistant_messages.charts is '{{
+  id: string; kind: string; title: string; subtitle?: string; xKey: string; series: { key: string; label: string }[]
+  rows: Record<string, string | number | null>[]; valueFormat?: string; currency?: string }[]}';
+
 -- == keys and row rules ==
 
 alter table ai_action_proposals add constraint ai_action_proposals_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on ai_action_proposals (store_id);
 alter table assistant_conversations add constraint assistant_conversations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on assistant_conversations (store_id);
 alter table assistant_messages add constraint assistant_messages_conversation_id_fkey foreign key (conversation_id) references assistant_conversations (id) on delete cascade;
 alter table assistant_messages add constraint assistant_messages_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on assistant_messages (store_id);
+alter table automation_workflows add constraint automation_workflows_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table automation_workflow_runs add constraint automation_workflow_runs_workflow_id_fkey foreign key (workflow_id) references automation_workflows (id) on delete cascade;
 alter table automation_workflow_runs add constraint automation_workflow_runs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on automation_workflow_runs (store_id);
-alter table automation_workflows add constraint automation_workflows_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on automation_workflows (store_id);
 alter table media_generation_jobs add constraint media_generation_jobs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table product_events add constraint product_events_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table store_autonomy_config add constraint store_autonomy_config_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table store_workflow_settings add constraint store_workflow_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table storefront_events add constraint storefront_events_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
+create index on ai_action_proposals (store_id, created_at desc);
+create index on assistant_conversations (store_id, last_message_at desc);
+create index on assistant_messages (store_id, created_at desc);
+create index on assistant_messages (conversation_id, seq);
+create index on automation_workflows (store_id, created_at desc);
+create index on automation_workflow_runs (store_id, created_at desc);
+create index on automation_workflow_runs (workflow_id);
+
+select app.members('assistant_conversations', '{}', '{}', rights := 'delete');
+select app.members('assistant_messages', '{}');
 
 -- == procedures ==

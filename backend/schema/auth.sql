@@ -1,9 +1,9 @@
 -- Who may sign in, and what is open at the moment. Client roles have no right in this schema.
 create schema auth;
 
+-- The person's row in users holds the address.
 create table auth.accounts (
   id uuid primary key,
-  email text not null unique check (email = lower(email)),
   -- None for a person who has only ever signed in by mail.
   password_hash text,
   metadata jsonb not null default '{}',
@@ -38,6 +38,13 @@ create table auth.codes (
   primary key (purpose, subject)
 );
 
+-- Sign-ins whose person has also given the mailed code that operating an agency takes.
+create table app.agency_sessions (
+  session_id uuid not null references auth.sessions (id) on delete cascade,
+  agency_id uuid not null,
+  primary key (session_id, agency_id)
+);
+
 create unlogged table auth.attempts (
   what text primary key,
   count integer not null default 1,
@@ -47,8 +54,29 @@ create unlogged table auth.attempts (
 -- == keys and row rules ==
 
 alter table auth.accounts add foreign key (id) references users (id) on delete cascade;
+alter table app.agency_sessions add foreign key (agency_id) references agencies (id) on delete cascade;
 
 -- == procedures ==
+
+/** An address signs its owner in: nobody changes it for an account that can be signed in to. */
+create function auth.keep_address() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if not app.is_service() and exists (select from auth.accounts where id = old.id) then
+    raise exception 'the email address of an account cannot be changed' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+create trigger keep_address before update of email on users for each row
+  when (new.email <> old.email) execute function auth.keep_address();
+
+/** What was confirmed for a sign-in ends with it. */
+create function auth.end_session() returns trigger language plpgsql as $$
+begin
+  delete from app.operator_sessions where session_id = old.id;
+  return null;
+end $$;
+create trigger end_session after delete on auth.sessions for each row execute function auth.end_session();
 
 /** Counts an attempt; answers how many seconds to wait when there were too many, else 0. */
 create function auth.attempt(tried text, allowed integer, within interval) returns integer
@@ -87,3 +115,21 @@ begin
     update auth.codes c set tries = tries + 1 where c.purpose = for_purpose and c.subject = for_subject;
   end if;
 end $$;
+
+/** For procedures that change something grave: ends them unless the caller gives the code just mailed for this scope. */
+create function app.confirm(scope text, code text) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  if nullif(trim(code), '') is null then raise exception 'step_up_required'; end if;
+  if (select outcome from auth.use_code('step-up:' || scope, app.user_id()::text, trim(code))) <> 'ok' then
+    -- The code and detail let the endpoint count the wrong try, which this refusal undoes.
+    raise exception 'That code is wrong or has expired.' using errcode = 'WRONG', detail = scope;
+  end if;
+end $$;
+
+create function has_agency_session(p_agency_id uuid, p_user_id uuid default null) returns boolean
+language sql stable security definer set search_path = public as $$
+  select coalesce(p_user_id = app.user_id(), true)
+    and exists (select from app.agency_sessions where agency_id = p_agency_id and session_id = app.session_id())
+$$;
+select app.callable('has_agency_session');

@@ -1,13 +1,143 @@
-create table campaign_audiences (
+create table customers (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  deleted_at timestamptz,
+  environment text not null default 'production',
+  name text not null,
+  email text,
+  phone text,
+  address text,
+  status text not null default 'active' check (status in ('active', 'inactive')),
+  tier text,
+  total_purchases numeric default 0,
+  last_purchase timestamptz,
+  join_date timestamptz,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+  rfm_segment text,
+  days_since_last_purchase integer,
+  transaction_count integer
+);
+
+create table customer_stores (
+  customer_id uuid not null,
+  store_id uuid not null,
+  status text not null default 'active',
+  affiliation_date timestamptz default now(),
+  total_purchases integer default 0,
+  total_spent numeric default 0,
+  last_purchase_date timestamptz,
+  preferred_store boolean default false,
+  primary key (customer_id, store_id)
+);
+
+create table customer_addresses (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   environment text not null default 'production'
 );
 
-create table campaign_spend_events (
+create table customer_tiers (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  name text not null,
+  description text,
+  color text,
+  sort_order integer not null,
+  is_active boolean not null default true,
+  created_at timestamptz default now()
+);
+
+create table credit_score_calculations (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  calculated_at timestamptz,
+  score_value integer,
+  risk_level text,
+  baseline_status text,
+  component_details jsonb
+);
+
+create table gift_cards (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  deleted_at timestamptz,
+  environment text not null default 'production',
+  code text not null,
+  value numeric not null,
+  balance numeric not null,
+  status text not null default 'active' check (status in ('active', 'inactive', 'expired', 'draft')),
+  type text not null default 'standard' check (type in ('standard', 'loyalty', 'promotional')),
+  customer_id uuid,
+  issued_to text,
+  issued_date date,
+  last_used timestamptz,
+  expiry_date date,
+  minimum_purchase_amount numeric default 0,
+  maximum_usage_percentage numeric,
+  max_redemptions integer,
+  usage_restrictions jsonb,
+  created_at timestamptz not null default now(),
+  redemption_count integer default 0
+);
+
+create table gift_card_automation_rules (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  name text not null,
+  threshold numeric not null,
+  reward numeric not null,
+  status text not null default 'active'
+);
+
+create table store_credits (
+  id uuid primary key default gen_random_uuid(),
+  environment text not null default 'production',
+  store_id uuid not null,
+  customer_id uuid not null,
+  amount numeric,
+  balance numeric,
+  status text default 'active' check (status in ('active', 'depleted', 'expired', 'void')),
+  source_type text check (source_type in ('return_offer', 'return_exchange', 'manual', 'adjustment')),
+  source_return_id uuid,
+  created_at timestamptz not null default now()
+);
+
+create table store_credit_transactions (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   environment text not null default 'production'
+);
+
+create table promotions (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  deleted_at timestamptz,
+  environment text not null default 'production',
+  name text not null,
+  type text check (type in ('discount', 'percentage', 'fixed', 'bundle', 'bogo')),
+  value text,
+  min_purchase numeric,
+  status text check (status in ('active', 'scheduled', 'ended', 'draft', 'expired')),
+  start_date date,
+  end_date date,
+  bundle_products jsonb,
+  bogo_required_products jsonb,
+  bogo_free_products jsonb,
+  has_time_restrictions boolean default false,
+  time_zone text,
+  start_time time,
+  end_time time,
+  apply_to_days text[],
+  created_at timestamptz not null default now(),
+  conditions text,
+  image text,
+  image_mobile text,
+  target_countries text[],
+  usage_count integer default 0,
+  total_discount_given numeric,
+  attributed_revenue numeric,
+  revenue numeric default 0
 );
 
 create table campaigns (
@@ -43,175 +173,79 @@ create table campaigns (
   updated_at timestamptz default now()
 );
 
-create table credit_score_calculations (
-  id uuid primary key,
-  store_id uuid not null,
-  calculated_at timestamptz,
-  score_value integer,
-  risk_level text,
-  baseline_status text,
-  component_details jsonb
-);
-
-create table customer_addresses (
+create table campaign_audiences (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   environment text not null default 'production'
 );
 
-create table customer_stores (
-  customer_id uuid not null,
-  store_id uuid not null,
-  status text not null default 'active',
-  affiliation_date timestamptz default now(),
-  total_purchases integer default 0,
-  total_spent numeric default 0,
-  last_purchase_date timestamptz,
-  preferred_store boolean default false,
-  primary key (customer_id, store_id)
-);
-
-create table customer_tiers (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  name text not null,
-  description text,
-  color text,
-  sort_order integer not null,
-  is_active boolean not null default true,
-  created_at timestamptz default now()
-);
-
-create table customers (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  deleted_at timestamptz,
-  environment text not null default 'production',
-  name text not null,
-  email text,
-  phone text,
-  address text,
-  status text not null default 'active' check (status in ('active', 'inactive')),
-  tier text,
-  total_purchases numeric default 0,
-  last_purchase timestamptz,
-  join_date timestamptz,
-  created_at timestamptz not null default now(),
-  updated_at timestamptz not null default now(),
-  rfm_segment text,
-  days_since_last_purchase integer,
-  transaction_count integer
-);
-
-create table gift_card_automation_rules (
-  id uuid primary key,
-  store_id uuid not null,
-  name text not null,
-  threshold numeric not null,
-  reward numeric not null,
-  status text not null
-);
-
-create table gift_cards (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  deleted_at timestamptz,
-  environment text not null default 'production',
-  code text not null,
-  value numeric not null,
-  balance numeric not null,
-  status text not null default 'active' check (status in ('active', 'inactive', 'expired', 'draft')),
-  type text not null default 'standard' check (type in ('standard', 'loyalty', 'promotional')),
-  customer_id uuid,
-  issued_to text,
-  issued_date date,
-  last_used timestamptz,
-  expiry_date date,
-  minimum_purchase_amount numeric default 0,
-  maximum_usage_percentage numeric,
-  max_redemptions integer,
-  usage_restrictions jsonb,
-  created_at timestamptz not null default now(),
-  redemption_count integer default 0
-);
-
-create table promotions (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  deleted_at timestamptz,
-  environment text not null default 'production',
-  name text not null,
-  type text check (type in ('discount', 'percentage', 'fixed', 'bundle', 'bogo')),
-  value text,
-  min_purchase numeric,
-  status text check (status in ('active', 'scheduled', 'ended', 'draft', 'expired')),
-  start_date date,
-  end_date date,
-  bundle_products jsonb,
-  bogo_required_products jsonb,
-  bogo_free_products jsonb,
-  has_time_restrictions boolean default false,
-  time_zone text,
-  start_time time,
-  end_time time,
-  apply_to_days text[],
-  created_at timestamptz not null default now(),
-  conditions text,
-  image text,
-  image_mobile text,
-  target_countries text[],
-  usage_count integer default 0,
-  total_discount_given numeric,
-  attributed_revenue numeric,
-  revenue numeric default 0
-);
-
-create table store_credit_transactions (
+create table campaign_spend_events (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   environment text not null default 'production'
-);
-
-create table store_credits (
-  id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
-  store_id uuid not null,
-  customer_id uuid not null,
-  amount numeric,
-  balance numeric,
-  status text default 'active' check (status in ('active', 'depleted', 'expired', 'void')),
-  source_type text check (source_type in ('return_offer', 'return_exchange', 'manual', 'adjustment')),
-  source_return_id uuid,
-  created_at timestamptz not null default now()
 );
 
 -- == keys and row rules ==
 
-alter table campaign_audiences add constraint campaign_audiences_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table campaign_spend_events add constraint campaign_spend_events_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table campaigns add constraint campaigns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table campaigns add constraint campaigns_budget_account_id_fkey foreign key (budget_account_id) references chart_of_accounts (id);
-create index on campaigns (store_id);
-create index on credit_score_calculations (store_id);
-alter table customer_addresses add constraint customer_addresses_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table customer_stores add constraint customer_stores_customer_id_fkey foreign key (customer_id) references customers (id);
-alter table customer_stores add constraint customer_stores_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on customer_stores (store_id);
-alter table customer_tiers add constraint customer_tiers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on customer_tiers (store_id);
 alter table customers add constraint customers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on customers (store_id);
-alter table gift_card_automation_rules add constraint gift_card_automation_rules_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on gift_card_automation_rules (store_id);
+alter table customer_stores add constraint customer_stores_customer_id_fkey foreign key (customer_id) references customers (id) on delete cascade;
+alter table customer_stores add constraint customer_stores_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table customer_addresses add constraint customer_addresses_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table customer_tiers add constraint customer_tiers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table credit_score_calculations add constraint credit_score_calculations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table gift_cards add constraint gift_cards_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table gift_cards add constraint gift_cards_customer_id_fkey foreign key (customer_id) references customers (id);
-create index on gift_cards (store_id);
-alter table promotions add constraint promotions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on promotions (store_id);
-alter table store_credit_transactions add constraint store_credit_transactions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table gift_card_automation_rules add constraint gift_card_automation_rules_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table store_credits add constraint store_credits_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table store_credits add constraint store_credits_customer_id_fkey foreign key (customer_id) references customers (id);
 alter table store_credits add constraint store_credits_source_return_id_fkey foreign key (source_return_id) references returns (id);
-create index on store_credits (store_id);
+alter table store_credit_transactions add constraint store_credit_transactions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table promotions add constraint promotions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table campaigns add constraint campaigns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table campaigns add constraint campaigns_budget_account_id_fkey foreign key (budget_account_id) references chart_of_accounts (id);
+alter table campaign_audiences add constraint campaign_audiences_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table campaign_spend_events add constraint campaign_spend_events_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
+create unique index gift_cards_code_key on gift_cards (store_id, environment, code) where deleted_at is null;
+create index on customers (store_id, name);
+create index on customers (store_id, lower(email));
+create index on customer_stores (store_id, last_purchase_date desc);
+create index on customer_tiers (store_id, sort_order);
+create index on credit_score_calculations (store_id, calculated_at desc);
+create index on gift_cards (store_id, created_at desc);
+create index on gift_cards (customer_id);
+create index on gift_card_automation_rules (store_id, threshold desc);
+create index on store_credits (store_id, created_at desc);
+create index on store_credits (customer_id);
+create index on promotions (store_id, start_date desc);
+create index on campaigns (store_id, start_date desc);
+
+select app.members('customers', '{}', '{view_customers,create_sales}', rights := 'insert, update');
+create policy "affiliates read" on customers for select to authenticated using (exists (
+  select from customer_stores l where l.customer_id = customers.id and l.store_id = any ((select app.stores())::uuid[])));
+select app.fixed('customers', 'deleted_at');
+select app.members('customer_stores', '{}');
+select app.members('gift_cards', '{view_gift_cards,create_sales}', '{view_gift_cards}', rights := 'insert, update');
+select app.fixed('gift_cards', 'deleted_at', 'last_used', 'redemption_count');
+select app.members('gift_card_automation_rules', '{}');
+select app.members('promotions', '{}', '{view_campaigns}', rights := 'insert, update');
+select app.fixed('promotions', 'deleted_at', 'total_discount_given', 'attributed_revenue');
+select app.members('campaigns', '{}', '{view_campaigns,create_sales}', rights := 'update');
+select app.members('campaigns', null, '{view_campaigns}', rights := 'insert, delete');
 
 -- == procedures ==
+
+/** The till counts whom a campaign reached; the rest of it belongs to those who run campaigns, and its results to nobody. */
+create function app.guard_campaign() returns trigger language plpgsql as $$
+declare
+  changed text[] := app.changes(to_jsonb(old), to_jsonb(new));
+begin
+  if app.is_direct() and (changed && '{store_id,budget_spent,conversions,revenue}'
+      or not changed <@ '{reach,engagement,updated_at}' and not app.may(old.store_id, 'view_campaigns')) then
+    perform app.refuse('not authorized to change this about the campaign');
+  end if;
+  return new;
+end $$;
+create trigger guard before update on campaigns for each row execute function app.guard_campaign();
+
+select app.touched('customers', 'campaigns');

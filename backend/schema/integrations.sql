@@ -58,49 +58,24 @@ create table ads_write_log (
   environment text not null default 'production'
 );
 
-create table channel_item_status (
-  id uuid primary key,
-  environment text not null default 'production',
-  channel_id uuid,
-  store_id uuid,
-  provider text,
-  state text,
-  sku text,
-  reasons jsonb,
-  last_checked_at timestamptz
-);
-
 create table channel_sync_logs (
-  id uuid primary key,
-  environment text not null default 'production',
+  id uuid primary key default gen_random_uuid(),
   store_id uuid,
+  environment text not null default 'production',
   provider text,
   status text,
   trigger text,
-  created_at timestamptz,
   items_total integer,
   items_pushed integer,
   items_rejected integer,
-  errors jsonb
+  errors jsonb,
+  created_at timestamptz not null default now()
 );
 
 create table extension_audit_findings (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   environment text not null default 'production'
-);
-
-create table extension_runs (
-  id uuid primary key,
-  environment text not null default 'production',
-  extension_id uuid,
-  status text check (status in ('ok', 'skipped', 'error', 'timeout')),
-  trigger text,
-  duration_ms integer,
-  created_at timestamptz,
-  error text,
-  output jsonb,
-  log jsonb
 );
 
 create table extension_usage (
@@ -116,7 +91,7 @@ create table google_ads_settings (
 );
 
 create table inventory_sync_log (
-  id uuid primary key,
+  id uuid primary key default gen_random_uuid(),
   store_id uuid,
   variant_id uuid,
   channel text,
@@ -125,16 +100,16 @@ create table inventory_sync_log (
   delta integer,
   resulting_stock integer,
   note text,
-  created_at timestamptz
+  created_at timestamptz not null default now()
 );
 
 create table merchant_extensions (
-  id uuid primary key,
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
   environment text not null default 'production',
   name text not null,
   manifest jsonb,
   enabled boolean not null,
-  store_id uuid not null,
   tier text not null check (tier in ('function', 'declarative')),
   kind text not null check (kind in ('automation', 'shipping_rates', 'payment_adapter', 'order_validate')),
   trigger_event text,
@@ -151,26 +126,47 @@ create table merchant_extensions (
   disabled_reason text
 );
 
-create table merchant_ingestion_logs (
-  id uuid primary key,
+create table extension_runs (
+  id uuid primary key default gen_random_uuid(),
   environment text not null default 'production',
+  extension_id uuid,
+  status text check (status in ('ok', 'skipped', 'error', 'timeout')),
+  trigger text,
+  duration_ms integer,
+  error text,
+  output jsonb,
+  log jsonb,
+  created_at timestamptz not null default now()
+);
+
+create table store_provider_selection (
+  store_id uuid not null,
+  environment text not null default 'production',
+  extension_id uuid,
+  interface text not null,
+  primary key (store_id, environment, interface)
+);
+
+create table merchant_ingestion_logs (
+  id uuid primary key default gen_random_uuid(),
   store_id uuid,
+  environment text not null default 'production',
   status text,
   trigger text,
   format text,
-  created_at timestamptz,
   rows_total integer,
   rows_created integer,
   rows_updated integer,
   rows_skipped integer,
   rows_failed integer,
-  errors jsonb
+  errors jsonb,
+  created_at timestamptz not null default now()
 );
 
 create table merchant_ingestion_sources (
   id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
   store_id uuid,
+  environment text not null default 'production',
   name text,
   source_type text check (source_type in ('feed_pull', 'shopify_pull', 'push')),
   format text check (format in ('json', 'xml', 'csv', 'google_xml', 'shopify_json')),
@@ -188,7 +184,7 @@ create table merchant_ingestion_sources (
   field_ownership jsonb,
   auto_create_custom_fields boolean,
   publish_on_import boolean,
-  created_at timestamptz default now(),
+  created_at timestamptz not null default now(),
   updated_at timestamptz
 );
 
@@ -200,8 +196,8 @@ create table meta_ads_settings (
 
 create table sales_channels (
   id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
   store_id uuid not null,
+  environment text not null default 'production',
   provider text not null check (provider in ('google', 'meta', 'shopify')),
   status text not null default 'disconnected' check (status in ('connected', 'disconnected', 'error')),
   is_enabled boolean not null default true,
@@ -219,18 +215,22 @@ create table sales_channels (
   constraint sales_channels_store_id_provider_environment_key unique (store_id, provider, environment)
 );
 
+create table channel_item_status (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid,
+  environment text not null default 'production',
+  channel_id uuid,
+  provider text,
+  state text,
+  sku text,
+  reasons jsonb,
+  last_checked_at timestamptz
+);
+
 create table store_payment_authorizations (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   environment text not null default 'production'
-);
-
-create table store_provider_selection (
-  environment text not null default 'production',
-  store_id uuid not null,
-  interface text not null,
-  extension_id uuid,
-  primary key (store_id, environment, interface)
 );
 
 -- == keys and row rules ==
@@ -245,28 +245,37 @@ alter table ads_experiments add constraint ads_experiments_store_id_fkey foreign
 alter table ads_marketing_goals add constraint ads_marketing_goals_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table ads_spend_daily add constraint ads_spend_daily_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table ads_write_log add constraint ads_write_log_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table channel_item_status add constraint channel_item_status_channel_id_fkey foreign key (channel_id) references sales_channels (id);
-alter table channel_item_status add constraint channel_item_status_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on channel_item_status (store_id);
 alter table channel_sync_logs add constraint channel_sync_logs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on channel_sync_logs (store_id);
 alter table extension_audit_findings add constraint extension_audit_findings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table extension_runs add constraint extension_runs_extension_id_fkey foreign key (extension_id) references merchant_extensions (id);
 alter table extension_usage add constraint extension_usage_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table google_ads_settings add constraint google_ads_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table inventory_sync_log add constraint inventory_sync_log_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table inventory_sync_log add constraint inventory_sync_log_variant_id_fkey foreign key (variant_id) references product_variants (id);
-create index on inventory_sync_log (store_id);
 alter table merchant_extensions add constraint merchant_extensions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on merchant_extensions (store_id);
-alter table merchant_ingestion_logs add constraint merchant_ingestion_logs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on merchant_ingestion_logs (store_id);
-alter table merchant_ingestion_sources add constraint merchant_ingestion_sources_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on merchant_ingestion_sources (store_id);
-alter table meta_ads_settings add constraint meta_ads_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table sales_channels add constraint sales_channels_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table store_payment_authorizations add constraint store_payment_authorizations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table extension_runs add constraint extension_runs_extension_id_fkey foreign key (extension_id) references merchant_extensions (id);
 alter table store_provider_selection add constraint store_provider_selection_extension_id_fkey foreign key (extension_id) references merchant_extensions (id);
 alter table store_provider_selection add constraint store_provider_selection_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table merchant_ingestion_logs add constraint merchant_ingestion_logs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table merchant_ingestion_sources add constraint merchant_ingestion_sources_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table meta_ads_settings add constraint meta_ads_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table sales_channels add constraint sales_channels_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table channel_item_status add constraint channel_item_status_channel_id_fkey foreign key (channel_id) references sales_channels (id);
+alter table channel_item_status add constraint channel_item_status_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table store_payment_authorizations add constraint store_payment_authorizations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
+create index on channel_sync_logs (store_id, created_at desc);
+create index on inventory_sync_log (store_id, created_at desc);
+create index on inventory_sync_log (variant_id);
+create index on merchant_extensions (store_id);
+create index on extension_runs (extension_id);
+create index on store_provider_selection (extension_id);
+create index on merchant_ingestion_logs (store_id, created_at desc);
+create index on merchant_ingestion_sources (store_id, created_at desc);
+create index on channel_item_status (store_id);
+create index on channel_item_status (channel_id);
+
+select app.members('merchant_extensions');
+select app.hide('merchant_extensions', 'code', 'endpoint_secret_vault_id', 'secret_refs');
+select app.members('store_provider_selection');
 
 -- == procedures ==

@@ -1,19 +1,3 @@
-create table ad_bookings (
-  id uuid primary key,
-  environment text not null default 'production',
-  slot_id uuid not null,
-  merchant_store_id uuid not null,
-  starts_at timestamptz not null,
-  ends_at timestamptz not null,
-  pricing_model text not null,
-  unit_rate numeric not null,
-  currency text not null,
-  amount_paid numeric,
-  budget numeric,
-  spent numeric,
-  status text not null
-);
-
 create table ad_campaigns (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
@@ -24,19 +8,6 @@ create table ad_events (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   environment text not null default 'production'
-);
-
-create table ad_rate_cards (
-  id uuid primary key default gen_random_uuid(),
-  slot_id uuid not null,
-  tier text not null default 'default' check (tier in ('default', 'bronze', 'silver', 'gold')),
-  pricing_model text not null check (pricing_model in ('cpd', 'cpm', 'cpc')),
-  unit_rate numeric not null,
-  currency text not null default 'USD',
-  min_window_days integer not null default 1,
-  max_window_days integer not null default 90,
-  floor_price numeric,
-  is_active boolean not null default true
 );
 
 create table ad_slots (
@@ -56,13 +27,33 @@ create table ad_slots (
   constraint ad_slots_slot_key_key unique (slot_key)
 );
 
-create table marketplace_collection_items (
+create table ad_bookings (
   id uuid primary key default gen_random_uuid(),
-  collection_id uuid not null,
+  environment text not null default 'production',
+  slot_id uuid not null,
   merchant_store_id uuid not null,
-  product_id uuid,
-  promotion_id uuid,
-  sort_order integer not null default 0
+  starts_at timestamptz not null,
+  ends_at timestamptz not null,
+  pricing_model text not null,
+  unit_rate numeric not null,
+  currency text not null,
+  amount_paid numeric,
+  budget numeric,
+  spent numeric,
+  status text not null
+);
+
+create table ad_rate_cards (
+  id uuid primary key default gen_random_uuid(),
+  slot_id uuid not null,
+  tier text not null default 'default' check (tier in ('default', 'bronze', 'silver', 'gold')),
+  pricing_model text not null check (pricing_model in ('cpd', 'cpm', 'cpc')),
+  unit_rate numeric not null,
+  currency text not null default 'USD',
+  min_window_days integer not null default 1,
+  max_window_days integer not null default 90,
+  floor_price numeric,
+  is_active boolean not null default true
 );
 
 create table marketplace_collections (
@@ -79,43 +70,33 @@ create table marketplace_collections (
   constraint marketplace_collections_slug_key unique (slug)
 );
 
+create table marketplace_collection_items (
+  id uuid primary key default gen_random_uuid(),
+  collection_id uuid not null,
+  merchant_store_id uuid not null,
+  product_id uuid,
+  promotion_id uuid,
+  sort_order integer not null default 0
+);
+
 create table marketplace_commissions (
   id uuid primary key default gen_random_uuid(),
+  merchant_store_id uuid,
+  category_id uuid,
   tiers jsonb,
   priority integer not null default 100,
   is_active boolean not null default true,
-  created_at timestamptz not null default now(),
   name text not null,
   description text,
   commission_type text not null check (commission_type in ('percentage', 'flat')),
   commission_value numeric not null default 0,
-  merchant_store_id uuid,
-  category_id uuid
-);
-
-create table marketplace_customer_addresses (
-  id uuid primary key default gen_random_uuid(),
-  customer_id uuid not null,
-  store_id uuid,
-  full_name text,
-  phone text,
-  address_line1 text,
-  address_line2 text,
-  city text,
-  state_province text,
-  postal_code text,
-  country text default 'Kenya',
-  label text,
-  is_default boolean not null default false,
-  is_billing boolean not null default false,
-  created_at timestamptz not null default now(),
-  updated_at timestamptz default now()
+  created_at timestamptz not null default now()
 );
 
 create table marketplace_customers (
   id uuid primary key default gen_random_uuid(),
-  user_id uuid not null,
   store_id uuid,
+  user_id uuid not null,
   email text not null,
   full_name text not null,
   phone text,
@@ -132,15 +113,34 @@ create table marketplace_customers (
   constraint marketplace_customers_user_id_key unique (user_id)
 );
 
+create table marketplace_customer_addresses (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid,
+  customer_id uuid not null,
+  full_name text,
+  phone text,
+  address_line1 text,
+  address_line2 text,
+  city text,
+  state_province text,
+  postal_code text,
+  country text default 'Kenya',
+  label text,
+  is_default boolean not null default false,
+  is_billing boolean not null default false,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz default now()
+);
+
 create table marketplace_disputes (
   id uuid primary key default gen_random_uuid(),
   environment text not null default 'production',
+  sourcing_escrow_id uuid,
   reason text not null,
   description text,
   status text not null default 'open' check (status in ('open', 'under_review', 'awaiting_buyer', 'awaiting_seller', 'resolved', 'rejected', 'cancelled')),
   resolution text check (resolution in ('refund', 'store_credit', 'penalty', 'release_to_seller')),
   resolution_amount numeric,
-  sourcing_escrow_id uuid,
   created_at timestamptz not null default now()
 );
 
@@ -163,13 +163,13 @@ create table marketplace_order_groups (
 create table marketplace_order_splits (
   id uuid primary key default gen_random_uuid(),
   merchant_store_id uuid not null,
+  order_group_id uuid,
   gross_amount numeric not null,
   commission_amount numeric not null,
   net_amount numeric not null,
-  created_at timestamptz not null default now(),
   status text not null,
-  order_group_id uuid,
-  refunded_amount numeric not null default 0
+  refunded_amount numeric not null default 0,
+  created_at timestamptz not null default now()
 );
 
 create table marketplace_payouts (
@@ -181,21 +181,12 @@ create table marketplace_payouts (
   period_start timestamptz not null,
   period_end timestamptz not null,
   paid_at timestamptz,
-  created_at timestamptz not null default now(),
   gross_sales numeric not null default 0,
   commission_deducted numeric not null default 0,
   payout_method text,
   payout_reference text,
-  notes text
-);
-
-create table marketplace_promotion_optins (
-  id uuid primary key default gen_random_uuid(),
-  marketplace_promotion_id uuid not null,
-  merchant_store_id uuid not null,
-  merchant_promotion_id uuid,
-  cofund_share numeric not null,
-  status text not null default 'active' check (status in ('active', 'withdrawn'))
+  notes text,
+  created_at timestamptz not null default now()
 );
 
 create table marketplace_promotions (
@@ -216,39 +207,21 @@ create table marketplace_promotions (
   operator_funded_cap numeric
 );
 
+create table marketplace_promotion_optins (
+  id uuid primary key default gen_random_uuid(),
+  marketplace_promotion_id uuid not null,
+  merchant_store_id uuid not null,
+  merchant_promotion_id uuid,
+  cofund_share numeric not null,
+  status text not null default 'active' check (status in ('active', 'withdrawn'))
+);
+
 create table marketplace_rejection_reasons (
   id uuid primary key default gen_random_uuid(),
   label text not null,
   sort_order integer not null default 0,
   is_active boolean not null default true,
   created_at timestamptz not null default now()
-);
-
-create table merchant_applications (
-  id uuid primary key default gen_random_uuid(),
-  applicant_user_id uuid,
-  applicant_email text not null,
-  applicant_name text not null,
-  business_name text not null,
-  template_id uuid,
-  template_snapshot jsonb,
-  field_values jsonb,
-  selected_category_id uuid,
-  status text not null default 'pending' check (status in ('pending', 'approved', 'rejected')),
-  created_at timestamptz not null default now(),
-  reviewed_by uuid,
-  reviewed_at timestamptz,
-  rejection_reason text,
-  business_details jsonb,
-  selected_category_name text
-);
-
-create table merchant_listing_items (
-  review_id uuid not null,
-  product_id uuid not null,
-  status text default 'pending',
-  reason text,
-  primary key (review_id, product_id)
 );
 
 create table merchant_listing_reviews (
@@ -259,6 +232,14 @@ create table merchant_listing_reviews (
   auto_approved boolean,
   submitted_at timestamptz not null default now(),
   reviewed_at timestamptz
+);
+
+create table merchant_listing_items (
+  review_id uuid not null,
+  product_id uuid not null,
+  status text default 'pending',
+  reason text,
+  primary key (review_id, product_id)
 );
 
 create table merchant_onboarding_templates (
@@ -275,18 +256,37 @@ create table merchant_onboarding_templates (
   updated_at timestamptz
 );
 
+create table merchant_applications (
+  id uuid primary key default gen_random_uuid(),
+  applicant_user_id uuid,
+  template_id uuid,
+  selected_category_id uuid,
+  reviewed_by uuid,
+  applicant_email text not null,
+  applicant_name text not null,
+  business_name text not null,
+  template_snapshot jsonb,
+  field_values jsonb,
+  status text not null default 'pending' check (status in ('pending', 'approved', 'rejected')),
+  reviewed_at timestamptz,
+  rejection_reason text,
+  business_details jsonb,
+  selected_category_name text,
+  created_at timestamptz not null default now()
+);
+
 create table merchant_template_scopes (
   template_id uuid not null,
-  scope text not null check (scope in ('all', 'selectable', 'category')),
-  category_id uuid
+  category_id uuid,
+  scope text not null check (scope in ('all', 'selectable', 'category'))
 );
 
 -- == keys and row rules ==
 
-alter table ad_bookings add constraint ad_bookings_slot_id_fkey foreign key (slot_id) references ad_slots (id);
-alter table ad_bookings add constraint ad_bookings_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
 alter table ad_campaigns add constraint ad_campaigns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table ad_events add constraint ad_events_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table ad_bookings add constraint ad_bookings_slot_id_fkey foreign key (slot_id) references ad_slots (id);
+alter table ad_bookings add constraint ad_bookings_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
 alter table ad_rate_cards add constraint ad_rate_cards_slot_id_fkey foreign key (slot_id) references ad_slots (id);
 alter table marketplace_collection_items add constraint marketplace_collection_items_collection_id_fkey foreign key (collection_id) references marketplace_collections (id) on delete cascade;
 alter table marketplace_collection_items add constraint marketplace_collection_items_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
@@ -294,11 +294,9 @@ alter table marketplace_collection_items add constraint marketplace_collection_i
 alter table marketplace_collection_items add constraint marketplace_collection_items_promotion_id_fkey foreign key (promotion_id) references promotions (id);
 alter table marketplace_commissions add constraint marketplace_commissions_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
 alter table marketplace_commissions add constraint marketplace_commissions_category_id_fkey foreign key (category_id) references categories (id);
+alter table marketplace_customers add constraint marketplace_customers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table marketplace_customer_addresses add constraint marketplace_customer_addresses_customer_id_fkey foreign key (customer_id) references marketplace_customers (id);
 alter table marketplace_customer_addresses add constraint marketplace_customer_addresses_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on marketplace_customer_addresses (store_id);
-alter table marketplace_customers add constraint marketplace_customers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on marketplace_customers (store_id);
 alter table marketplace_disputes add constraint marketplace_disputes_sourcing_escrow_id_fkey foreign key (sourcing_escrow_id) references sourcing_escrows (id);
 alter table marketplace_fulfillment_exceptions add constraint marketplace_fulfillment_exceptions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table marketplace_order_splits add constraint marketplace_order_splits_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
@@ -307,14 +305,67 @@ alter table marketplace_payouts add constraint marketplace_payouts_merchant_stor
 alter table marketplace_promotion_optins add constraint marketplace_promotion_optins_marketplace_promotion_id_fkey foreign key (marketplace_promotion_id) references marketplace_promotions (id) on delete cascade;
 alter table marketplace_promotion_optins add constraint marketplace_promotion_optins_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
 alter table marketplace_promotion_optins add constraint marketplace_promotion_optins_merchant_promotion_id_fkey foreign key (merchant_promotion_id) references promotions (id);
+alter table merchant_listing_reviews add constraint merchant_listing_reviews_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
+alter table merchant_listing_items add constraint merchant_listing_items_review_id_fkey foreign key (review_id) references merchant_listing_reviews (id);
+alter table merchant_listing_items add constraint merchant_listing_items_product_id_fkey foreign key (product_id) references products (id);
 alter table merchant_applications add constraint merchant_applications_applicant_user_id_fkey foreign key (applicant_user_id) references users (id);
 alter table merchant_applications add constraint merchant_applications_template_id_fkey foreign key (template_id) references merchant_onboarding_templates (id) on delete set null;
 alter table merchant_applications add constraint merchant_applications_selected_category_id_fkey foreign key (selected_category_id) references categories (id);
 alter table merchant_applications add constraint merchant_applications_reviewed_by_fkey foreign key (reviewed_by) references users (id);
-alter table merchant_listing_items add constraint merchant_listing_items_review_id_fkey foreign key (review_id) references merchant_listing_reviews (id);
-alter table merchant_listing_items add constraint merchant_listing_items_product_id_fkey foreign key (product_id) references products (id);
-alter table merchant_listing_reviews add constraint merchant_listing_reviews_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
 alter table merchant_template_scopes add constraint merchant_template_scopes_template_id_fkey foreign key (template_id) references merchant_onboarding_templates (id) on delete cascade;
 alter table merchant_template_scopes add constraint merchant_template_scopes_category_id_fkey foreign key (category_id) references categories (id);
+
+create index on ad_bookings (slot_id);
+create index on ad_rate_cards (slot_id);
+create index on marketplace_collection_items (collection_id);
+create index on marketplace_collection_items (product_id);
+create index on marketplace_collection_items (promotion_id);
+create index on marketplace_commissions (category_id);
+create index on marketplace_customers (store_id, created_at desc);
+create index on marketplace_customer_addresses (store_id, created_at desc);
+create index on marketplace_customer_addresses (customer_id);
+create index on marketplace_disputes (sourcing_escrow_id);
+create index on marketplace_order_splits (order_group_id);
+create index on marketplace_promotion_optins (marketplace_promotion_id);
+create index on marketplace_promotion_optins (merchant_promotion_id);
+create index on merchant_listing_items (product_id);
+create index on merchant_applications (template_id);
+create index on merchant_applications (selected_category_id);
+
+select app.visitors('merchant_onboarding_templates', 'is_active');
+select app.operators('merchant_onboarding_templates', 'merchant_admin', 'select, insert, update, delete');
+
+-- Anyone may apply, and is told the new application's id; who else reads it decides about it.
+alter table merchant_applications enable row level security;
+grant insert on merchant_applications to anon, authenticated;
+grant select (id, created_at) on merchant_applications to anon;
+create policy "applicants insert" on merchant_applications for insert to anon, authenticated with check (
+  status = 'pending' and reviewed_by is null and reviewed_at is null and rejection_reason is null and created_at = now()
+  and (applicant_user_id is null or applicant_user_id = (select app.user_id())));
+create policy "applicants learn the id" on merchant_applications for select to anon, authenticated using (created_at = now());
+select app.operators('merchant_applications', 'merchant_admin', 'select, update');
+
+/** What shoppers find on the marketplace: a row for every variant that an open store sells online. */
+create view marketplace_products_view as
+select p.id as product_id, v.id as variant_id, p.store_id, s.store_name, s.store_code, s.logo_url as store_logo,
+  concat_ws(', ', nullif(s.city, ''), nullif(s.country, '')) as store_location, s.is_active as store_is_active,
+  coalesce(nullif(p.online_name, ''), p.name) as product_name,
+  trim(both '-' from regexp_replace(lower(coalesce(nullif(p.online_name, ''), p.name)), '[^a-z0-9]+', '-', 'g')) || '-' || left(v.id::text, 8) as product_slug,
+  v.sku, p.online_description, p.description as product_description, p.brand as product_brand, coalesce(v.condition, 'new') as condition, p.tags,
+  p.category_id, c.name as category_name, p.subcategory_id, v.name as variant_name, v.variant_attributes,
+  coalesce(v.image, p.image) as variant_image, coalesce(v.is_default, false) as is_default_variant,
+  price.list as online_price, p.online_sale_price, price.final as final_price, round((1 - price.final / price.list) * 100) as discount_percentage,
+  coalesce(t.stock, 0) > 0 as in_stock, coalesce(t.stock, 0) as available_stock, coalesce(t.stock <= t.threshold, true) as low_stock_alert,
+  null::date as last_restocked, coalesce(p.featured, false) as featured, null::numeric as featured_order, p.created_at as online_created_at,
+  null::numeric as distance_meters
+from products p
+join stores s on s.id = p.store_id and s.is_active and s.online_store_enabled and coalesce(s.marketplace_status, 'active') = 'active'
+join product_variants v on v.store_id = p.store_id and v.product_id = p.id and v.deleted_at is null and v.is_active
+cross join lateral (select coalesce(nullif(p.online_price, 0), v.price) as list, app.online_price(v.price, p.online_price, p.online_sale_price) as final) price
+left join inventory_tracking t on t.variant_id = v.id
+left join categories c on c.id = p.category_id
+where p.deleted_at is null and p.is_active and p.is_online_enabled and price.list > 0;
+select app.always('marketplace_products_view', 'product_id', 'variant_id', 'store_id', 'store_name', 'store_code', 'product_name', 'product_slug', 'sku',
+  'online_price', 'final_price', 'discount_percentage', 'in_stock', 'available_stock', 'featured', 'is_default_variant');
 
 -- == procedures ==

@@ -23,7 +23,8 @@ create table delivery_zones (
 );
 
 create table ecommerce_inquiries (
-  id uuid primary key,
+  id uuid primary key default gen_random_uuid(),
+  environment text not null default 'production',
   customer_id uuid,
   customer_name text,
   customer_email text,
@@ -36,30 +37,74 @@ create table ecommerce_inquiries (
   order_id uuid,
   priority text,
   attachments jsonb,
-  created_at timestamptz default now(),
-  updated_at timestamptz,
-  environment text not null default 'production'
+  created_at timestamptz not null default now(),
+  updated_at timestamptz
 );
 
-create table ecommerce_message_feedback (
-  id uuid primary key,
+create table ecommerce_notifications (
+  id uuid primary key default gen_random_uuid(),
   environment text not null default 'production',
-  thread_id uuid not null,
-  rating integer not null
+  recipient_type text not null,
+  recipient_id uuid not null,
+  channels text[] default '{in_app}',
+  is_read boolean default false,
+  read_at timestamptz,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz
+);
+
+create table online_orders (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production',
+  marketplace_order_group_id uuid,
+  customer_id uuid,
+  order_number text not null,
+  total_amount numeric not null,
+  payment_status text default 'pending' check (payment_status in ('pending', 'paid', 'failed', 'refunded', 'partially_refunded')),
+  paid_at timestamptz,
+  accounting_status text default 'pending' check (accounting_status in ('pending', 'processing', 'complete', 'failed')),
+  accounting_retry_count integer not null default 0,
+  last_accounting_error text,
+  order_status text default 'pending' check (order_status in ('pending', 'confirmed', 'processing', 'shipped', 'delivered', 'cancelled')),
+  customer_name text,
+  customer_email text,
+  customer_phone text,
+  payment_method text,
+  tracking_number text,
+  subtotal numeric,
+  discount_amount numeric default 0,
+  shipping_amount numeric default 0,
+  tax_amount numeric default 0,
+  notes text,
+  shipping_address jsonb,
+  billing_address jsonb,
+  attribution jsonb,
+  tax_source text,
+  last_retry_at timestamptz,
+  accounting_completed_at timestamptz,
+  order_date timestamptz,
+  payment_reference text,
+  estimated_delivery text,
+  shipped_at timestamptz,
+  delivered_at timestamptz,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz default now(),
+  constraint online_orders_order_number_key unique (order_number)
 );
 
 create table ecommerce_message_threads (
   id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
   store_id uuid not null,
+  environment text not null default 'production',
+  customer_id uuid,
+  product_id uuid,
+  order_id uuid,
   store_name text,
   store_avatar text,
-  customer_id uuid,
   customer_name text,
   customer_email text,
   customer_phone text,
-  product_id uuid,
-  order_id uuid,
   thread_type text default 'general' check (thread_type in ('order_inquiry', 'product_inquiry', 'support', 'complaint', 'delivery', 'return', 'refund', 'technical', 'general')),
   subject text,
   status text not null default 'active' check (status in ('active', 'pending', 'escalated', 'resolved', 'closed', 'open')),
@@ -80,11 +125,18 @@ create table ecommerce_message_threads (
   updated_at timestamptz default now()
 );
 
-create table ecommerce_messages (
+create table ecommerce_message_feedback (
   id uuid primary key default gen_random_uuid(),
   environment text not null default 'production',
   thread_id uuid not null,
+  rating integer not null
+);
+
+create table ecommerce_messages (
+  id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
+  environment text not null default 'production',
+  thread_id uuid not null,
   message_content text not null,
   message_type text,
   sender_type text not null check (sender_type in ('customer', 'store')),
@@ -97,151 +149,53 @@ create table ecommerce_messages (
   is_edited boolean not null default false,
   edited_at timestamptz,
   is_deleted boolean not null default false,
-  deleted_at timestamptz,
   is_automated boolean default false,
   is_internal_note boolean default false,
+  deleted_at timestamptz,
   created_at timestamptz not null default now(),
   updated_at timestamptz default now()
 );
 
-create table ecommerce_notifications (
-  id uuid primary key,
-  recipient_type text not null,
-  recipient_id uuid not null,
-  channels text[] default '{in_app}',
-  is_read boolean default false,
-  read_at timestamptz,
-  created_at timestamptz default now(),
-  updated_at timestamptz,
-  environment text not null default 'production'
-);
-
 create table online_order_items (
   id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production',
   order_id uuid not null,
   variant_id uuid,
+  product_id uuid,
   quantity numeric not null,
-  environment text not null default 'production',
   product_name text not null,
   product_sku text,
   unit_price numeric not null,
   total_price numeric not null,
-  product_id uuid,
-  store_id uuid not null,
-  created_at timestamptz not null default now(),
   category_name text,
-  product_options jsonb
-);
-
-create table online_orders (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  order_number text not null,
-  total_amount numeric not null,
-  payment_status text default 'pending' check (payment_status in ('pending', 'paid', 'failed', 'refunded', 'partially_refunded')),
-  paid_at timestamptz,
-  environment text not null default 'production',
-  accounting_status text default 'pending' check (accounting_status in ('pending', 'processing', 'complete', 'failed')),
-  accounting_retry_count integer not null default 0,
-  last_accounting_error text,
-  customer_id uuid,
-  order_status text default 'pending' check (order_status in ('pending', 'confirmed', 'processing', 'shipped', 'delivered', 'cancelled')),
-  created_at timestamptz not null default now(),
-  customer_name text,
-  customer_email text,
-  customer_phone text,
-  payment_method text,
-  tracking_number text,
-  subtotal numeric,
-  discount_amount numeric default 0,
-  shipping_amount numeric default 0,
-  tax_amount numeric default 0,
-  notes text,
-  shipping_address jsonb,
-  billing_address jsonb,
-  attribution jsonb,
-  tax_source text,
-  updated_at timestamptz default now(),
-  marketplace_order_group_id uuid,
-  last_retry_at timestamptz,
-  accounting_completed_at timestamptz,
-  order_date timestamptz,
-  payment_reference text,
-  estimated_delivery text,
-  shipped_at timestamptz,
-  delivered_at timestamptz,
-  constraint online_orders_order_number_key unique (order_number)
-);
-
-create table order_status_note_presets (
-  id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
-  store_id uuid not null,
-  to_status text not null check (to_status in ('confirmed', 'processing', 'shipped', 'delivered', 'cancelled')),
-  name text not null,
-  body text not null,
-  category_id uuid,
-  subcategory_id uuid,
-  enabled boolean default true,
-  send_message boolean default true,
-  is_system_template boolean default false,
-  updated_at timestamptz
-);
-
-create table order_status_notes (
-  id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
-  store_id uuid not null,
-  order_id uuid not null,
-  from_status text,
-  to_status text,
-  body text not null,
-  is_customer_visible boolean default true,
-  preset_id uuid,
-  created_by uuid,
-  thread_id uuid,
-  messaged_at timestamptz,
+  product_options jsonb,
   created_at timestamptz not null default now()
 );
 
-create table product_collection_items (
-  store_id uuid not null,
-  collection_id uuid not null,
-  product_id uuid not null,
-  sort_order integer
-);
-
-create table product_collections (
+create table returns (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
-  deleted_at timestamptz,
-  name text not null,
-  slug text,
-  description text,
-  collection_type text,
-  show_on_homepage boolean default true,
-  image text,
-  image_mobile text,
-  is_active boolean default true,
-  rules jsonb
-);
-
-create table product_reviews (
-  id uuid primary key default gen_random_uuid(),
   environment text not null default 'production',
-  store_id uuid not null,
-  product_id uuid,
-  rating integer not null,
-  status text not null default 'pending' check (status in ('pending', 'approved', 'rejected')),
-  rejection_reason text,
-  customer_name text,
-  title text,
-  body text,
-  verified_purchase boolean default false,
-  media_urls text[],
-  helpful_count integer default 0,
-  created_at timestamptz not null default now(),
-  updated_at timestamptz
+  original_sale_id uuid,
+  online_order_id uuid,
+  customer_id uuid,
+  return_number text,
+  channel text check (channel in ('online', 'pos')),
+  return_type text check (return_type in ('full_refund', 'partial_refund', 'exchange', 'store_credit')),
+  reason_code text,
+  reason_description text,
+  status text not null default 'pending' check (status in ('pending', 'approved', 'processed', 'cancelled')),
+  total_return_amount numeric,
+  refund_amount numeric,
+  refund_method text,
+  credit_offer_status text check (credit_offer_status in ('pending', 'accepted', 'refund_requested')),
+  credit_offer_amount numeric,
+  notes text,
+  return_date timestamptz default now(),
+  processed_at timestamptz,
+  processed_by text,
+  created_at timestamptz not null default now()
 );
 
 create table return_items (
@@ -261,41 +215,87 @@ create table return_items (
   media jsonb
 );
 
-create table returns (
+create table order_status_note_presets (
   id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
   store_id uuid not null,
-  return_number text,
-  channel text check (channel in ('online', 'pos')),
-  original_sale_id uuid,
-  online_order_id uuid,
-  customer_id uuid,
-  return_type text check (return_type in ('full_refund', 'partial_refund', 'exchange', 'store_credit')),
-  reason_code text,
-  reason_description text,
-  status text not null default 'pending' check (status in ('pending', 'approved', 'processed', 'cancelled')),
-  total_return_amount numeric,
-  refund_amount numeric,
-  refund_method text,
-  credit_offer_status text check (credit_offer_status in ('pending', 'accepted', 'refund_requested')),
-  credit_offer_amount numeric,
-  notes text,
-  return_date timestamptz default now(),
-  processed_at timestamptz,
-  processed_by text,
+  environment text not null default 'production',
+  category_id uuid,
+  subcategory_id uuid,
+  to_status text not null check (to_status in ('confirmed', 'processing', 'shipped', 'delivered', 'cancelled')),
+  name text not null,
+  body text not null,
+  enabled boolean default true,
+  send_message boolean default true,
+  is_system_template boolean default false,
+  updated_at timestamptz
+);
+
+create table order_status_notes (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production',
+  order_id uuid not null,
+  preset_id uuid,
+  thread_id uuid,
+  from_status text,
+  to_status text,
+  body text not null,
+  is_customer_visible boolean default true,
+  created_by uuid,
+  messaged_at timestamptz,
   created_at timestamptz not null default now()
+);
+
+create table product_collections (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  name text not null,
+  slug text,
+  description text,
+  collection_type text,
+  show_on_homepage boolean default true,
+  image text,
+  image_mobile text,
+  is_active boolean default true,
+  rules jsonb,
+  deleted_at timestamptz
+);
+
+create table product_collection_items (
+  store_id uuid not null,
+  collection_id uuid not null,
+  product_id uuid not null,
+  sort_order integer
+);
+
+create table product_reviews (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production',
+  product_id uuid,
+  rating integer not null,
+  status text not null default 'pending' check (status in ('pending', 'approved', 'rejected')),
+  rejection_reason text,
+  customer_name text,
+  title text,
+  body text,
+  verified_purchase boolean default false,
+  media_urls text[],
+  helpful_count integer default 0,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz
 );
 
 create table stock_reservations (
   id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
   environment text not null default 'production',
   variant_id uuid not null,
-  quantity integer not null,
   customer_id uuid,
+  quantity integer not null,
   session_id text,
   expires_at timestamptz not null,
   status text not null,
-  store_id uuid not null,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
 );
@@ -325,57 +325,102 @@ create table store_operating_hours (
 -- == keys and row rules ==
 
 alter table delivery_pricing_tiers add constraint delivery_pricing_tiers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on delivery_pricing_tiers (store_id);
 alter table delivery_zones add constraint delivery_zones_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on delivery_zones (store_id);
-alter table ecommerce_message_feedback add constraint ecommerce_message_feedback_thread_id_fkey foreign key (thread_id) references ecommerce_message_threads (id);
+alter table online_orders add constraint online_orders_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table online_orders add constraint online_orders_marketplace_order_group_id_fkey foreign key (marketplace_order_group_id) references marketplace_order_groups (id);
 alter table ecommerce_message_threads add constraint ecommerce_message_threads_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table ecommerce_message_threads add constraint ecommerce_message_threads_customer_id_fkey foreign key (customer_id) references customers (id);
 alter table ecommerce_message_threads add constraint ecommerce_message_threads_product_id_fkey foreign key (product_id) references products (id);
 alter table ecommerce_message_threads add constraint ecommerce_message_threads_order_id_fkey foreign key (order_id) references online_orders (id);
-create index on ecommerce_message_threads (store_id);
-alter table ecommerce_messages add constraint ecommerce_messages_thread_id_fkey foreign key (thread_id) references ecommerce_message_threads (id);
+alter table ecommerce_message_feedback add constraint ecommerce_message_feedback_thread_id_fkey foreign key (thread_id) references ecommerce_message_threads (id) on delete cascade;
+alter table ecommerce_messages add constraint ecommerce_messages_thread_id_fkey foreign key (thread_id) references ecommerce_message_threads (id) on delete cascade;
 alter table ecommerce_messages add constraint ecommerce_messages_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on ecommerce_messages (store_id);
-alter table online_order_items add constraint online_order_items_order_id_fkey foreign key (order_id) references online_orders (id);
+alter table online_order_items add constraint online_order_items_order_id_fkey foreign key (order_id) references online_orders (id) on delete cascade;
 alter table online_order_items add constraint online_order_items_product_id_fkey foreign key (product_id) references products (id);
 alter table online_order_items add constraint online_order_items_variant_id_fkey foreign key (variant_id) references product_variants (id);
 alter table online_order_items add constraint online_order_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on online_order_items (store_id);
-alter table online_orders add constraint online_orders_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table online_orders add constraint online_orders_customer_id_fkey foreign key (customer_id) references customers (id);
-alter table online_orders add constraint online_orders_marketplace_order_group_id_fkey foreign key (marketplace_order_group_id) references marketplace_order_groups (id);
-create index on online_orders (store_id);
-alter table order_status_note_presets add constraint order_status_note_presets_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table order_status_note_presets add constraint order_status_note_presets_category_id_fkey foreign key (category_id) references categories (id);
-alter table order_status_note_presets add constraint order_status_note_presets_subcategory_id_fkey foreign key (subcategory_id) references subcategories (id);
-create index on order_status_note_presets (store_id);
-alter table order_status_notes add constraint order_status_notes_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table order_status_notes add constraint order_status_notes_order_id_fkey foreign key (order_id) references online_orders (id);
-alter table order_status_notes add constraint order_status_notes_preset_id_fkey foreign key (preset_id) references order_status_note_presets (id) on delete set null;
-alter table order_status_notes add constraint order_status_notes_thread_id_fkey foreign key (thread_id) references ecommerce_message_threads (id);
-create index on order_status_notes (store_id);
-alter table product_collection_items add constraint product_collection_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table product_collection_items add constraint product_collection_items_collection_id_fkey foreign key (collection_id) references product_collections (id);
-alter table product_collection_items add constraint product_collection_items_product_id_fkey foreign key (product_id) references products (id);
-alter table product_collections add constraint product_collections_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on product_collections (store_id);
-alter table product_reviews add constraint product_reviews_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table product_reviews add constraint product_reviews_product_id_fkey foreign key (product_id) references products (id);
-create index on product_reviews (store_id);
-alter table return_items add constraint return_items_return_id_fkey foreign key (return_id) references returns (id);
 alter table returns add constraint returns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table returns add constraint returns_original_sale_id_fkey foreign key (original_sale_id) references sales (id);
 alter table returns add constraint returns_online_order_id_fkey foreign key (online_order_id) references online_orders (id);
 alter table returns add constraint returns_customer_id_fkey foreign key (customer_id) references customers (id);
-create index on returns (store_id);
+alter table return_items add constraint return_items_return_id_fkey foreign key (return_id) references returns (id) on delete cascade;
+alter table order_status_note_presets add constraint order_status_note_presets_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table order_status_note_presets add constraint order_status_note_presets_category_id_fkey foreign key (category_id) references categories (id);
+alter table order_status_note_presets add constraint order_status_note_presets_subcategory_id_fkey foreign key (subcategory_id) references subcategories (id);
+alter table order_status_notes add constraint order_status_notes_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table order_status_notes add constraint order_status_notes_order_id_fkey foreign key (order_id) references online_orders (id);
+alter table order_status_notes add constraint order_status_notes_preset_id_fkey foreign key (preset_id) references order_status_note_presets (id) on delete set null;
+alter table order_status_notes add constraint order_status_notes_thread_id_fkey foreign key (thread_id) references ecommerce_message_threads (id);
+alter table product_collections add constraint product_collections_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table product_collection_items add constraint product_collection_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table product_collection_items add constraint product_collection_items_collection_id_fkey foreign key (collection_id) references product_collections (id) on delete cascade;
+alter table product_collection_items add constraint product_collection_items_product_id_fkey foreign key (product_id) references products (id);
+alter table product_reviews add constraint product_reviews_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table product_reviews add constraint product_reviews_product_id_fkey foreign key (product_id) references products (id);
 alter table stock_reservations add constraint stock_reservations_variant_id_fkey foreign key (variant_id) references product_variants (id);
 alter table stock_reservations add constraint stock_reservations_customer_id_fkey foreign key (customer_id) references customers (id);
 alter table stock_reservations add constraint stock_reservations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on stock_reservations (store_id);
 alter table store_closure_exceptions add constraint store_closure_exceptions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on store_closure_exceptions (store_id);
 alter table store_operating_hours add constraint store_operating_hours_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
+create index on delivery_pricing_tiers (store_id);
+create index on delivery_zones (store_id);
+create index on online_orders (store_id, created_at desc);
+create index on online_orders (customer_id);
+create index on online_orders (marketplace_order_group_id);
+create index on ecommerce_message_threads (store_id, created_at desc);
+create index on ecommerce_message_threads (customer_id);
+create index on ecommerce_message_threads (product_id);
+create index on ecommerce_message_threads (order_id);
+create index on ecommerce_message_feedback (thread_id);
+create index on ecommerce_messages (store_id, created_at desc);
+create index on ecommerce_messages (thread_id);
+create index on online_order_items (store_id, created_at desc);
+create index on online_order_items (order_id);
+create index on online_order_items (product_id);
+create index on online_order_items (variant_id);
+create index on returns (store_id, created_at desc);
+create index on returns (original_sale_id);
+create index on returns (online_order_id);
+create index on returns (customer_id);
+create index on return_items (return_id);
+create index on order_status_note_presets (store_id);
+create index on order_status_note_presets (category_id);
+create index on order_status_note_presets (subcategory_id);
+create index on order_status_notes (store_id, created_at desc);
+create index on order_status_notes (order_id);
+create index on order_status_notes (preset_id);
+create index on order_status_notes (thread_id);
+create index on product_collections (store_id);
+create index on product_collection_items (store_id);
+create index on product_collection_items (collection_id);
+create index on product_collection_items (product_id);
+create index on product_reviews (store_id, created_at desc);
+create index on product_reviews (product_id);
+create index on stock_reservations (store_id, created_at desc);
+create index on stock_reservations (variant_id);
+create index on stock_reservations (customer_id);
+create index on store_closure_exceptions (store_id);
 create index on store_operating_hours (store_id);
+create index on online_orders (store_id, accounting_status) where accounting_status <> 'complete';
+
+select app.members('online_orders', '{view_ecommerce,view_sales,view_customers,view_reports,view_dashboard,view_accounting}', '{}', rights := 'update');
+select app.settable('online_orders', 'accounting_status', 'accounting_retry_count', 'last_accounting_error', 'last_retry_at', 'accounting_completed_at', 'updated_at');
+select app.members('online_order_items', '{view_ecommerce,view_sales,view_customers,view_reports,view_dashboard,view_accounting}');
+
+create view online_product_sales_summary with (security_invoker = true) as
+select i.store_id, i.product_id, sum(i.quantity) as total_quantity_sold, sum(i.total_price) as total_revenue
+from online_order_items i join online_orders o on o.id = i.order_id
+where i.product_id is not null and o.environment = 'production' and o.payment_status = 'paid' and o.order_status <> 'cancelled'
+group by i.store_id, i.product_id;
+grant select on online_product_sales_summary to authenticated, service_role;
+select app.always('online_product_sales_summary', 'store_id', 'product_id', 'total_quantity_sold', 'total_revenue');
+select app.view_key('online_product_sales_summary', 'product_id', 'products');
+
+create view product_reviews_summary with (security_invoker = true) as
+select store_id, environment, product_id, round(avg(rating), 2) as average_rating, count(*)::integer as total_reviews
+from product_reviews where status = 'approved' and product_id is not null
+group by store_id, environment, product_id;
+select app.always('product_reviews_summary', 'store_id', 'environment', 'product_id', 'average_rating', 'total_reviews');
 
 -- == procedures ==

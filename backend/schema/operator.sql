@@ -21,6 +21,23 @@ create table broadcasts (
   sent_at timestamptz
 );
 
+create table contact_submissions (
+  id uuid primary key default gen_random_uuid(),
+  name text not null,
+  email text not null,
+  subject text,
+  message text not null,
+  status text not null default 'new' check (status in ('new', 'in-progress', 'resolved', 'spam')),
+  priority text check (priority in ('urgent', 'important', 'normal', 'low', 'spam')),
+  inquiry_type text,
+  priority_source text,
+  priority_reason text,
+  phone text,
+  company text,
+  source_url text,
+  created_at timestamptz not null default now()
+);
+
 create table contact_replies (
   id uuid primary key default gen_random_uuid(),
   submission_id uuid not null,
@@ -30,23 +47,6 @@ create table contact_replies (
   body text not null,
   sent_at timestamptz not null default now(),
   error text
-);
-
-create table contact_submissions (
-  id uuid primary key default gen_random_uuid(),
-  name text not null,
-  email text not null,
-  subject text,
-  message text not null,
-  status text not null default 'new' check (status in ('new', 'in-progress', 'resolved', 'spam')),
-  priority text check (priority in ('urgent', 'important', 'normal', 'low', 'spam')),
-  created_at timestamptz not null default now(),
-  inquiry_type text,
-  priority_source text,
-  priority_reason text,
-  phone text,
-  company text,
-  source_url text
 );
 
 create table status_incidents (
@@ -67,7 +67,6 @@ create table status_incidents (
 
 create table super_admin_audit (
   id uuid primary key default gen_random_uuid(),
-  created_at timestamptz not null default now(),
   actor_user_id uuid not null,
   actor_email_at_time text not null,
   action text not null,
@@ -75,7 +74,8 @@ create table super_admin_audit (
   target_id text,
   payload jsonb not null default '{}',
   ip_address text,
-  user_agent text
+  user_agent text,
+  created_at timestamptz not null default now()
 );
 
 create table super_admin_roles (
@@ -97,5 +97,8 @@ alter table contact_replies add constraint contact_replies_submission_id_fkey fo
 alter table super_admin_audit add constraint super_admin_audit_actor_user_id_fkey foreign key (actor_user_id) references users (id);
 alter table super_admin_roles add constraint super_admin_roles_user_id_fkey foreign key (user_id) references users (id);
 alter table support_tickets add constraint support_tickets_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
+create index on broadcasts (agency_id);
+create index on contact_replies (submission_id);
 
 -- == procedures ==

@@ -1,171 +1,87 @@
-create table audit_log (
+create table users (
   id uuid primary key default gen_random_uuid(),
+  email text not null,
+  name text,
+  avatar text,
+  status text not null default 'active' check (status in ('active', 'inactive')),
   store_id uuid,
-  environment text not null default 'production',
-  occurred_at timestamptz not null default now(),
-  action text not null,
-  summary text,
-  entity_type text,
-  entity_id text,
-  entity_label text,
-  actor_id uuid,
-  metadata jsonb default '{}',
-  source text,
-  actor_type text check (actor_type in ('user', 'ai', 'system', 'super_admin', 'legacy')),
-  actor_email text,
-  ip_address text,
-  changed jsonb
-);
-
-create table deployment_config (
-  id integer primary key default 1,
-  mode text not null default 'standard' check (mode in ('standard', 'marketplace', 'supplier')),
-  feature_overrides jsonb not null default '{}',
-  branding jsonb not null default '{}'
-);
-
-create table merchant_notification_prefs (
-  store_id uuid not null,
-  event_key text not null,
-  email_enabled boolean default true,
-  push_enabled boolean default true,
-  sms_enabled boolean default false,
-  in_app_enabled boolean default true,
-  updated_at timestamptz,
-  primary key (store_id, event_key)
-);
-
-create table merchant_presence (
-  store_id uuid not null,
-  user_id uuid not null,
-  environment text not null default 'production',
-  last_seen_at timestamptz,
-  bell_seen_at timestamptz,
-  primary key (store_id, user_id)
-);
-
-create table roles (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid,
-  name text not null,
-  label text,
+  role text,
   permissions jsonb default '[]',
-  hierarchy_level integer,
-  can_manage_subordinates boolean default false,
-  description text,
+  vendor_id uuid,
+  is_vendor boolean default false,
+  is_super_admin boolean not null default false,
+  is_developer boolean not null default false,
+  last_login_at timestamptz,
+  last_active timestamptz,
   created_at timestamptz not null default now(),
   updated_at timestamptz,
-  constraint roles_store_id_name_key unique (store_id, name)
+  constraint users_email_key unique (email)
 );
-
-create table store_currencies (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  currency_code text not null,
-  currency_name text,
-  currency_symbol text,
-  exchange_rate numeric default 1,
-  is_auto_conversion boolean default true,
-  auto_conversion_rate numeric default 1,
-  manual_rate_override numeric,
-  is_default boolean default false,
-  is_active boolean default true,
-  updated_at timestamptz,
-  is_fallback boolean default false,
-  region_labels jsonb,
-  constraint store_currencies_store_id_currency_code_key unique (store_id, currency_code)
-);
-
-create table store_settings (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  theme_color text,
-  constraint store_settings_store_id_key unique (store_id)
-);
+comment on column users.store_id is 'The home store; follows the memberships.';
+comment on column users.permissions is '{string[]}';
 
 create table stores (
   id uuid primary key default gen_random_uuid(),
   store_name text not null,
   store_code text not null,
   owner_id uuid,
-  email text,
+  agency_id uuid,
+  is_active boolean not null default true,
+  is_master_store boolean not null default false,
+  setup_complete boolean default false,
   business_type text default 'retail',
   description text,
-  is_active boolean not null default true,
-  is_master_store boolean default false,
-  setup_complete boolean default false,
-  hmac_secret_vault_id uuid,
-  hmac_secret_seen boolean default false,
-  currency text,
-  timezone text,
-  country text,
-  b2b_enabled boolean default false,
-  vendor_type text check (vendor_type in ('supplier', 'manufacturer', 'distributor', 'wholesaler')),
-  agency_id uuid,
-  full_address text,
+  business_info jsonb,
+  logo_url text,
+  email text,
   phone text,
-  created_at timestamptz not null default now(),
-  updated_at timestamptz,
+  website text,
+  full_address text,
   address text,
   city text,
-  website text,
-  logo_url text,
-  business_info jsonb,
+  country text,
+  currency text,
+  timezone text,
   settings jsonb,
+  -- standing on the platform
+  b2b_enabled boolean default false,
+  vendor_type text check (vendor_type in ('supplier', 'manufacturer', 'distributor', 'wholesaler')),
   marketplace_status text check (marketplace_status in ('active', 'pending_approval', 'suspended', 'rejected')),
+  marketplace_joined_at timestamptz,
+  listing_status text check (listing_status in ('approved', 'pending', 'not_required')),
   fulfillment_mode text default 'merchant' check (fulfillment_mode in ('merchant', 'operator')),
-  latitude double precision,
-  longitude double precision,
-  delivery_radius_meters integer,
-  location_source text check (location_source in ('gps', 'manual', 'geocoded')),
-  location_updated_at timestamptz,
-  allow_delivery boolean,
-  allow_pickup boolean,
+  -- online store
   online_store_enabled boolean default true,
   online_store_status text default 'open' check (online_store_status in ('open', 'closed')),
   closure_message text,
+  accept_orders_when_closed boolean default true,
+  allow_order_scheduling boolean default false,
+  max_advance_order_days integer default 7,
   min_delivery_amount numeric default 0,
   min_pickup_amount numeric default 0,
   small_order_threshold numeric,
   small_order_fee numeric default 0,
-  accept_orders_when_closed boolean default true,
-  allow_order_scheduling boolean default false,
-  max_advance_order_days integer default 7,
-  listing_status text check (listing_status in ('approved', 'pending', 'not_required')),
+  -- place and delivery
+  latitude double precision,
+  longitude double precision,
+  location_source text check (location_source in ('gps', 'manual', 'geocoded')),
+  location_updated_at timestamptz,
+  delivery_radius_meters integer,
+  allow_delivery boolean,
+  allow_pickup boolean,
+  -- payouts, request signing, catalogue feed
   stripe_connect_account_id text,
   stripe_connect_status text,
   stripe_connect_charges_enabled boolean,
   stripe_connect_payouts_enabled boolean,
+  hmac_secret_vault_id uuid,
+  hmac_secret_seen boolean default false,
   feed_public boolean,
   feed_token text,
-  marketplace_joined_at timestamptz,
-  constraint stores_store_code_key unique (store_code)
-);
-
-create table system_error_logs (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid,
-  environment text not null default 'production',
-  source text not null,
-  message text,
-  error_code text,
-  detail jsonb,
+  storage_bytes bigint not null default 0,
   created_at timestamptz not null default now(),
-  code text,
-  occurrence_count integer not null default 1,
-  first_seen_at timestamptz not null,
-  last_seen_at timestamptz not null,
-  resolved_at timestamptz,
-  sample_detail jsonb
-);
-
-create table transactional_notification_logs (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  trigger_key text not null,
-  status text,
-  record_id text,
-  created_at timestamptz not null default now()
+  updated_at timestamptz,
+  constraint stores_store_code_key unique (store_code)
 );
 
 create table user_stores (
@@ -180,48 +96,635 @@ create table user_stores (
   updated_at timestamptz,
   constraint user_stores_user_id_store_id_key unique (user_id, store_id)
 );
+comment on column user_stores.permissions is '{string[]}';
 
-create table users (
+create table roles (
   id uuid primary key default gen_random_uuid(),
-  name text,
-  email text not null,
-  role text,
-  status text not null default 'active' check (status in ('active', 'inactive')),
-  permissions jsonb,
   store_id uuid,
-  avatar text,
-  last_login_at timestamptz,
-  last_active timestamptz,
-  vendor_id uuid,
-  is_vendor boolean default false,
+  name text not null,
+  label text,
+  description text,
+  permissions jsonb default '[]',
+  hierarchy_level integer,
+  can_manage_subordinates boolean default false,
   created_at timestamptz not null default now(),
   updated_at timestamptz,
-  is_super_admin boolean not null default false,
-  is_developer boolean not null default false,
-  constraint users_email_key unique (email)
+  constraint roles_store_id_name_key unique (store_id, name)
 );
+comment on column roles.store_id is 'Null for a role that every store is offered.';
+comment on column roles.permissions is '{string[]}';
+
+create table store_settings (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  theme_color text,
+  constraint store_settings_store_id_key unique (store_id)
+);
+
+create table store_currencies (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  currency_code text not null,
+  currency_name text,
+  currency_symbol text,
+  is_default boolean default false,
+  is_active boolean default true,
+  is_fallback boolean default false,
+  exchange_rate numeric default 1,
+  is_auto_conversion boolean default true,
+  auto_conversion_rate numeric default 1,
+  manual_rate_override numeric,
+  region_labels jsonb,
+  updated_at timestamptz,
+  constraint store_currencies_store_id_currency_code_key unique (store_id, currency_code)
+);
+
+create table merchant_notification_prefs (
+  store_id uuid not null,
+  event_key text not null,
+  in_app_enabled boolean default true,
+  email_enabled boolean default true,
+  push_enabled boolean default true,
+  sms_enabled boolean default false,
+  updated_at timestamptz,
+  primary key (store_id, event_key)
+);
+
+create table merchant_presence (
+  store_id uuid not null,
+  user_id uuid not null,
+  environment text not null default 'production',
+  last_seen_at timestamptz,
+  bell_seen_at timestamptz,
+  primary key (store_id, user_id)
+);
+
+create table transactional_notification_logs (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  trigger_key text not null,
+  status text,
+  record_id text,
+  created_at timestamptz not null default now()
+);
+
+create table audit_log (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid,
+  environment text not null default 'production',
+  occurred_at timestamptz not null default now(),
+  actor_id uuid,
+  actor_type text check (actor_type in ('user', 'ai', 'system', 'super_admin', 'legacy')),
+  actor_email text,
+  action text not null,
+  summary text,
+  entity_type text,
+  entity_id text,
+  entity_label text,
+  changed jsonb,
+  metadata jsonb default '{}',
+  source text,
+  ip_address text
+);
+
+create table system_error_logs (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid,
+  environment text not null default 'production',
+  source text not null,
+  error_code text,
+  message text,
+  detail jsonb,
+  occurrence_count integer not null default 1,
+  first_seen_at timestamptz not null default now(),
+  last_seen_at timestamptz not null default now(),
+  resolved_at timestamptz
+);
+
+create table deployment_config (
+  id integer primary key default 1 check (id = 1),
+  mode text not null default 'standard' check (mode in ('standard', 'marketplace', 'supplier')),
+  feature_overrides jsonb not null default '{}',
+  branding jsonb not null default '{}'
+);
+comment on column deployment_config.mode is '{"standard" | "marketplace" | "supplier"}';
+comment on column deployment_config.feature_overrides is '{Record<string, boolean>}';
+comment on column deployment_config.branding is '{Record<string, string>}';
 
 -- == keys and row rules ==
 
-alter table audit_log add constraint audit_log_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table audit_log add constraint audit_log_actor_id_fkey foreign key (actor_id) references users (id);
-create index on audit_log (store_id);
-alter table merchant_notification_prefs add constraint merchant_notification_prefs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table merchant_presence add constraint merchant_presence_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table merchant_presence add constraint merchant_presence_user_id_fkey foreign key (user_id) references users (id);
-alter table roles add constraint roles_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create unique index store_currencies_live_key on store_currencies (store_id) where is_default;
-alter table store_currencies add constraint store_currencies_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table store_settings add constraint store_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table users add constraint users_store_id_fkey foreign key (store_id) references stores (id) on delete set null;
 alter table stores add constraint stores_owner_id_fkey foreign key (owner_id) references users (id);
 alter table stores add constraint stores_agency_id_fkey foreign key (agency_id) references agencies (id);
-create index on system_error_logs (store_id);
-alter table transactional_notification_logs add constraint transactional_notification_logs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on transactional_notification_logs (store_id);
 alter table user_stores add constraint user_stores_user_id_fkey foreign key (user_id) references users (id) on delete cascade;
 alter table user_stores add constraint user_stores_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on user_stores (store_id);
-alter table users add constraint users_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table roles add constraint roles_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table store_settings add constraint store_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table store_currencies add constraint store_currencies_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table merchant_notification_prefs add constraint merchant_notification_prefs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table merchant_presence add constraint merchant_presence_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table merchant_presence add constraint merchant_presence_user_id_fkey foreign key (user_id) references users (id) on delete cascade;
+alter table transactional_notification_logs add constraint transactional_notification_logs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table audit_log add constraint audit_log_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table audit_log add constraint audit_log_actor_id_fkey foreign key (actor_id) references users (id);
+alter table system_error_logs add constraint system_error_logs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+
 create index on users (store_id);
+create index on stores (owner_id);
+create index on stores (agency_id);
+create index on user_stores (store_id);
+create index on transactional_notification_logs (store_id, created_at desc);
+create index on audit_log (store_id, occurred_at desc);
+create index on audit_log (actor_id);
+create index on system_error_logs (last_seen_at desc);
+create index on system_error_logs (first_seen_at);
+create unique index system_error_logs_open_key on system_error_logs (source, coalesce(error_code, ''), md5(coalesce(message, '')),
+  coalesce(store_id, '00000000-0000-0000-0000-000000000000')) where resolved_at is null;
+create unique index roles_global_name_key on roles (name) where store_id is null;
+
+select app.person('users', 'id', 'select, update');
+select app.operators('users', null, 'select');
+select app.operators('users', 'operator_admin', 'update');
+create policy "colleagues read" on users for select to authenticated using (id = any ((select app.colleagues())::uuid[]));
+create policy "managers update" on users for update to authenticated using (id = any ((select app.colleagues('{manage_users}'))::uuid[]));
+create policy "managers delete" on users for delete to authenticated using (id = any ((select app.colleagues('{manage_users}'))::uuid[]));
+create policy "managers insert" on users for insert to authenticated with check (store_id = any ((select app.stores('{manage_users}', true))::uuid[]));
+grant insert, delete on users to authenticated;
+
+-- Everyone else reads the public columns of active stores through seen.stores.
+alter table stores enable row level security;
+grant select, insert, update on stores to authenticated;
+create policy "members read" on stores for select to authenticated using (id = any ((select app.own_stores())::uuid[]) and not is_master_store);
+create policy "members update" on stores for update to authenticated using (id = any ((select app.own_stores('{manage_settings,view_ecommerce}', true))::uuid[]));
+create policy "operators insert" on stores for insert to authenticated with check ((select app.is_operator('merchant_admin')) and not is_master_store);
+
+select app.person('user_stores', 'user_id', 'select');
+select app.members('user_stores', '{view_users,manage_users}', '{manage_users}');
+select app.members('roles', '{}', '{manage_roles}');
+create policy "global roles" on roles for select to authenticated using (store_id is null);
+select app.members('store_settings', '{}', '{manage_settings}');
+select app.members('store_currencies', '{}', '{manage_settings,manage_pricing_rules}');
+select app.visitors('store_currencies', 'is_active');
+select app.members('merchant_notification_prefs', '{}', '{}');
+select app.members('transactional_notification_logs', '{}');
+select app.members('audit_log', '{view_activity_log,view_users}');
+select app.operators('system_error_logs', 'observability');
+select app.visitors('deployment_config');
+select app.operators('deployment_config', 'platform_config', 'update');
+
+alter table merchant_presence enable row level security;
+grant select, insert, update on merchant_presence to authenticated;
+create policy "own presence" on merchant_presence for all to authenticated
+  using (user_id = (select app.user_id()) and store_id = any ((select app.stores())::uuid[]));
+
+/** What people who don't work in a store see of it: an active store's public side, and of any other only that its code is taken. */
+create schema seen;
+grant usage on schema seen to anon, authenticated, service_role;
+create view seen.stores as
+select s.id, s.store_code, s.is_active, s.is_master_store,
+  case when open then s.store_name end as store_name, case when open then s.business_type end as business_type,
+  case when open then s.description end as description, case when open then s.business_info end as business_info,
+  case when open then s.logo_url end as logo_url, case when open then s.email end as email, case when open then s.phone end as phone,
+  case when open then s.website end as website, case when open then s.full_address end as full_address, case when open then s.address end as address,
+  case when open then s.city end as city, case when open then s.country end as country, case when open then s.currency end as currency,
+  case when open then s.timezone end as timezone, case when open then s.b2b_enabled end as b2b_enabled,
+  case when open then s.online_store_enabled end as online_store_enabled, case when open then s.online_store_status end as online_store_status,
+  case when open then s.closure_message end as closure_message, case when open then s.accept_orders_when_closed end as accept_orders_when_closed,
+  case when open then s.allow_order_scheduling end as allow_order_scheduling,
+  case when open then s.max_advance_order_days end as max_advance_order_days, case when open then s.min_delivery_amount end as min_delivery_amount,
+  case when open then s.min_pickup_amount end as min_pickup_amount, case when open then s.small_order_threshold end as small_order_threshold,
+  case when open then s.small_order_fee end as small_order_fee, case when open then s.latitude end as latitude,
+  case when open then s.longitude end as longitude, case when open then s.delivery_radius_meters end as delivery_radius_meters,
+  case when open then s.allow_delivery end as allow_delivery, case when open then s.allow_pickup end as allow_pickup,
+  case when open then s.created_at end as created_at,
+  case when own then s.settings else jsonb_strip_nulls(jsonb_build_object('business_hours', s.settings -> 'business_hours',
+    'returns_enabled', s.settings -> 'returns_enabled', 'returns_window_days', s.settings -> 'returns_window_days')) end as settings,
+  case when own then s.owner_id end as owner_id, case when own then s.agency_id end as agency_id,
+  case when own then s.setup_complete end as setup_complete, case when own then s.vendor_type end as vendor_type,
+  case when own then s.marketplace_status end as marketplace_status, case when own then s.marketplace_joined_at end as marketplace_joined_at,
+  case when own then s.listing_status end as listing_status, case when own then s.fulfillment_mode end as fulfillment_mode,
+  case when own then s.location_source end as location_source, case when own then s.location_updated_at end as location_updated_at,
+  case when own then s.stripe_connect_account_id end as stripe_connect_account_id,
+  case when own then s.stripe_connect_status end as stripe_connect_status,
+  case when own then s.stripe_connect_charges_enabled end as stripe_connect_charges_enabled,
+  case when own then s.stripe_connect_payouts_enabled end as stripe_connect_payouts_enabled,
+  case when own then s.hmac_secret_vault_id end as hmac_secret_vault_id, case when own then s.hmac_secret_seen end as hmac_secret_seen,
+  case when own then s.feed_public end as feed_public, case when own then s.feed_token end as feed_token,
+  case when own then s.storage_bytes end as storage_bytes, case when own then s.updated_at end as updated_at
+from stores s
+cross join app.own_stores() as mine (ids)
+cross join lateral (select s.id = any (mine.ids) as own, s.id = any (mine.ids) or s.is_active as open) may
+where not s.is_master_store;
+grant select on seen.stores to anon, authenticated;
+
+insert into deployment_config default values;
+insert into stores (id, store_name, store_code, is_master_store, setup_complete)
+values ('00000000-0000-0000-0000-000000000001', 'Platform', 'MASTER', true, true);
 
 -- == procedures ==
+
+-- == sessions and the store context ==
+
+/** Every request carries its store itself; this only says whether the caller may open it. */
+create function set_store_context(p_store_id uuid) returns void language plpgsql stable set search_path = public as $$
+begin
+  perform app.require(p_store_id);
+end $$;
+select app.callable('set_store_context');
+
+create function set_super_admin_context() returns void language plpgsql stable set search_path = public as $$
+begin
+  if not app.is_operator() then perform app.refuse('The operator console needs an operator account and its second factor.'); end if;
+end $$;
+select app.callable('set_super_admin_context');
+
+/** Without a person: the caller's own console sessions. */
+create function close_operator_sessions(p_user_id uuid default null) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  if p_user_id <> app.user_id() and not app.is_operator('operator_admin') then
+    perform app.refuse('This requires the operator_admin capability.');
+  end if;
+  delete from app.operator_sessions where user_id = coalesce(p_user_id, app.user_id());
+end $$;
+select app.callable('close_operator_sessions');
+
+create function caller_has_store_permission(p_store_id uuid, p_permission text) returns boolean
+language sql stable set search_path = public as $$
+  select app.may(p_store_id, p_permission)
+$$;
+select app.callable('caller_has_store_permission');
+
+/** A business opens: its store, its owner's membership and, for a first store, the owner's home. */
+create function create_owner_store(
+  p_user_id uuid, p_name text, p_email text, p_permissions jsonb, p_store_name text, p_store_code text,
+  p_business_type text default 'retail', p_b2b_enabled boolean default false, p_vendor_type text default null,
+  p_full_address text default null, p_phone text default null, p_description text default null, p_avatar text default null,
+  p_country text default null, p_currency text default null, p_store_email text default null, p_agency_id uuid default null
+) returns json language plpgsql security definer set search_path = public as $$
+declare
+  created stores;
+begin
+  if p_user_id is null or p_user_id is distinct from app.user_id() then
+    perform app.refuse('A store is opened by its owner.');
+  end if;
+  if nullif(trim(p_store_name), '') is null then raise exception 'A store needs a name.' using errcode = '22023'; end if;
+  if upper(trim(p_store_code)) !~ '^[A-Z0-9]{6}$' then
+    raise exception 'A store code has 6 letters or digits.' using errcode = '22023';
+  end if;
+  insert into users (id, name, email, avatar) values (p_user_id, p_name, lower(trim(p_email)), p_avatar)
+  on conflict (id) do update set name = coalesce(nullif(users.name, ''), excluded.name);
+  insert into stores (store_name, store_code, owner_id, business_type, b2b_enabled, vendor_type, full_address, phone, description,
+    country, currency, email, agency_id)
+  values (trim(p_store_name), upper(trim(p_store_code)), p_user_id, coalesce(nullif(p_business_type, ''), 'retail'), p_b2b_enabled is true,
+    case when p_b2b_enabled then coalesce(p_vendor_type, 'wholesaler') end, p_full_address, p_phone, p_description,
+    p_country, upper(p_currency), p_store_email, (select id from agencies where id = p_agency_id and status = 'active'))
+  returning * into created;
+  if created.currency is not null then
+    insert into store_currencies (store_id, currency_code, is_default) values (created.id, created.currency, true);
+  end if;
+  return row_to_json(created);
+end $$;
+select app.callable('create_owner_store');
+comment on function create_owner_store is '{Database[''public''][''Tables''][''stores''][''Row'']}';
+
+/** An account known by its exact address, for someone who may add people to a store. */
+create function find_account(p_store_id uuid, p_email text) returns table (id uuid, name text, email text, role text, status text)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'manage_users');
+  return query select u.id, u.name, u.email, u.role, u.status from users u where u.email = lower(trim(p_email));
+end $$;
+select app.callable('find_account');
+comment on function find_account is '{{ id: string; name: string | null; email: string; role: string | null; status: string }[]}';
+
+-- == what happened ==
+
+create function log_audit_event(
+  p_store_id uuid, p_action text, p_summary text default null, p_entity_type text default null, p_entity_id text default null,
+  p_entity_label text default null, p_metadata jsonb default '{}', p_source text default null
+) returns void language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id);
+  if pg_column_size(p_metadata) > 16000 then raise exception 'The details of this event are too long.' using errcode = '22001'; end if;
+  insert into audit_log (store_id, actor_id, actor_type, actor_email, action, summary, entity_type, entity_id, entity_label, metadata, source)
+  select p_store_id, w.id, w.type, w.email, left(p_action, 100), left(p_summary, 500), left(p_entity_type, 100), left(p_entity_id, 200),
+    left(p_entity_label, 200), coalesce(p_metadata, '{}'), coalesce(left(p_source, 20), 'admin')
+  from app.actor() w;
+end $$;
+select app.callable('log_audit_event');
+
+create function app.actor() returns table (id uuid, type text, email text) language sql stable security definer set search_path = public as $$
+  select u.id, case when u.id is null then 'system' when app.is_everywhere() then 'super_admin' else 'user' end, u.email
+  from (select app.user_id() as id) me left join users u on u.id = me.id
+$$;
+
+/** The line of the activity log for a change that a person made; secrets are named, not told. */
+create function app.audit() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  before jsonb := case when tg_op <> 'INSERT' then to_jsonb(old) end;
+  after jsonb := case when tg_op <> 'DELETE' then to_jsonb(new) end;
+  one jsonb := coalesce(after, before);
+  act text := lower(tg_op);
+  differing jsonb;
+begin
+  if app.user_id() is null then return null; end if;
+  if tg_op = 'UPDATE' then
+    select jsonb_object_agg(field, case when has_column_privilege('authenticated', tg_relid, field, 'select')
+      then jsonb_build_object('from', app.brief(before -> field), 'to', app.brief(after -> field)) else '"changed"' end) into differing
+    from unnest(app.changes(before, after)) field
+    where field not in ('updated_at', 'last_active', 'last_login_at', 'storage_bytes', 'permissions', 'setup_complete');
+    if differing is null then return null; end if;
+    if differing ? 'deleted_at' then act := case when after ->> 'deleted_at' is null then 'restored' else 'delete' end; end if;
+  end if;
+  insert into audit_log (store_id, actor_id, actor_type, actor_email, action, entity_type, entity_id, entity_label, changed, source)
+  select (one ->> tg_argv[1])::uuid, w.id, w.type, w.email, tg_table_name || '.' || act, tg_table_name, coalesce(one ->> 'id', one ->> 'store_id'),
+    left(case when tg_argv[0] = 'user_id' then (select u.email from users u where u.id = (one ->> 'user_id')::uuid) else one ->> tg_argv[0] end, 200),
+    case when act = 'update' then differing end, 'admin'
+  from app.actor() w
+  -- A store that goes takes its log along.
+  where one ->> tg_argv[1] is null or exists (select from stores where id = (one ->> tg_argv[1])::uuid);
+  return null;
+end $$;
+
+create function app.brief(value jsonb) returns jsonb language sql immutable as $$
+  select case when length(value::text) > 300 then to_jsonb(left(value #>> '{}', 300) || '…') else value end
+$$;
+
+create function app.audited(target regclass, label_column text default null, store_column text default 'store_id',
+  acts text default 'insert or update or delete') returns void language plpgsql as $$
+begin
+  execute format('create trigger audit after %s on %s for each row execute function app.audit(%L, %L)', acts, target, label_column, store_column);
+end $$;
+
+select app.audited('products', 'name');
+select app.audited('product_variants', 'sku', acts := 'update');
+select app.audited('stores', 'store_name', 'id', 'update');
+select app.audited('users', 'email', acts := 'update or delete');
+select app.audited('user_stores', 'user_id');
+select app.audited('roles', 'label');
+select app.audited('store_currencies', 'currency_code');
+select app.audited('payment_settings');
+select app.audited('tax_settings');
+select app.audited('invoice_settings');
+select app.audited('integration_settings');
+select app.audited('api_keys', 'name');
+select app.audited('webhook_endpoints');
+select app.audited('merchant_extensions');
+
+/** One row a distinct failure. Anyone may report one, so sizes and the number of new rows an hour are bounded. */
+create function log_system_error(
+  p_source text, p_message text, p_error_code text default null, p_detail jsonb default null, p_store_id uuid default null, p_environment text default null
+) returns void language plpgsql security definer set search_path = public as $$
+begin
+  insert into system_error_logs as known (source, message, error_code, detail, store_id, environment)
+  select coalesce(left(p_source, 200), 'unknown'), left(p_message, 1000), left(p_error_code, 100),
+    case when length(p_detail::text) > 4000 then jsonb_build_object('detail', left(p_detail::text, 3500)) else p_detail end,
+    (select id from stores where id = p_store_id), coalesce(left(p_environment, 20), 'production')
+  where (select count(*) from system_error_logs where first_seen_at > now() - interval '1 hour') < 500
+    or exists (select from system_error_logs where source = left(p_source, 200) and message = left(p_message, 1000) and resolved_at is null)
+  on conflict (source, coalesce(error_code, ''), md5(coalesce(message, '')), coalesce(store_id, '00000000-0000-0000-0000-000000000000')) where resolved_at is null
+  do update set occurrence_count = known.occurrence_count + 1, last_seen_at = now(), detail = coalesce(excluded.detail, known.detail);
+end $$;
+select app.callable('log_system_error', true);
+
+-- == the look of a host and of a store ==
+
+create function resolve_branding(p_host text) returns json language sql stable security definer set search_path = public as $$
+  select coalesce((
+    select json_build_object(
+      'is_agency', true, 'brand_name', coalesce(a.brand ->> 'brand_name', a.name), 'product_noun', a.brand -> 'product_noun',
+      'logo_url', a.brand -> 'logo_url', 'favicon_url', a.brand -> 'favicon_url', 'support_email', a.brand -> 'support_email',
+      'hide_mv_credit', coalesce(a.brand -> 'hide_mv_credit', 'true'), 'key_prefix', a.brand -> 'key_prefix',
+      'assistant_name', a.brand -> 'assistant_name', 'assistant_enabled', coalesce(a.brand -> 'assistant_enabled', 'true'),
+      'appearance', coalesce((select v.overrides from agency_appearance_versions v where v.agency_id = a.id and v.state = 'live'
+        order by v.version desc limit 1), '{}'))
+    from agency_domains d join agencies a on a.id = d.agency_id
+    where d.host = split_part(lower(trim(p_host)), ':', 1) and d.status = 'active' and a.status = 'active'
+  ), json_build_object('is_agency', false))
+$$;
+select app.callable('resolve_branding', true);
+comment on function resolve_branding is '{{
+  is_agency: boolean; brand_name?: string | null; logo_url?: string | null; favicon_url?: string | null; hide_mv_credit?: boolean
+  key_prefix?: string | null; assistant_name?: string | null; assistant_enabled?: boolean
+  appearance?: { palette?: Record<string, string>; density?: { radius?: number; font_scale?: number; spacing?: number; shadow?: string }
+    nav?: { hidden?: string[]; order?: string[] }; copy?: { empty_state?: string } } }}';
+
+create function resolve_store_logo(p_store_id uuid, p_placement text default 'primary') returns json
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id);
+  return (select json_build_object('url', coalesce(l.url, s.logo_url), 'usage_note', l.usage_note)
+    from stores s left join store_logo_variants l on l.store_id = s.id and l.variant = coalesce(p_placement, 'primary') where s.id = p_store_id);
+end $$;
+select app.callable('resolve_store_logo');
+comment on function resolve_store_logo is '{{ url: string | null; usage_note: string | null } | null}';
+
+/** Keeps a store's request-signing secret; the name says whose it is. */
+create function write_store_hmac_secret(p_secret text, p_name text) returns uuid
+language plpgsql security definer set search_path = public as $$
+begin
+  if p_name !~ '^store_hmac_[0-9a-f-]{36}_[0-9]+$' then raise exception 'This is no name of a signing secret.' using errcode = '22023'; end if;
+  perform app.require(substr(p_name, 12, 36)::uuid, 'all');
+  if p_secret !~ '^[0-9a-f]{64}$' then raise exception 'A signing secret has 64 hexadecimal digits.' using errcode = '22023'; end if;
+  return app.keep_secret(p_name, p_secret);
+end $$;
+select app.callable('write_store_hmac_secret');
+
+-- == who may change whom ==
+
+/** What a person may change of an account: the own name and picture, and as a manager those who work only there, below the own level. */
+create function app.guard_user() returns trigger language plpgsql as $$
+declare
+  changed text[];
+  workplace uuid;
+begin
+  if not app.is_direct() then return coalesce(new, old); end if;
+  if tg_op = 'UPDATE' then
+    changed := array(select unnest(app.changes(to_jsonb(old), to_jsonb(new)))
+      except select unnest('{updated_at,last_active,last_login_at}'::text[]));
+    if changed && '{is_super_admin,is_developer}' then
+      if not app.is_operator('operator_admin') then perform app.refuse('Only a platform operator gives or takes this right.'); end if;
+      changed := array_remove(array_remove(changed, 'is_super_admin'), 'is_developer');
+    end if;
+    if changed = '{}' or old.id = app.user_id() and changed <@ '{name,avatar}' then return new; end if;
+    if not changed <@ '{name,email,avatar,status,role,permissions}' then perform app.refuse('You can change only people who work in your store alone and stand below you.'); end if;
+  end if;
+  if tg_op = 'INSERT' then
+    workplace := new.store_id;
+    if new.is_super_admin or new.is_developer or new.is_vendor or new.vendor_id is not null then
+      perform app.refuse('Only a platform operator gives or takes this right.');
+    end if;
+  else
+    workplace := app.sole_workplace_below(old.id);
+    if workplace is null then perform app.refuse('You can change only people who work in your store alone and stand below you.'); end if;
+    if tg_op = 'DELETE' then return old; end if;
+  end if;
+  if app.role_level(workplace, new.role) >= app.level(workplace) then
+    perform app.refuse('You can give only roles below your own.');
+  end if;
+  new.email := lower(trim(new.email));
+  new.permissions := app.granted(workplace, new.role, '[]');
+  return new;
+end $$;
+
+/** The one store where a person works, if the caller manages users there and stands above them. */
+create function app.sole_workplace_below(person uuid) returns uuid
+language sql stable security definer set search_path = public as $$
+  select min(w.store_id::text)::uuid from app.workplaces(person) w
+  where not exists (select from users u where u.id = person and (u.id = app.user_id() or u.is_super_admin or u.is_developer))
+  having count(distinct w.store_id) = 1
+    and bool_and(app.may(w.store_id, 'manage_users') and app.role_level(w.store_id, w.role) < app.level(w.store_id))
+$$;
+
+create trigger guard before insert or update or delete on users for each row execute function app.guard_user();
+
+create function app.guard_membership() returns trigger language plpgsql as $$
+declare
+  row_now user_stores := coalesce(new, old);
+  level integer;
+begin
+  if not app.is_direct() or app.is_everywhere('merchant_admin') then return row_now; end if;
+  level := app.level(row_now.store_id);
+  if row_now.user_id = app.user_id() then perform app.refuse('Someone else has to change what you may do in this store.'); end if;
+  if tg_op <> 'INSERT' and (app.role_level(old.store_id, old.role) >= level or app.owns(old.user_id, old.store_id)) then
+    perform app.refuse('You can change only people who stand below you.');
+  end if;
+  if tg_op = 'DELETE' then return old; end if;
+  if tg_op = 'UPDATE' and (new.user_id, new.store_id) is distinct from (old.user_id, old.store_id) then
+    perform app.refuse('a membership keeps its person and its store');
+  end if;
+  if app.role_level(new.store_id, new.role) >= level then
+    perform app.refuse('You can give only roles below your own.');
+  end if;
+  if not exists (select from roles r where r.name = new.role and (r.store_id = new.store_id or r.store_id is null)) then
+    raise exception 'insert or update on table "user_stores" violates foreign key constraint "user_stores_role_fkey"'
+      using errcode = '23503', constraint = 'user_stores_role_fkey', table = 'user_stores', detail = format('The store has no role "%s".', new.role);
+  end if;
+  new.permissions := app.granted(new.store_id, new.role, '[]');
+  return new;
+end $$;
+create trigger guard before insert or update or delete on user_stores for each row execute function app.guard_membership();
+
+create function app.owns(person uuid, store uuid) returns boolean
+language sql stable security definer set search_path = public as $$
+  select exists (select from stores where id = store and owner_id = person)
+$$;
+
+/** A person's home store, with the role and permissions held there, follows the memberships. */
+create function app.settle_home() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  person uuid := coalesce(new.user_id, old.user_id);
+  home uuid := (select store_id from users where id = person);
+  next_home user_stores;
+begin
+  if home is not null and home not in (coalesce(new.store_id, old.store_id), coalesce(old.store_id, new.store_id)) then return null; end if;
+  select * into next_home from user_stores where user_id = person and is_active
+  order by store_id is not distinct from home desc, is_primary desc, created_at limit 1;
+  update users set store_id = next_home.store_id, role = coalesce(next_home.role, role),
+    permissions = coalesce(app.granted(next_home.store_id, next_home.role, next_home.permissions), '[]')
+  where id = person and (store_id, role, permissions) is distinct from (next_home.store_id, coalesce(next_home.role, role),
+    coalesce(app.granted(next_home.store_id, next_home.role, next_home.permissions), '[]'));
+  return null;
+end $$;
+create trigger settle_home after insert or update or delete on user_stores for each row execute function app.settle_home();
+
+/** A role changed on the account itself holds in the home store. */
+create function app.settle_role() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  update user_stores set role = new.role, permissions = new.permissions
+  where user_id = new.id and store_id = new.store_id and role is distinct from new.role;
+  return null;
+end $$;
+create trigger settle_role after update of role on users for each row
+  when (new.role is distinct from old.role and new.store_id is not distinct from old.store_id)
+  execute function app.settle_role();
+
+/** Roles at or above the own level, and roles that someone still holds, stay as they are. */
+create function app.guard_role() returns trigger language plpgsql as $$
+declare
+  row_now roles := coalesce(new, old);
+  level integer;
+begin
+  if app.is_direct() and not app.is_everywhere('merchant_admin') then
+    level := app.level(row_now.store_id);
+    if level < 5 and (tg_op <> 'INSERT' and app.role_level(old.store_id, old.name) >= level
+        or tg_op <> 'DELETE' and (greatest(new.hierarchy_level, app.role_level(null, new.name)) >= level or new.permissions ? 'all')) then
+      perform app.refuse('You can change only roles below your own.');
+    end if;
+    if tg_op = 'UPDATE' and new.store_id is distinct from old.store_id then perform app.refuse('a role keeps its store'); end if;
+  end if;
+  if tg_op = 'DELETE' or tg_op = 'UPDATE' and new.name <> old.name then perform app.require_unheld(old); end if;
+  return row_now;
+end $$;
+create trigger guard before insert or update or delete on roles for each row execute function app.guard_role();
+
+create function app.require_unheld(one roles) returns void
+language plpgsql stable security definer set search_path = public as $$
+declare
+  holder text := case
+    when one.store_id is not null and not exists (select from stores where id = one.store_id) then null
+    when exists (select from user_stores m where m.role = one.name and m.store_id = coalesce(one.store_id, m.store_id)) then 'user_stores'
+    when exists (select from users u where u.role = one.name and u.store_id = coalesce(one.store_id, u.store_id)) then 'users'
+  end;
+begin
+  if holder is not null then
+    raise exception 'update or delete on table "roles" violates foreign key constraint "%_role_fkey" on table "%"', holder, holder
+      using errcode = '23503', constraint = holder || '_role_fkey', table = holder, detail = format('The role "%s" is still assigned.', one.name);
+  end if;
+end $$;
+
+/** Who holds a role has its permissions at once. */
+create function app.spread_permissions() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  update user_stores set permissions = new.permissions where role = new.name and store_id = new.store_id and role <> 'owner';
+  update users set permissions = new.permissions where role = new.name and store_id = new.store_id and role <> 'owner';
+  return null;
+end $$;
+create trigger spread_permissions after update of permissions on roles for each row
+  when (new.permissions is distinct from old.permissions and new.store_id is not null)
+  execute function app.spread_permissions();
+
+/** Of a store its people change what they run; its standing on the platform is changed by those who decide about it. */
+create function app.guard_store() returns trigger language plpgsql as $$
+declare
+  online text[] := '{timezone,settings,online_store_enabled,online_store_status,closure_message,accept_orders_when_closed,
+    allow_order_scheduling,max_advance_order_days,min_delivery_amount,min_pickup_amount,small_order_threshold,small_order_fee,
+    latitude,longitude,location_source,location_updated_at,delivery_radius_meters,allow_delivery,allow_pickup,updated_at}';
+  profile text[] := '{store_name,description,business_type,business_info,logo_url,email,phone,website,full_address,address,city,country,
+    currency,setup_complete,feed_public,feed_token}';
+begin
+  if app.is_direct() and not app.is_everywhere('merchant_admin') and not app.changes(to_jsonb(old), to_jsonb(new))
+      <@ (case when app.may(old.id, 'manage_settings') then online || profile else online end) then
+    perform app.refuse('Your role does not allow changing this about the store.');
+  end if;
+  return new;
+end $$;
+create trigger guard before update on stores for each row execute function app.guard_store();
+
+/** A store's owner works there from its first moment. */
+create function app.settle_owner() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  insert into user_stores (user_id, store_id, role, permissions, is_primary)
+  values (new.owner_id, new.id, 'owner', '["all"]', not exists (select from user_stores where user_id = new.owner_id))
+  on conflict (user_id, store_id) do update set role = 'owner', permissions = '["all"]', is_active = true;
+  return null;
+end $$;
+create trigger settle_owner after insert or update of owner_id on stores for each row
+  when (new.owner_id is not null) execute function app.settle_owner();
+
+/** The default currency is one: naming another takes the mark from the former. */
+create function app.single_default_currency() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  update store_currencies set is_default = false where store_id = new.store_id and id <> new.id and is_default;
+  return null;
+end $$;
+create trigger single_default after insert or update of is_default on store_currencies for each row
+  when (new.is_default) execute function app.single_default_currency();
+
+select app.touched('users', 'stores', 'user_stores', 'roles', 'store_currencies', 'merchant_notification_prefs');

@@ -16,7 +16,7 @@ create table api_keys (
 );
 
 create table avalara_tax_code_map (
-  id uuid primary key,
+  id uuid primary key default gen_random_uuid(),
   store_id uuid,
   category_name text,
   avatax_code text,
@@ -24,7 +24,7 @@ create table avalara_tax_code_map (
 );
 
 create table custom_field_definitions (
-  id uuid primary key,
+  id uuid primary key default gen_random_uuid(),
   environment text not null default 'production',
   store_id uuid,
   entity_type text not null check (entity_type in ('products', 'product_variants', 'customers', 'customer_addresses', 'online_orders', 'online_order_items', 'suppliers', 'supplier_orders', 'expenses', 'returns', 'b2b_buyer_accounts', 'sales')),
@@ -59,14 +59,14 @@ create table custom_field_values (
 );
 
 create table data_export_jobs (
-  id uuid primary key,
+  id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   status text not null default 'pending' check (status in ('pending', 'running', 'complete', 'failed')),
   download_url text,
   row_counts jsonb,
   error text,
   expires_at timestamptz,
-  created_at timestamptz not null
+  created_at timestamptz not null default now()
 );
 
 create table integration_settings (
@@ -220,7 +220,7 @@ create table tax_settings (
 );
 
 create table webhook_deliveries (
-  id uuid primary key,
+  id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   event_id uuid not null,
   endpoint_id uuid not null,
@@ -229,11 +229,11 @@ create table webhook_deliveries (
   response_body text,
   latency_ms integer,
   success boolean not null,
-  attempted_at timestamptz not null
+  attempted_at timestamptz not null default now()
 );
 
 create table webhook_endpoints (
-  id uuid primary key,
+  id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   url text not null,
   events text[] not null,
@@ -244,19 +244,19 @@ create table webhook_endpoints (
   consecutive_failures integer not null default 0,
   disabled_reason text,
   disabled_at timestamptz,
-  created_at timestamptz not null,
-  updated_at timestamptz not null,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
   deleted_at timestamptz,
   signing_secret text not null
 );
 
 create table webhook_events (
-  id uuid primary key,
+  id uuid primary key default gen_random_uuid(),
   environment text not null default 'production',
   store_id uuid not null,
   type text not null,
   payload jsonb not null,
-  created_at timestamptz not null
+  created_at timestamptz not null default now()
 );
 
 -- == keys and row rules ==
@@ -270,10 +270,20 @@ alter table custom_field_definitions add constraint custom_field_definitions_age
 alter table data_export_jobs add constraint data_export_jobs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 create index on data_export_jobs (store_id);
 alter table integration_settings add constraint integration_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+-- The till reads how tax is worked out, the invitation form whether mail can be sent.
+select app.members('integration_settings');
+select app.hide('integration_settings', 'email_password', 'sms_api_key', 'twilio_account_sid_vault_id', 'resend_api_key_vault_id',
+  'avalara_account_id_vault_id', 'avalara_license_key_vault_id', 'shippo_token_vault_id', 'gemini_api_key_vault_id');
 alter table payment_settings add constraint payment_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+select app.members('payment_settings', '{}', '{manage_settings}', rights := 'insert');
+select app.hide('payment_settings', 'stripe_publishable_key_vault_id', 'stripe_secret_key_vault_id', 'stripe_webhook_secret_vault_id',
+  'paypal_client_id_vault_id', 'paypal_secret_vault_id', 'paystack_public_key_vault_id', 'paystack_secret_key_vault_id',
+  'mpesa_api_key_vault_id', 'mpesa_api_secret_vault_id', 'mpesa_passkey_vault_id');
 alter table printer_settings add constraint printer_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+select app.members('printer_settings');
 alter table store_logo_variants add constraint store_logo_variants_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table tax_settings add constraint tax_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+select app.members('tax_settings', '{}', '{manage_settings}', rights := 'insert, update');
 alter table webhook_deliveries add constraint webhook_deliveries_event_id_fkey foreign key (event_id) references webhook_events (id);
 alter table webhook_deliveries add constraint webhook_deliveries_endpoint_id_fkey foreign key (endpoint_id) references webhook_endpoints (id);
 alter table webhook_deliveries add constraint webhook_deliveries_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
@@ -284,3 +294,39 @@ alter table webhook_events add constraint webhook_events_store_id_fkey foreign k
 create index on webhook_events (store_id);
 
 -- == procedures ==
+
+/** Writes the given columns of a store's one row in a settings table and answers the row as clients may see it. */
+create function upsert_store_settings(p_table text, p_store_id uuid, p_settings jsonb) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  rights text[] := case p_table
+    when 'payment_settings' then '{manage_settings,manage_payment_providers}'
+    when 'integration_settings' then '{manage_settings,manage_integrations}'
+    when 'printer_settings' then '{manage_settings}'
+    when 'invoice_settings' then '{manage_settings,view_collections}' end;
+  settings jsonb := p_settings - '{id, store_id, created_at, updated_at}'::text[];
+  given text[];
+  stored jsonb;
+begin
+  if rights is null then
+    raise exception 'Settings of "%" can not be saved here', p_table using errcode = '22023';
+  end if;
+  perform app.require(p_store_id, variadic rights);
+  -- A secret's name holds the id of the store that it was kept for.
+  if exists (select from jsonb_each_text(settings) given where given.key like '%\_vault\_id' and given.value is not null
+      and not exists (select from app.secrets s where s.id::text = given.value and strpos(s.name, p_store_id::text) > 0)) then
+    perform app.refuse('the settings name a credential that this store has not saved');
+  end if;
+
+  select array_agg(quote_ident(attname)) into given from pg_attribute
+  where attrelid = p_table::regclass and attnum > 0 and not attisdropped and settings ? attname::text;
+
+  execute format('insert into %I (store_id) values ($1) on conflict (store_id) do nothing', p_table) using p_store_id;
+  execute format('update %1$I kept set updated_at = now() %2$s from jsonb_populate_record(null::%1$I, $2) new where kept.store_id = $1 returning to_jsonb(kept)',
+    p_table, (select string_agg(format(', %1$s = new.%1$s', one), '') from unnest(given) one))
+  into stored using p_store_id, settings;
+
+  return (select jsonb_object_agg(key, value) from jsonb_each(stored)
+    where has_column_privilege('authenticated', p_table, key, 'select'));
+end $$;
+select app.callable('upsert_store_settings');

@@ -5,6 +5,7 @@ import type { Backend } from './backend.ts'
 import { functionRoutes } from './functions.ts'
 import { outboxRoutes } from './outbox.ts'
 import { publicApiRoutes } from './public-api.ts'
+import { realtimeRoutes } from './realtime/routes.ts'
 import { restRoutes } from './rest/routes.ts'
 import { storageRoutes } from './storage/routes.ts'
 
@@ -23,6 +24,7 @@ export function createApp(backend: Backend): Hono {
   app.route('/rest/v1', restRoutes(backend))
   app.route('/auth/v1', authRoutes(backend))
   app.route('/storage/v1', storageRoutes(backend))
+  app.route('/realtime/v1', realtimeRoutes(backend))
   app.route('/functions/v1', functionRoutes(backend))
   app.route('/', outboxRoutes(backend))
   app.route('/', publicApiRoutes(backend))

@@ -40,7 +40,11 @@ async function verified(token: string, keys: Keys): Promise<Caller> {
 export async function callerOf(request: Request, keys: Keys): Promise<Caller> {
   const token =
     request.headers.get('authorization')?.match(/^Bearer\s+(\S+)$/i)?.[1] ?? request.headers.get('apikey')
-  if (!token) return VISITOR
+  return token ? bearerOf(token, keys) : VISITOR
+}
+
+/** Who holds a session token or a key, where it comes by another road than the usual headers. */
+export async function bearerOf(token: string, keys: Keys): Promise<Caller> {
   try {
     return await verified(token, keys)
   } catch (error) {

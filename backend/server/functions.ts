@@ -6,6 +6,7 @@ import type { Backend } from './backend.ts'
 import { callerOf, Unauthorized } from './caller.ts'
 import { asCaller } from './database.ts'
 import { type EdgeFunction, FlatFailure, Refusal } from './edge-function.ts'
+import { logFailure } from './log.ts'
 import { senderOf } from './sender.ts'
 
 const FOLDER = resolve(import.meta.dirname, '../functions')
@@ -20,7 +21,13 @@ function refusalOf(name: string, failure: unknown): Refusal {
   if (failure instanceof Refusal) return failure
   if (failure instanceof Unauthorized)
     return new Refusal('unauthorized', 'Please sign in again to continue.', failure.status)
-  console.error(`function ${name}:`, failure)
+  // What the schema's own rules refuse is written for people.
+  if (failure instanceof Error && 'code' in failure) {
+    if (failure.code === 'P0001') return new Refusal('refused', failure.message)
+    if (failure.code === '42501') return new Refusal('not_allowed', failure.message, 403)
+    if (failure.code === '22P02') return new Refusal('invalid_value', failure.message)
+  }
+  logFailure(`function ${name}`, failure)
   return new Refusal('unexpected_failure', 'Something went wrong. Please try again.', 500)
 }
 

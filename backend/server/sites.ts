@@ -16,7 +16,7 @@ export async function siteOf(backend: Backend, address: unknown): Promise<Site> 
   const given = typeof address === 'string' && URL.canParse(address) ? new URL(address) : own
   const [agency] = await backend.database.query<{ id: string; name: string }>(
     `select a.id, coalesce(nullif(a.brand ->> 'brand_name', ''), a.name) as name
-     from agency_domains d join agencies a on a.id = d.agency_id where d.host = $1 and d.status = 'active'`,
+     from agency_domains d join agencies a on a.id = d.agency_id where d.host = $1 and d.status = 'active' and a.status = 'active'`,
     [given.hostname],
   )
   if (agency) return { origin: `${own.protocol}//${given.host}`, name: agency.name, agencyId: agency.id }

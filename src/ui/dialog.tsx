@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { Dialog as Radix } from 'radix-ui'
-import type { FormEvent, ReactNode } from 'react'
+import { type FormEvent, type ReactNode, useRef } from 'react'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 
@@ -11,7 +11,7 @@ const WIDTH = {
   xl: 'sm:max-w-6xl',
 }
 
-export const OVERLAY = 'fixed inset-0 z-50 bg-ink/40 motion-safe:animate-appear'
+const OVERLAY = 'fixed inset-0 z-50 bg-ink/40 motion-safe:animate-appear'
 
 const FIELD =
   'input:not(:disabled, [type=hidden], [type=file]), textarea:not(:disabled), select:not(:disabled)'
@@ -28,6 +28,15 @@ function placeFocus(event: Event) {
   if (!first) return
   event.preventDefault()
   first.focus()
+}
+
+/** What the focus goes back to: a menu or popover that opened the dialog is gone by then, its button is not. */
+function findOpener(): HTMLElement | null {
+  const active = document.activeElement
+  const layer = active?.closest('[role=menu][id], [data-radix-popper-content-wrapper] > [id]')
+  const button = layer && document.querySelector(`[aria-controls="${CSS.escape(layer.id)}"]`)
+  const opener = button ?? active
+  return opener instanceof HTMLElement ? opener : null
 }
 
 export interface DialogProps {
@@ -69,6 +78,7 @@ export function Dialog({
   role = 'dialog',
   bodyClassName,
 }: DialogProps) {
+  const opener = useRef<HTMLElement | null>(null)
   const content = (
     <>
       {children !== undefined && (
@@ -95,12 +105,23 @@ export function Dialog({
   return (
     <Radix.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <Radix.Portal>
-        <Radix.Overlay className={OVERLAY} />
+        {/* Pressed without the default, so that the focus stays in the dialog. */}
+        <Radix.Overlay className={OVERLAY} onMouseDown={(event) => event.preventDefault()} />
         <Radix.Content
           {...(description ? {} : { 'aria-describedby': undefined })}
           role={role}
-          onOpenAutoFocus={placeFocus}
-          onPointerDownOutside={(event) => guarded && event.preventDefault()}
+          onOpenAutoFocus={(event) => {
+            opener.current = findOpener()
+            placeFocus(event)
+          }}
+          onCloseAutoFocus={(event) => {
+            event.preventDefault()
+            opener.current?.focus()
+          }}
+          onPointerDownOutside={(event) => {
+            const onNotice = event.target instanceof Element && event.target.closest('[data-sonner-toaster]')
+            if (guarded || onNotice) event.preventDefault()
+          }}
           className={cn(
             'fixed z-50 flex flex-col bg-surface shadow-pop outline-none',
             placement === 'center'

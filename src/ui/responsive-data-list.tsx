@@ -1,5 +1,5 @@
 import { ArrowDown, ArrowUp, ChevronsUpDown } from 'lucide-react'
-import { type CSSProperties, type KeyboardEvent, type MouseEvent, type ReactNode, useRef } from 'react'
+import { type CSSProperties, type KeyboardEvent, type MouseEvent, type ReactNode, useState } from 'react'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
@@ -57,6 +57,9 @@ export interface ResponsiveDataListProps<T> {
   /** A CSS height, "60dvh": the list scrolls in a box under a head that stays, and draws only the rows in sight. */
   maxHeight?: string
 }
+
+// One line, cut off with an ellipsis, but not the focus ring of a control in it.
+const CELL = 'max-w-96 overflow-clip text-ellipsis whitespace-nowrap [overflow-clip-margin:4px]'
 
 const INTERACTIVE = 'a, button, input, select, textarea, label, [role="menuitem"]'
 
@@ -119,7 +122,7 @@ const nextOrder = (key: string, sort: SortOrder | null | undefined): SortOrder =
 function DataTable<T>(props: ResponsiveDataListProps<T>) {
   const { items, columns, rowKey, actions, actionsHeader = '', onRowClick, rowClassName, className } = props
   const { label, loading = false, sort, onSortChange, maxHeight } = props
-  const scroller = useRef<HTMLDivElement>(null)
+  const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const selection = useSelection(props)
   const width = columns.length + (actions ? 1 : 0) + (selection ? 1 : 0)
 
@@ -130,7 +133,7 @@ function DataTable<T>(props: ResponsiveDataListProps<T>) {
       {...rowProps(row, onRowClick)}
       aria-selected={selection?.has(row)}
       className={cn(
-        'group/row hover:bg-canvas aria-selected:bg-info-surface',
+        'group/row hover:bg-canvas aria-selected:bg-brand-50/60',
         onRowClick && 'focus-ring-inside cursor-pointer',
         rowClassName?.(row),
       )}
@@ -148,7 +151,7 @@ function DataTable<T>(props: ResponsiveDataListProps<T>) {
         <TableCell
           key={column.key}
           numeric={column.numeric}
-          className={cn('max-w-96 truncate', column.className ?? 'text-ink-soft')}
+          className={cn(CELL, column.className ?? 'text-ink-soft')}
         >
           {column.cell(row)}
         </TableCell>
@@ -163,7 +166,7 @@ function DataTable<T>(props: ResponsiveDataListProps<T>) {
 
   return (
     <div
-      ref={scroller}
+      ref={setScroller}
       className={cn('relative min-w-0 overflow-auto rounded-xl border border-line bg-surface', className)}
       style={{ maxHeight }}
     >
@@ -196,7 +199,10 @@ function DataTable<T>(props: ResponsiveDataListProps<T>) {
                   <button
                     type="button"
                     onClick={() => onSortChange(nextOrder(column.key, sort))}
-                    className="focus-ring group/sort -mx-1 inline-flex h-7 items-center gap-1 rounded-md px-1 hover:text-ink [&_svg]:size-3"
+                    className={cn(
+                      'focus-ring group/sort -mx-1 inline-flex h-7 items-center gap-1 rounded-md px-1 hover:text-ink [&_svg]:size-3',
+                      column.numeric && 'flex-row-reverse',
+                    )}
                   >
                     {column.header}
                     {sort?.key !== column.key ? (
@@ -212,7 +218,11 @@ function DataTable<T>(props: ResponsiveDataListProps<T>) {
                 )}
               </TableHeading>
             ))}
-            {actions && <TableHeading className="text-right">{actionsHeader}</TableHeading>}
+            {actions && (
+              <TableHeading className="text-right">
+                {actionsHeader || <span className="sr-only">Actions</span>}
+              </TableHeading>
+            )}
           </tr>
         </thead>
         <tbody>
@@ -250,7 +260,7 @@ function DataTable<T>(props: ResponsiveDataListProps<T>) {
 function DataCards<T>(props: ResponsiveDataListProps<T>) {
   const { items, columns, rowKey, primary, secondary, trailing, actions, onRowClick, rowClassName } = props
   const { label, loading = false, sort, onSortChange, maxHeight, className } = props
-  const scroller = useRef<HTMLDivElement>(null)
+  const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const selection = useSelection(props)
   const meta = columns.filter((column) => column.mobile !== 'hidden')
   const sortable = onSortChange ? columns.filter((column) => column.sortable) : []
@@ -262,7 +272,7 @@ function DataCards<T>(props: ResponsiveDataListProps<T>) {
         className={cn(
           'rounded-xl border border-line bg-surface text-sm',
           onRowClick && 'focus-ring cursor-pointer active:bg-canvas',
-          selection?.has(row) && 'bg-info-surface',
+          selection?.has(row) && 'bg-brand-50/60',
           rowClassName?.(row),
         )}
       >
@@ -316,7 +326,7 @@ function DataCards<T>(props: ResponsiveDataListProps<T>) {
   )
 
   return (
-    <div ref={scroller} className={cn('min-w-0 overflow-y-auto', className)} style={{ maxHeight }}>
+    <div ref={setScroller} className={cn('min-w-0 overflow-y-auto', className)} style={{ maxHeight }}>
       {sortable.length > 0 && items.length > 1 && (
         <div className="flex items-center gap-2 pb-2">
           <Select

@@ -258,9 +258,7 @@ function Options({ options, selected, onChoose }: OptionsProps) {
             <span className="min-w-0 flex-1">
               <span className="block truncate">{option.label}</span>
               {option.description && (
-                <span className="block truncate font-normal text-ink-faint text-xs">
-                  {option.description}
-                </span>
+                <span className="block truncate font-normal text-ink-soft text-xs">{option.description}</span>
               )}
             </span>
           </Command.Item>

@@ -43,14 +43,14 @@ export function Tabs<T extends string>({
     >
       <Radix.List
         aria-label={label}
-        className="scrollbar-none flex gap-5 overflow-x-auto border-line border-b [&_svg]:size-4"
+        className="[scrollbar-width:none] flex gap-5 overflow-x-auto shadow-[inset_0_-1px_0_var(--mv-line)] [&_svg]:size-4"
       >
         {items.map((item) => (
           <Radix.Trigger
             key={item.value}
             value={item.value}
             disabled={item.disabled}
-            className="focus-ring-inside tap-height -mb-px flex h-10 shrink-0 items-center gap-2 rounded-t-md border-transparent border-b-2 px-0.5 font-medium text-ink-soft text-sm hover:text-ink disabled:opacity-50 data-[state=active]:border-brand-600 data-[state=active]:text-ink"
+            className="focus-ring-inside tap-height flex h-10 shrink-0 items-center gap-2 rounded-t-md border-transparent border-b-2 px-0.5 font-medium text-ink-soft text-sm hover:text-ink disabled:opacity-50 data-[state=active]:border-brand-600 data-[state=active]:text-ink"
           >
             {item.icon}
             {item.shortLabel ? (

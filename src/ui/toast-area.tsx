@@ -21,7 +21,7 @@ function show({ title, description, variant = 'default' }: ToastRequest) {
     (id) => (
       <div
         role={urgent ? 'alert' : undefined}
-        className="flex w-full items-start gap-3 rounded-lg font-sans bg-surface py-3 pr-2 pl-4 shadow-pop sm:w-90 [&>svg]:mt-0.5 [&>svg]:size-4 [&>svg]:shrink-0"
+        className="pointer-events-auto flex w-full items-start gap-3 rounded-lg font-sans bg-surface py-3 pr-2 pl-4 shadow-pop sm:w-90 [&>svg]:mt-0.5 [&>svg]:size-4 [&>svg]:shrink-0"
       >
         {ICON[variant]}
         <div className="min-w-0 flex-1 break-words text-sm">

@@ -1,10 +1,10 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { Fragment, type ReactNode, type RefObject } from 'react'
+import { Fragment, type ReactNode } from 'react'
 
 export interface VirtualRowsProps<T> {
   items: readonly T[]
-  /** The scrolling box around the rows. */
-  scroller: RefObject<HTMLElement | null>
+  /** The scrolling box around the rows, kept in a state: a ref would be filled too late for the first drawing. */
+  scroller: HTMLElement | null
   /** The usual height of a row in pixels, the gap after it included. Rows are measured once they are drawn. */
   rowHeight: number
   /** The row's outer element takes `ref` and `data-index`. */
@@ -21,7 +21,7 @@ export interface VirtualRowsProps<T> {
 export function VirtualRows<T>({ items, scroller, rowHeight, children, spacer }: VirtualRowsProps<T>) {
   const virtualizer = useVirtualizer({
     count: items.length,
-    getScrollElement: () => scroller.current,
+    getScrollElement: () => scroller,
     estimateSize: () => rowHeight,
     overscan: 8,
   })

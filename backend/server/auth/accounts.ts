@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import type { Backend } from '../backend.ts'
 import type { Queries } from '../database.ts'
 import { Refusal } from '../edge-function.ts'
@@ -31,30 +30,49 @@ export function emailOf(value: unknown): string {
   return email
 }
 
+const ACCOUNTS = 'select a.*, u.email from auth.accounts a join users u on u.id = a.id'
+
 export async function accountById(on: Queries, id: string): Promise<Account | undefined> {
-  const [found] = await on.query<Account>('select * from auth.accounts where id = $1', [id])
+  const [found] = await on.query<Account>(`${ACCOUNTS} where a.id = $1`, [id])
   return found
 }
 
 export async function accountByEmail(on: Queries, email: string): Promise<Account | undefined> {
-  const [found] = await on.query<Account>('select * from auth.accounts where email = $1', [email])
+  const [found] = await on.query<Account>(`${ACCOUNTS} where u.email = $1`, [email])
   return found
 }
 
-/** The account and its person's row, without any right anywhere; inside a transaction that may do more. */
+/** Whether someone is known by this address, even if they have never signed in. */
+export async function isKnown(on: Queries, email: string): Promise<boolean> {
+  return (await on.query('select from users where email = $1', [email])).length > 0
+}
+
+/** The id of a person whom a store entered, and who has no account so far. */
+async function enteredPerson(inside: Queries, email: string): Promise<string | undefined> {
+  const [found] = await inside.query<{ id: string }>(
+    'select id from users u where email = $1 and not exists (select from auth.accounts a where a.id = u.id) for update',
+    [email],
+  )
+  return found?.id
+}
+
+/**
+ * The account and its person's row, without any right anywhere; inside a transaction that may do more. Only who has
+ * proved the address takes over the row that a store has already entered for it.
+ */
 export async function addAccount(inside: Queries, account: NewAccount): Promise<string> {
   const { email, passwordHash, metadata = {}, confirmed = false } = account
   const name = [metadata.name, metadata.full_name].find((one) => typeof one === 'string' && one.trim())
-  const id = randomUUID()
-  const added = await inside.query(
-    'insert into users (id, name, email) values ($1, $2, $3) on conflict do nothing returning id',
-    [id, typeof name === 'string' ? name.trim() : null, email],
+  const [added] = await inside.query<{ id: string }>(
+    'insert into users (name, email) values ($1, $2) on conflict do nothing returning id',
+    [typeof name === 'string' ? name.trim() : null, email],
   )
-  if (!added.length) throw new Refusal('user_already_exists', 'User already registered', 422)
+  const id = added?.id ?? (confirmed ? await enteredPerson(inside, email) : undefined)
+  if (!id) throw new Refusal('user_already_exists', 'User already registered', 422)
   await inside.query(
-    `insert into auth.accounts (id, email, password_hash, metadata, confirmed_at)
-     values ($1, $2, $3, $4::text::jsonb, case when $5::boolean then now() end)`,
-    [id, email, passwordHash, JSON.stringify(metadata), confirmed],
+    `insert into auth.accounts (id, password_hash, metadata, confirmed_at)
+     values ($1, $2, $3::text::jsonb, case when $4::boolean then now() end)`,
+    [id, passwordHash, JSON.stringify(metadata), confirmed],
   )
   return id
 }

@@ -187,7 +187,8 @@ describe('mailed links and codes', () => {
   test('a link never carries a session to a stranger’s site, but does to an agency’s', async () => {
     const { email } = await person()
     await backend.database.script(`
-      insert into agencies (id, name, slug) values ('00000000-0000-4000-8000-000000000001', 'Harbour', 'harbour');
+      insert into agencies (id, name, slug, status)
+      values ('00000000-0000-4000-8000-000000000001', 'Harbour', 'harbour', 'active');
       insert into agency_domains (agency_id, host, kind, status)
       values ('00000000-0000-4000-8000-000000000001', 'shop.harbour.example', 'custom', 'active')`)
     const targetFor = async (redirectTo: string) => {

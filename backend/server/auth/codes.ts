@@ -3,7 +3,12 @@ import type { Queries } from '../database.ts'
 
 export type CodeOutcome = 'ok' | 'no_code' | 'expired' | 'locked' | 'bad_code'
 
-const hashOfLink = (token: string) => createHash('sha256').update(token).digest('hex')
+/** The unguessable part of a mailed link; only its hash is stored. */
+export const makeToken = () => randomBytes(32).toString('base64url')
+export const hashOfLink = (token: unknown) =>
+  createHash('sha256')
+    .update(String(token ?? ''))
+    .digest('hex')
 
 /**
  * A code of six digits, and a token for a link that does the same; using one uses up both. It replaces the earlier code
@@ -16,7 +21,7 @@ export async function makeCode(
   { detail = {}, minutes = 10 }: { detail?: Record<string, unknown>; minutes?: number } = {},
 ): Promise<{ code: string; token: string }> {
   const code = String(randomInt(1_000_000)).padStart(6, '0')
-  const token = randomBytes(32).toString('base64url')
+  const token = makeToken()
   await on.query(
     `insert into auth.codes (purpose, subject, salt, code_hash, link_hash, detail, expires_at)
      values ($1, $2, $3, auth.code_hash($3, $4), $5, $6::text::jsonb, now() + make_interval(mins => $7::integer))
@@ -33,6 +38,13 @@ export async function makeCode(
     ],
   )
   return { code, token }
+}
+
+export const CODE_REFUSALS: Record<Exclude<CodeOutcome, 'ok'>, string> = {
+  bad_code: 'That code is incorrect.',
+  expired: 'This code has expired. Please request a new one.',
+  locked: 'Too many attempts. Please request a new code.',
+  no_code: 'Please request a new code.',
 }
 
 /** Uses a typed code up. After five wrong tries only a new code helps. */
@@ -57,7 +69,15 @@ export async function checkLink(
 ): Promise<{ subject: string; detail: Record<string, unknown> } | undefined> {
   const [used] = await on.query<{ subject: string; detail: Record<string, unknown> }>(
     `delete from auth.codes where link_hash = $1 and purpose = $2 and expires_at > now() returning subject, detail`,
-    [hashOfLink(String(token ?? '')), purpose],
+    [hashOfLink(token), purpose],
   )
   return used
+}
+
+/** Counts a wrong try that a procedure's refusal has undone together with its other changes. */
+export async function countWrongTry(on: Queries, userId: string, scope: string): Promise<void> {
+  await on.query('update auth.codes set tries = tries + 1 where purpose = $1 and subject = $2', [
+    `step-up:${scope}`,
+    userId,
+  ])
 }

@@ -1,10 +1,11 @@
 import type { Backend } from '../backend.ts'
 import { Refusal } from '../edge-function.ts'
+import { logFailure } from '../log.ts'
 import { writeMail } from '../mail-template.ts'
 import { returnAddress, type Site } from '../sites.ts'
-import { accountByEmail, addAccount, emailOf } from './accounts.ts'
+import { accountByEmail, addAccount, emailOf, isKnown } from './accounts.ts'
 import { checkCode, checkLink, makeCode } from './codes.ts'
-import { limit } from './limits.ts'
+import { limitMails } from './limits.ts'
 import { type OpenSession, openSession, type SignInMethod } from './sessions.ts'
 
 /** What a mailed code or link is good for. */
@@ -22,21 +23,16 @@ async function linkTo(backend: Backend, purpose: MailedPurpose, token: string, r
 
 /** Mail to an address that may have no account goes out unawaited: the time must not tell whether it has one. */
 function sendQuietly(backend: Backend, mail: Parameters<typeof writeMail>[0]): void {
-  backend.sendMail(writeMail(mail)).catch((error) => console.error('mail could not be sent:', error))
+  backend.sendMail(writeMail(mail)).catch((error: unknown) => logFailure('mail could not be sent', error))
 }
 
-async function limitMails(backend: Backend, email: string, sender: string): Promise<void> {
-  await limit(backend, `mail:${email}`, 5)
-  await limit(backend, `mail:${sender}`, 60)
-}
-
-/** A link that signs the address's owner in to choose a new password; null where it has no account. */
+/** A link that signs the address's owner in to choose a new password; null where nobody is known by it. */
 export async function recoveryLink(
   backend: Backend,
   email: string,
   redirectTo: unknown,
 ): Promise<{ link: string; site: Site } | null> {
-  if (!(await accountByEmail(backend.database, email))) return null
+  if (!(await isKnown(backend.database, email))) return null
   const { token } = await makeCode(backend.database, 'recovery', email, { minutes: RECOVERY_MINUTES })
   return linkTo(backend, 'recovery', token, redirectTo)
 }
@@ -66,7 +62,7 @@ export async function mailSignIn(
 ): Promise<void> {
   const email = emailOf(request.email)
   await limitMails(backend, email, request.sender)
-  if (!request.mayJoin && !(await accountByEmail(backend.database, email))) return
+  if (!request.mayJoin && !(await isKnown(backend.database, email))) return
   const { code, token } = await makeCode(backend.database, 'sign-in', email, {
     minutes: SIGN_IN_MINUTES,
     detail: { metadata: request.metadata },
@@ -91,12 +87,14 @@ async function enter(
   detail: Record<string, unknown>,
 ): Promise<OpenSession> {
   const id = await backend.database.transaction(async (inside) => {
-    const [known] = await inside.query<{ id: string }>(
-      'update auth.accounts set confirmed_at = coalesce(confirmed_at, now()) where email = $1 returning id',
-      [email],
-    )
+    const known = await accountByEmail(inside, email)
     const metadata = { ...Object(detail.metadata) }
-    return known?.id ?? addAccount(inside, { email, passwordHash: null, metadata, confirmed: true })
+    if (!known) return addAccount(inside, { email, passwordHash: null, metadata, confirmed: true })
+    await inside.query(
+      'update auth.accounts set confirmed_at = coalesce(confirmed_at, now()) where id = $1',
+      [known.id],
+    )
+    return known.id
   })
   return openSession(backend, id, how)
 }

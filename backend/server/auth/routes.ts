@@ -2,9 +2,17 @@ import { type Context, Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
 import { Refusal } from '../edge-function.ts'
+import { logFailure } from '../log.ts'
 import { senderOf } from '../sender.ts'
 import { returnAddress } from '../sites.ts'
-import { type Account, accountByEmail, addAccount, describeAccount, emailOf } from './accounts.ts'
+import {
+  type Account,
+  accountByEmail,
+  accountById,
+  addAccount,
+  describeAccount,
+  emailOf,
+} from './accounts.ts'
 import { forgive, limit } from './limits.ts'
 import { mailRecovery, mailSignIn, signInByCode, signInByLink } from './mailed.ts'
 import { hashPassword, matchesPassword, requireStrongPassword } from './passwords.ts'
@@ -29,10 +37,11 @@ async function signedIn(
   const caller = await callerOf(request, backend.keys)
   if (!caller.userId || !caller.sessionId)
     throw new Refusal('no_authorization', 'This needs a signed-in person', 401)
-  const [account] = await backend.database.query<Account>(
-    'select a.* from auth.accounts a join auth.sessions s on s.user_id = a.id where s.id = $1 and a.id = $2',
-    [caller.sessionId, caller.userId],
-  )
+  const open = await backend.database.query('select from auth.sessions where id = $1 and user_id = $2', [
+    caller.sessionId,
+    caller.userId,
+  ])
+  const account = open.length ? await accountById(backend.database, caller.userId) : undefined
   if (!account) throw new Refusal('session_not_found', 'Please sign in again to continue.', 403)
   return { account, sessionId: caller.sessionId }
 }
@@ -70,7 +79,7 @@ export function authRoutes(backend: Backend): Hono {
         error.code === 'weak_password' ? { weak_password: { reasons: ['length'] } } : {},
         error.retryAfter ? { 'retry-after': String(error.retryAfter) } : {},
       )
-    console.error('auth:', error)
+    logFailure('auth', error)
     return answer('unexpected_failure', 'Something went wrong. Please try again.', 500)
   })
 
@@ -104,13 +113,13 @@ export function authRoutes(backend: Backend): Hono {
     const hash = password === undefined ? null : await hashPassword(requireStrongPassword(password))
     const changed = await database.transaction(async (inside) => {
       if (hash) await endSessions(inside, account.id, sessionId, 'others')
-      const [row] = await inside.query<Account>(
+      await inside.query(
         `update auth.accounts set password_hash = coalesce($2, password_hash),
            metadata = jsonb_strip_nulls(metadata || $3::text::jsonb), updated_at = now()
-         where id = $1 returning *`,
+         where id = $1`,
         [account.id, hash, JSON.stringify(isRecord(data) ? data : {})],
       )
-      return row ?? account
+      return (await accountById(inside, account.id)) ?? account
     })
     return context.json(describeAccount(changed))
   })

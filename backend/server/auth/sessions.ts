@@ -76,11 +76,8 @@ export async function openSession(
       'insert into auth.sessions (user_id, method) values ($1, $2) returning *',
       [userId, how],
     )
-    const [account] = await inside.query<Account>(
-      'update auth.accounts set last_sign_in_at = now() where id = $1 returning *',
-      [userId],
-    )
-    return { session, account }
+    await inside.query('update auth.accounts set last_sign_in_at = now() where id = $1', [userId])
+    return { session, account: await accountById(inside, userId) }
   })
   if (!session || !account) throw new Refusal('user_not_found', 'User not found', 404)
   return describeSession(backend.keys, session, account)

@@ -1,11 +1,8 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import presign from '../../functions/r2-presigned-url.ts'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { openShop, type Shop, sessionToken } from '../../testing/shops.ts'
-import { callerOf } from '../caller.ts'
-import { asCaller } from '../database.ts'
 
 const PNG = new Uint8Array([137, 80, 78, 71, 13, 10, 26, 10])
 
@@ -23,19 +20,20 @@ afterAll(() => backend.close())
 const storeAssets = (who?: Shop) => backend.client(who?.token).storage.from('store-assets')
 const kept = () => readdir(join(backend.settings.dataDir, 'storage'))
 
-async function ask(token: string, body: Record<string, unknown>) {
-  const request = new Request('http://merovant.test/functions/v1/r2-presigned-url', {
+interface Answer {
+  presigned_url: string
+  public_url: string
+  r2_key: string
+  error?: { code: string; message: string }
+}
+
+async function ask(token: string, body: Record<string, unknown>): Promise<Answer> {
+  const answer = await backend.fetch('http://merovant.test/functions/v1/r2-presigned-url', {
+    method: 'POST',
     headers: { authorization: `Bearer ${token}` },
+    body: JSON.stringify(body),
   })
-  const caller = await callerOf(request, backend.keys)
-  return (await presign({
-    request,
-    body,
-    caller,
-    backend,
-    sender: '127.0.0.1',
-    asCaller: (work) => asCaller(backend.database, caller, null, work),
-  })) as { presigned_url: string; public_url: string; r2_key: string }
+  return answer.json()
 }
 
 const put = (address: string, body: BodyInit, type: string) =>
@@ -196,7 +194,7 @@ describe('presigned uploads', () => {
     const asked = Object.fromEntries(
       Object.entries(body).map(([key, value]) => [key, ids.get(value) ?? value]),
     )
-    await expect(ask(shop.token, asked)).rejects.toMatchObject({ code })
+    expect(await ask(shop.token, asked)).toMatchObject({ error: { code } })
   })
 
   it('keeps what applicants hand in from everyone but the agency and operators', async () => {
@@ -214,7 +212,7 @@ describe('presigned uploads', () => {
       scope: 'kyb',
       owner_id: agency?.id,
     }
-    await expect(ask(rival.token, pdf)).rejects.toMatchObject({ code: 'forbidden' })
+    expect(await ask(rival.token, pdf)).toMatchObject({ error: { code: 'forbidden' } })
     const target = await ask(shop.token, pdf)
     expect(target.r2_key.split('/').at(-1)).toBe('licence.pdf')
     expect((await put(target.presigned_url, '%PDF', 'application/pdf')).status).toBe(200)

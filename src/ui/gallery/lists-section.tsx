@@ -1,13 +1,18 @@
 import { Pencil, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { StatusBadge } from '@/ui/badge'
+import { Button } from '@/ui/button'
 import { Section } from '@/ui/gallery/section'
 import { IconButton } from '@/ui/icon-button'
 import { pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList, type SortOrder } from '@/ui/responsive-data-list'
+import { SearchField } from '@/ui/search-field'
+import { Select } from '@/ui/select'
+import { SelectionBar } from '@/ui/selection-bar'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import { toast } from '@/ui/toast'
+import { Toolbar } from '@/ui/toolbar'
 
 interface Product {
   id: string
@@ -63,6 +68,7 @@ const COLUMNS: DataListColumn<Product>[] = [
 
 export function ListsSection() {
   const [tab, setTab] = useState<'paged' | 'long'>('paged')
+  const [search, setSearch] = useState('')
   const [page, setPage] = useState(1)
   const [sort, setSort] = useState<SortOrder | null>(null)
   const [selected, setSelected] = useState<ReadonlySet<string | number>>(new Set(['1']))
@@ -81,6 +87,22 @@ export function ListsSection() {
   }
   return (
     <Section title="Lists">
+      {selected.size > 1 ? (
+        <SelectionBar count={selected.size} onClear={() => setSelected(new Set())}>
+          <Button size="sm">Export</Button>
+        </SelectionBar>
+      ) : (
+        <Toolbar end={<Button>Export</Button>}>
+          <SearchField label="Search products" value={search} onValueChange={setSearch} />
+          <Select
+            aria-label="Status"
+            className="w-36"
+            value="all"
+            onValueChange={() => undefined}
+            options={[{ value: 'all', label: 'All products' }]}
+          />
+        </Toolbar>
+      )}
       <Tabs
         label="Kind of list"
         items={[

@@ -1,0 +1,53 @@
+import { validateSignupEmail } from '../../src/foundation/signup-email.ts'
+import { accountByEmail, addAccount, emailOf } from '../server/auth/accounts.ts'
+import { CODE_REFUSALS, checkCode, makeCode } from '../server/auth/codes.ts'
+import { limitMails } from '../server/auth/limits.ts'
+import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
+import { type EdgeCall, Refusal, withFlatErrors } from '../server/edge-function.ts'
+import { writeMail } from '../server/mail-template.ts'
+import { siteOf } from '../server/sites.ts'
+
+const exists = () => new Refusal('exists', 'This email address already has an account.', 409)
+
+/** Mails a code to a new merchant; what they chose as password waits with it. */
+async function send({ backend, body, request, sender }: EdgeCall) {
+  const answer = validateSignupEmail(body.email)
+  if (!answer.ok) throw new Refusal('email_address_invalid', answer.reason)
+  const email = emailOf(body.email)
+  const password = requireStrongPassword(body.password)
+  await limitMails(backend, email, sender)
+  if (await accountByEmail(backend.database, email)) throw exists()
+  const { code } = await makeCode(backend.database, 'signup', email, {
+    detail: { password_hash: await hashPassword(password) },
+  })
+  const site = await siteOf(backend, request.headers.get('origin'))
+  await backend.sendMail(
+    writeMail({
+      to: email,
+      from: site.name,
+      subject: 'Confirm your email address',
+      text: [`Enter this code to create your store at ${site.name}.`],
+      code,
+      note: 'The code works once, within 10 minutes. If this was not you, ignore this mail.',
+    }),
+  )
+  return { ok: true }
+}
+
+async function verify({ backend, body, request }: EdgeCall) {
+  const email = emailOf(body.email)
+  const { outcome, detail } = await checkCode(backend.database, 'signup', email, body.code)
+  if (outcome !== 'ok') throw new Refusal(outcome, CODE_REFUSALS[outcome])
+  await backend.database.transaction(async (inside) => {
+    if (await accountByEmail(inside, email)) throw exists()
+    await addAccount(inside, { email, passwordHash: String(detail.password_hash), confirmed: true })
+  })
+  const { agencyId } = await siteOf(backend, request.headers.get('origin'))
+  return { ok: true, verified: true, agency_id: agencyId ?? '' }
+}
+
+export default withFlatErrors(async (call) => {
+  if (call.body.action === 'send') return send(call)
+  if (call.body.action === 'verify') return verify(call)
+  throw new Refusal('unknown_action', 'action must be send or verify')
+})

@@ -1,0 +1,115 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createAccount } from '../server/auth/accounts.ts'
+import { openTestBackend, type TestBackend } from '../testing/backend.ts'
+import { openShop, type Shop } from '../testing/shops.ts'
+
+let backend: TestBackend
+let shop: Shop
+let owner: SupabaseClient
+const PASSWORD = 'a good password'
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  shop = await openShop(backend, 'Harbour')
+  owner = backend.client(shop.token)
+  await backend.database.query(
+    `insert into roles (store_id, name, label, permissions, hierarchy_level)
+     values ($1, 'manager', 'Manager', '["manage_users"]', 3), ($1, 'cashier', 'Cashier', '["create_sales"]', 2)`,
+    [shop.id],
+  )
+})
+afterAll(() => backend.close())
+
+/** The answer's data, or the code and message of its refusal. */
+async function call(client: SupabaseClient, body: Record<string, unknown>) {
+  const { data, error } = await client.functions.invoke('user-invitations', { body })
+  return error ? (await error.context.json()).error : data
+}
+const invite = (email: string, role = 'cashier', by = owner) =>
+  call(by, { action: 'create', store_id: shop.id, email, role })
+const lastToken = () => backend.mails.at(-1)?.text.match(/\/join\?token=(\S+)/)?.[1] ?? ''
+const list = async () => {
+  const { data } = await owner.rpc('list_user_invitations', { p_store_id: shop.id })
+  return (data ?? []) as { id: string; email: string; status: string }[]
+}
+
+test('an invited person joins with the role that the manager chose, and signs in', async () => {
+  expect(await invite('Ada@Mail.example', 'manager')).toEqual({ emailed: true })
+  expect(backend.mails.at(-1)).toMatchObject({ to: 'ada@mail.example', fromName: 'Harbour' })
+  expect(await invite('ada@mail.example')).toMatchObject({ code: 'refused' })
+  const visitor = backend.client()
+  const accepting = { action: 'accept', token: lastToken(), name: ' Ada ', password: PASSWORD }
+  expect(await call(visitor, { ...accepting, password: 'short' })).toMatchObject({ code: 'weak_password' })
+  expect(await call(visitor, accepting)).toEqual({ success: true })
+  expect(await call(visitor, accepting)).toMatchObject({ message: 'already_accepted' })
+
+  const { data } = await visitor.auth.signInWithPassword({ email: 'ada@mail.example', password: PASSWORD })
+  const [person] = await backend.database.query(
+    `select u.name, u.role, u.store_id, u.status, m.role as member, m.permissions
+     from users u join user_stores m on m.user_id = u.id where u.id = $1`,
+    [data.user?.id],
+  )
+  expect(person).toEqual({
+    name: 'Ada',
+    role: 'manager',
+    store_id: shop.id,
+    status: 'active',
+    member: 'manager',
+    permissions: ['manage_users'],
+  })
+  expect((await list())[0]).toMatchObject({ email: 'ada@mail.example', status: 'accepted' })
+  expect(await invite('ada@mail.example')).toMatchObject({ code: 'refused' })
+
+  expect(await invite('peer@mail.example', 'manager', visitor)).toMatchObject({ code: 'not_allowed' })
+  expect(await invite('below@mail.example', 'cashier', visitor)).toEqual({ emailed: true })
+})
+
+test('who has an account joins signed in to it, and only with the address invited', async () => {
+  await createAccount(backend, { email: 'known@mail.example', password: PASSWORD })
+  await createAccount(backend, { email: 'other@mail.example', password: PASSWORD })
+  await invite('known@mail.example')
+  const accepting = { action: 'accept', token: lastToken(), name: '', password: 'not their password' }
+  expect(await call(backend.client(), accepting)).toMatchObject({ message: 'account_exists_sign_in' })
+  const other = backend.client()
+  await other.auth.signInWithPassword({ email: 'other@mail.example', password: PASSWORD })
+  expect(await call(other, accepting)).toMatchObject({ message: 'invitation_email_mismatch' })
+  const known = backend.client()
+  await known.auth.signInWithPassword({ email: 'known@mail.example', password: PASSWORD })
+  expect(await call(known, accepting)).toEqual({ success: true })
+  const again = await known.auth.signInWithPassword({ email: 'known@mail.example', password: PASSWORD })
+  expect(again.error).toBeNull()
+})
+
+test('a link ends when it is sent anew, withdrawn or a week old', async () => {
+  await invite('late@mail.example')
+  const [{ id } = { id: '' }] = await list()
+  const first = lastToken()
+  const manage = (action: string) => call(owner, { action, store_id: shop.id, invite_id: id })
+  const accept = (token: string) =>
+    call(backend.client(), { action: 'accept', token, name: '', password: PASSWORD })
+  expect(await manage('resend')).toEqual({ emailed: true })
+  expect(await accept(first)).toMatchObject({ message: 'invalid_invitation' })
+
+  await backend.database.query(
+    "update user_invitations set expires_at = now() - interval '1 day' where id = $1",
+    [id],
+  )
+  expect(await accept(lastToken())).toMatchObject({ message: 'expired' })
+  expect((await list())[0]?.status).toBe('expired')
+  expect(await manage('resend')).toEqual({ emailed: true })
+  expect(await manage('revoke')).toEqual({ success: true })
+  expect(await accept(lastToken())).toMatchObject({ message: 'revoked' })
+  expect(await manage('resend')).toMatchObject({ code: 'refused' })
+})
+
+test('nobody else invites: visitors, another store’s owner, staff without the right', async () => {
+  const rival = await openShop(backend, 'Rival')
+  expect(await invite('x@mail.example', 'cashier', backend.client())).toMatchObject({ code: 'unauthorized' })
+  expect(await invite('x@mail.example', 'cashier', backend.client(rival.token))).toMatchObject({
+    code: 'not_allowed',
+  })
+  const { data } = await backend.client(rival.token).rpc('list_user_invitations', { p_store_id: shop.id })
+  expect(data).toEqual([])
+  expect(await invite('x@mail.example', 'owner')).toMatchObject({ code: 'not_allowed' })
+})

@@ -1,0 +1,116 @@
+import { accountByEmail, addAccount, emailOf } from '../server/auth/accounts.ts'
+import { hashOfLink, makeToken } from '../server/auth/codes.ts'
+import { limit, limitMails } from '../server/auth/limits.ts'
+import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
+import { type EdgeCall, type EdgeFunction, Refusal, signedIn } from '../server/edge-function.ts'
+import { logFailure } from '../server/log.ts'
+import { writeMail } from '../server/mail-template.ts'
+import { siteOf } from '../server/sites.ts'
+
+/** Whether the mail went out; the invitation stands either way, and can be sent again. */
+async function mailInvitation(call: EdgeCall, email: string, token: string): Promise<{ emailed: boolean }> {
+  const { backend, body, request } = call
+  const site = await siteOf(backend, request.headers.get('origin'))
+  const [store] = await backend.database.query<{ store_name: string }>(
+    'select store_name from stores where id = $1',
+    [body.store_id ?? null],
+  )
+  const name = store?.store_name ?? site.name
+  const mail = writeMail({
+    to: email,
+    from: name,
+    subject: `Join ${name}`,
+    text: [`You are invited to work at ${name} on ${site.name}.`],
+    button: { label: 'Accept the invitation', url: `${site.origin}/join?token=${token}` },
+    note: 'The link works for 7 days, for you alone.',
+  })
+  return backend.sendMail(mail).then(
+    () => ({ emailed: true }),
+    (error: unknown) => {
+      logFailure('invitation could not be mailed', error)
+      return { emailed: false }
+    },
+  )
+}
+
+async function create(call: EdgeCall) {
+  const email = emailOf(call.body.email)
+  await limitMails(call.backend, email, signedIn(call))
+  const token = makeToken()
+  await call.asCaller((inside) =>
+    inside.query('select app.invite($1, $2, $3, $4)', [
+      call.body.store_id ?? null,
+      email,
+      call.body.role ?? null,
+      hashOfLink(token),
+    ]),
+  )
+  return mailInvitation(call, email, token)
+}
+
+async function resend(call: EdgeCall) {
+  const token = makeToken()
+  await limit(call.backend, `invite:${signedIn(call)}`, 60)
+  const [renewed] = await call.asCaller((inside) =>
+    inside.query<{ email: string }>('select app.renew_invitation($1, $2, $3) as email', [
+      call.body.store_id ?? null,
+      call.body.invite_id ?? null,
+      hashOfLink(token),
+    ]),
+  )
+  return mailInvitation(call, renewed?.email ?? '', token)
+}
+
+async function revoke(call: EdgeCall) {
+  const { store_id = null, invite_id = null } = call.body
+  signedIn(call)
+  await call.asCaller((inside) => inside.query('select app.revoke_invitation($1, $2)', [store_id, invite_id]))
+  return { success: true }
+}
+
+const refuse = (marker: string, status = 409) => new Refusal(marker, marker, status)
+
+async function accept({ backend, body, caller, sender }: EdgeCall) {
+  const { database } = backend
+  await limit(backend, `accept:${sender}`, 100)
+  const link = hashOfLink(body.token)
+  const [invitation] = await database.query<{ email: string; status: string; late: boolean }>(
+    'select email, status, expires_at < now() as late from user_invitations where link_hash = $1',
+    [link],
+  )
+  if (!invitation) throw refuse('invalid_invitation', 404)
+  const { email, status, late } = invitation
+  if (status === 'accepted') throw refuse('already_accepted')
+  if (status === 'revoked') throw refuse('revoked')
+  if (status === 'expired' || late) throw refuse('expired')
+
+  const account = await accountByEmail(database, email)
+  if (caller.userId && caller.userId !== account?.id) throw refuse('invitation_email_mismatch')
+  if (account && !caller.userId) throw refuse('account_exists_sign_in')
+  const passwordHash = account ? null : await hashPassword(requireStrongPassword(body.password))
+  const metadata = { name: typeof body.name === 'string' ? body.name : '' }
+
+  await database.transaction(async (inside) => {
+    const free = await inside.query(
+      'select from user_invitations where link_hash = $1 for update skip locked',
+      [link],
+    )
+    if (!free.length) throw refuse('already_in_progress')
+    const known = account ?? (await accountByEmail(inside, email))
+    if (known && !caller.userId) throw refuse('already_accepted')
+    const id = known?.id ?? (await addAccount(inside, { email, passwordHash, metadata, confirmed: true }))
+    await inside.query("select set_config('request.jwt.claims', $1, true)", [JSON.stringify({ sub: id })])
+    await inside.query('select app.join_store($1)', [link])
+  })
+  return { success: true }
+}
+
+const ACTIONS: Record<string, EdgeFunction> = { create, resend, revoke, accept }
+
+const userInvitations: EdgeFunction = async (call) => {
+  const act = Object.entries(ACTIONS).find(([name]) => name === call.body.action)?.[1]
+  if (!act) throw new Refusal('unknown_action', 'action must be create, resend, revoke or accept')
+  return act(call)
+}
+
+export default userInvitations

@@ -1,0 +1,43 @@
+-- == keys and row rules ==
+
+-- == procedures ==
+
+/** Tells the realtime endpoint which row changed; each listener then reads the row under its own rights. */
+create function app.announce() returns trigger language plpgsql as $$
+declare
+  changed record;
+begin
+  if tg_op = 'DELETE' then changed := old; else changed := new; end if;
+  perform pg_notify('realtime', json_build_object(
+    'table', tg_table_name, 'type', tg_op, 'id', changed.id, 'store', changed.store_id, 'at', now())::text);
+  return null;
+end $$;
+
+/** Lets clients listen to a table's changes. It needs the columns id and store_id. */
+create function app.announces(target regclass) returns void language plpgsql as $$
+begin
+  execute format('create trigger announce after insert or update or delete on %s for each row execute function app.announce()', target);
+end $$;
+
+select app.announces('ecommerce_messages'), app.announces('ecommerce_message_threads'), app.announces('pending_c2b_payments');
+
+/** Whether the caller belongs to a channel; null for one that belongs to nobody. */
+create function app.may_join(topic text) returns boolean
+language plpgsql stable security definer set search_path = public as $$
+declare
+  kind text := split_part(topic, ':', 1);
+  named text := split_part(topic, ':', 2);
+  key uuid := case when named ~ '^[0-9a-fA-F]{8}(-[0-9a-fA-F]{4}){3}-[0-9a-fA-F]{12}$' then named::uuid end;
+begin
+  if kind not in ('messaging', 'thread', 'pending_c2b_payment', 'operator-messaging-moderation') then return null; end if;
+  return coalesce(app.is_service() or case kind
+    when 'messaging' then app.may(key)
+    when 'thread' then exists (
+      select from ecommerce_message_threads t
+      where t.id = key and (app.may(t.store_id) or t.customer_id = app.user_id() or exists (
+        select from marketplace_customers c where c.id = t.customer_id and c.user_id = app.user_id())))
+    when 'pending_c2b_payment' then exists (
+      select from pending_c2b_payments p where p.id = key and app.may(p.store_id))
+    else app.is_operator('support_desk')
+  end, false);
+end $$;

@@ -1,0 +1,275 @@
+import { randomUUID } from 'node:crypto'
+import type { IncomingMessage, Server } from 'node:http'
+import type { Duplex } from 'node:stream'
+import { type WebSocket, WebSocketServer } from 'ws'
+import type { Backend } from '../backend.ts'
+import { bearerOf, Unauthorized } from '../caller.ts'
+import { asCaller, type Caller } from '../database.ts'
+import { type Change, deliver } from './changes.ts'
+import { type Channel, expired, send, type Wanted } from './channel.ts'
+import { readFilter } from './filters.ts'
+import { broadcastFrame, type Message, readBroadcast, readMessage } from './frames.ts'
+import { Presence } from './presence.ts'
+
+const PATH = '/realtime/v1/websocket'
+const MAX_MESSAGE_BYTES = 1024 * 1024
+const PING_SECONDS = 30
+/** Changes that come in a burst are read together. */
+const GATHER_MS = 10
+
+type Fields = Record<string, unknown>
+const fields = (value: unknown): Fields => (value && typeof value === 'object' ? (value as Fields) : {})
+
+class JoinRefused extends Error {}
+
+/** Whether a caller belongs to a topic; null where the topic belongs to nobody. */
+export async function mayJoin(backend: Backend, caller: Caller, topic: string): Promise<boolean | null> {
+  const [answer] = await asCaller(backend.database, caller, null, (inside) =>
+    inside.query<{ may: boolean | null }>('select app.may_join($1) as may', [topic]),
+  )
+  return answer?.may ?? null
+}
+
+/** Serves live channels on a running server; what it answers ends them. */
+export function attachRealtime(server: Server, backend: Backend): () => Promise<void> {
+  const { database, keys } = backend
+  const topics = new Map<string, Set<Channel>>()
+  const sockets = new Map<WebSocket, Map<string, Channel>>()
+  const members = (topic: string): Iterable<Channel> => topics.get(topic) ?? []
+  const presence = new Presence(members)
+  const gate = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES })
+
+  // == row changes and messages from the rest of the backend ==
+
+  let waiting: Change[] = []
+  let delivering = Promise.resolve()
+  const listening = Promise.all([
+    database.listen('realtime', (payload) => {
+      if (!waiting.length) setTimeout(deliverWaiting, GATHER_MS)
+      waiting.push(JSON.parse(payload) as Change)
+    }),
+    database.listen('realtime_broadcast', (text) => {
+      const { topic, event, payload } = JSON.parse(text) as { topic: string; event: string; payload: unknown }
+      broadcast(topic, event, 1, Buffer.from(JSON.stringify(payload ?? {})))
+    }),
+  ])
+
+  function deliverWaiting(): void {
+    const changes = waiting
+    waiting = []
+    const channels = [...topics.values()].flatMap((channels) => [...channels])
+    delivering = delivering
+      .then(() => deliver(database, changes, channels))
+      .catch((error) => console.error('Row changes could not be delivered:', error))
+  }
+
+  function broadcast(
+    topic: string,
+    event: string,
+    encoding: number,
+    payload: Uint8Array,
+    from?: Channel,
+  ): void {
+    const frame = broadcastFrame({ topic: `realtime:${topic}`, event, encoding, payload })
+    for (const channel of members(topic)) {
+      if ((channel !== from || channel.hearsItself) && !expired(channel.caller)) channel.socket.send(frame)
+    }
+  }
+
+  // == joining and leaving ==
+
+  function leave(channel: Channel): void {
+    sockets.get(channel.socket)?.delete(channel.topic)
+    const left = topics.get(channel.topic)
+    left?.delete(channel)
+    if (!left?.size) topics.delete(channel.topic)
+    presence.set(channel, null)
+  }
+
+  async function admit(token: unknown, topic: string, closed: boolean): Promise<Caller> {
+    const caller = await bearerOf(typeof token === 'string' ? token : '', keys)
+    const may = await mayJoin(backend, caller, topic)
+    if (may === false || (closed && may === null)) throw new JoinRefused('You do not belong to this channel')
+    return caller
+  }
+
+  async function announced(): Promise<string[]> {
+    const rows = await database.query<{ name: string }>(
+      `select c.relname as name from pg_trigger t join pg_class c on c.oid = t.tgrelid where t.tgfoid = 'app.announce'::regproc`,
+    )
+    return rows.map((row) => row.name)
+  }
+
+  async function wantedChanges(asked: unknown): Promise<Wanted[]> {
+    if (!Array.isArray(asked) || !asked.length) return []
+    const tables = await announced()
+    return asked.map(fields).map(({ event, schema, table, filter }) => {
+      const every = table === undefined || table === null || table === '*'
+      if ((schema !== 'public' && schema !== '*') || !(every || tables.includes(String(table))))
+        throw new JoinRefused(`Changes of ${schema}.${table} are not announced`)
+      const read = typeof filter === 'string' && filter ? readFilter(filter) : null
+      if (filter && !read) throw new JoinRefused(`The filter ${filter} is not understood`)
+      return { id: randomUUID(), event: String(event), table: every ? null : String(table), filter: read }
+    })
+  }
+
+  async function join(
+    socket: WebSocket,
+    joinRef: string | null,
+    topic: string,
+    payload: Fields,
+    key: string,
+  ) {
+    const config = fields(payload.config)
+    const [said, seen] = [fields(config.broadcast), fields(config.presence)]
+    const caller = await admit(payload.access_token ?? key, topic, config.private === true)
+    const changes = await wantedChanges(config.postgres_changes)
+    await listening
+    const mine = sockets.get(socket)
+    if (!mine) return null
+    const before = mine.get(topic)
+    if (before) leave(before)
+    const channel: Channel = {
+      socket,
+      topic,
+      joinRef,
+      caller,
+      hearsItself: said.self === true,
+      acknowledged: said.ack === true,
+      presenceKey: typeof seen.key === 'string' && seen.key ? seen.key : randomUUID(),
+      seesPresence: seen.enabled === true,
+      changes,
+    }
+    mine.set(topic, channel)
+    topics.set(topic, (topics.get(topic) ?? new Set()).add(channel))
+    return channel
+  }
+
+  // == what a client says ==
+
+  async function hearText(socket: WebSocket, key: string, message: Message): Promise<void> {
+    const [joinRef, ref, address, event, content] = message
+    const answer = (status: 'ok' | 'error', response: unknown = {}) =>
+      socket.send(JSON.stringify([joinRef, ref, address, 'phx_reply', { status, response }]))
+    if (address === 'phoenix') return answer('ok')
+    const topic = address.replace(/^realtime:/, '')
+    const payload = fields(content)
+
+    if (event === 'phx_join') {
+      const channel = await join(socket, joinRef, topic, payload, key).catch((error) => {
+        if (!(error instanceof JoinRefused || error instanceof Unauthorized)) throw error
+        answer('error', { reason: error.message })
+        return null
+      })
+      if (!channel) return
+      const asked = fields(payload.config).postgres_changes
+      const named = Array.isArray(asked) ? asked : []
+      answer('ok', {
+        postgres_changes: channel.changes.map((wanted, n) => ({ ...named[n], id: wanted.id })),
+      })
+      if (channel.seesPresence) send(channel, 'presence_state', presence.state(topic))
+      return
+    }
+
+    const channel = sockets.get(socket)?.get(topic)
+    if (!channel) return answer('error', { reason: 'This channel was not joined' })
+    if (event === 'phx_leave') {
+      leave(channel)
+      answer('ok')
+      send(channel, 'phx_close', {}, joinRef)
+    } else if (event === 'access_token') {
+      await admit(payload.access_token, topic, false).then(
+        (caller) => {
+          channel.caller = caller
+        },
+        () => end(channel, 'The session no longer allows this channel'),
+      )
+    } else if (event === 'presence') {
+      presence.set(channel, payload.event === 'track' ? fields(payload.payload) : null)
+      answer('ok')
+    }
+  }
+
+  function hearBroadcast(socket: WebSocket, frame: Uint8Array): void {
+    const said = readBroadcast(frame)
+    const channel = said && sockets.get(socket)?.get(said.topic.replace(/^realtime:/, ''))
+    if (!channel || expired(channel.caller)) return
+    broadcast(channel.topic, said.event, said.encoding, said.payload, channel)
+    if (channel.acknowledged) send(channel, 'phx_reply', { status: 'ok', response: {} }, said.ref)
+  }
+
+  /** The client joins again by itself, with the token it then has. */
+  function end(channel: Channel, reason: string): void {
+    leave(channel)
+    send(channel, 'phx_error', { reason }, channel.joinRef)
+  }
+
+  // == sockets ==
+
+  const alive = new WeakSet<WebSocket>()
+
+  gate.on('connection', (socket: WebSocket, _request: IncomingMessage, key: string) => {
+    sockets.set(socket, new Map())
+    alive.add(socket)
+    let heard = Promise.resolve()
+    socket.on('pong', () => alive.add(socket))
+    socket.on('error', () => socket.terminate())
+    socket.on('close', () => {
+      const channels = [...(sockets.get(socket)?.values() ?? [])]
+      sockets.delete(socket)
+      channels.forEach(leave)
+    })
+    socket.on('message', (data: Buffer, binary) => {
+      heard = heard
+        .then(() => {
+          if (binary) return hearBroadcast(socket, data)
+          const message = readMessage(data.toString())
+          return message ? hearText(socket, key, message) : undefined
+        })
+        .catch((error) => {
+          console.error('A live channel failed:', error)
+          socket.close(1011)
+        })
+    })
+  })
+
+  async function upgrade(request: IncomingMessage, connection: Duplex, head: Buffer): Promise<void> {
+    const { pathname, searchParams } = new URL(request.url ?? '', 'http://localhost')
+    if (pathname !== PATH) return
+    const key = searchParams.get('apikey') ?? ''
+    try {
+      await bearerOf(key, keys)
+    } catch {
+      connection.end('HTTP/1.1 401 Unauthorized\r\nConnection: close\r\n\r\n')
+      return
+    }
+    gate.handleUpgrade(request, connection, head, (socket) => gate.emit('connection', socket, request, key))
+  }
+  server.on('upgrade', upgrade)
+
+  const endExpired = setInterval(() => {
+    for (const channels of sockets.values()) {
+      for (const channel of channels.values())
+        if (expired(channel.caller)) end(channel, 'The session has expired')
+    }
+  }, 1000)
+  const dropDead = setInterval(() => {
+    for (const socket of sockets.keys()) {
+      if (!alive.has(socket)) socket.terminate()
+      alive.delete(socket)
+      socket.ping()
+    }
+  }, PING_SECONDS * 1000)
+  endExpired.unref()
+  dropDead.unref()
+
+  return async () => {
+    server.off('upgrade', upgrade)
+    clearInterval(endExpired)
+    clearInterval(dropDead)
+    for (const socket of sockets.keys()) socket.terminate()
+    gate.close()
+    for (const stop of await listening) await stop()
+    await delivering
+  }
+}

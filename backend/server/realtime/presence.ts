@@ -1,0 +1,42 @@
+import { randomUUID } from 'node:crypto'
+import { type Channel, send } from './channel.ts'
+
+type Meta = Record<string, unknown> & { phx_ref: string }
+type People = Record<string, { metas: Meta[] }>
+
+/** Who is present in each topic, told to those who listen. */
+export class Presence {
+  private readonly topics = new Map<string, Map<Channel, Meta>>()
+
+  constructor(private readonly listeners: (topic: string) => Iterable<Channel>) {}
+
+  state(topic: string): People {
+    const people: People = {}
+    for (const [channel, meta] of this.topics.get(topic) ?? []) {
+      const person = people[channel.presenceKey] ?? { metas: [] }
+      people[channel.presenceKey] = person
+      person.metas.push(meta)
+    }
+    return people
+  }
+
+  /** Enters what a channel says of itself, or takes it out when there is nothing to say. */
+  set(channel: Channel, said: Record<string, unknown> | null): void {
+    const { topic, presenceKey: key } = channel
+    const present = this.topics.get(topic) ?? new Map<Channel, Meta>()
+    if (!said && !present.has(channel)) return
+    const before = this.state(topic)[key]
+    if (said) present.set(channel, { ...said, phx_ref: randomUUID() })
+    else present.delete(channel)
+    if (present.size) this.topics.set(topic, present)
+    else this.topics.delete(topic)
+    const after = this.state(topic)[key]
+
+    // Clients lose track of an entry once another of the same key joins it: so all of them go, then all come anew.
+    for (const listener of this.listeners(topic)) {
+      if (!listener.seesPresence) continue
+      if (before) send(listener, 'presence_diff', { joins: {}, leaves: { [key]: before } })
+      if (after) send(listener, 'presence_diff', { joins: { [key]: after }, leaves: {} })
+    }
+  }
+}

@@ -1,0 +1,219 @@
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { getRequestListener } from '@hono/node-server'
+import { createClient, type RealtimeChannel, type SupabaseClient } from '@supabase/supabase-js'
+import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
+import ws from 'ws'
+import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
+import { openShop, type Shop, sessionToken } from '../../testing/shops.ts'
+import { attachRealtime } from './attach.ts'
+
+let backend: TestBackend
+let server: Server
+let address: string
+let stop: () => Promise<void>
+let shop: Shop
+let rival: Shop
+const clients: SupabaseClient[] = []
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  shop = await openShop(backend, 'Corner')
+  rival = await openShop(backend, 'Rival')
+  await backend.database.script(`
+    create table notes (id uuid primary key default gen_random_uuid(), store_id uuid, body text, secret text, amount numeric, extra jsonb);
+    alter table notes enable row level security;
+    grant select (id, store_id, body, amount, extra) on notes to authenticated;
+    create policy members on notes to authenticated using (store_id = any ((select app.stores())::uuid[]));
+    select app.announces('notes');`)
+  server = createServer(getRequestListener((request) => backend.fetch(request)))
+  stop = attachRealtime(server, backend)
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
+  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+})
+afterEach(async () => {
+  await Promise.all(clients.splice(0).map((client) => client.removeAllChannels()))
+})
+afterAll(async () => {
+  await stop()
+  await new Promise((done) => server.close(done))
+  await backend.close()
+})
+
+async function connect(token?: string): Promise<SupabaseClient> {
+  const client = createClient(address, backend.keys.anon, {
+    auth: { persistSession: false, autoRefreshToken: false },
+    realtime: { transport: ws as never },
+  })
+  clients.push(client)
+  if (token) await client.realtime.setAuth(token)
+  return client
+}
+
+/** Subscribes and answers the first state that the channel reaches. */
+const subscribe = (channel: RealtimeChannel) =>
+  new Promise<string>((done) => channel.subscribe((state) => done(state)))
+
+const note = (store: string, body: string) =>
+  backend.database.query<{ id: string }>(
+    `insert into notes (store_id, body, secret, amount, extra) values ($1, $2, 'hidden', 12.5, '"7"') returning id`,
+    [store, body],
+  )
+
+describe('row changes', () => {
+  it('reach those who may read the row, as it is, without hidden columns', async () => {
+    const mine: Record<string, unknown>[] = []
+    const theirs: unknown[] = []
+    const channel = (client: SupabaseClient, heard: unknown[]) =>
+      client
+        .channel(`any-${Math.random()}`)
+        .on('postgres_changes', { event: '*', schema: 'public', table: 'notes' }, (change) =>
+          heard.push(change),
+        )
+    expect(await subscribe(channel(await connect(shop.token), mine))).toBe('SUBSCRIBED')
+    expect(await subscribe(channel(await connect(rival.token), theirs))).toBe('SUBSCRIBED')
+    expect(await subscribe(channel(await connect(), theirs))).toBe('SUBSCRIBED')
+
+    const [row] = await note(shop.id, 'first')
+    await vi.waitFor(() => expect(mine).toHaveLength(1))
+    await backend.database.query(`update notes set body = 'changed' where id = $1`, [row?.id])
+    await vi.waitFor(() => expect(mine).toHaveLength(2))
+    await backend.database.query(`delete from notes where id = $1`, [row?.id])
+    await vi.waitFor(() => expect(mine).toHaveLength(3))
+
+    const whole = { id: row?.id, store_id: shop.id, amount: 12.5, extra: '7' }
+    expect(mine).toMatchObject([
+      { eventType: 'INSERT', table: 'notes', new: { ...whole, body: 'first' }, old: {} },
+      { eventType: 'UPDATE', new: { ...whole, body: 'changed' }, old: { id: row?.id } },
+      { eventType: 'DELETE', new: {}, old: { id: row?.id } },
+    ])
+    expect(JSON.stringify(mine)).not.toContain('hidden')
+    expect(theirs).toEqual([])
+  })
+
+  it('keep their order and respect each listener’s event and filter', async () => {
+    const heard: string[] = []
+    const client = await connect(shop.token)
+    const [kept] = await note(shop.id, 'kept')
+    await new Promise((done) => setTimeout(done, 50))
+    const on = (event: 'INSERT' | 'UPDATE', filter: string) =>
+      [
+        { event, schema: 'public', table: 'notes', filter } as const,
+        (change: { new: { body?: string } }) => heard.push(`${event} ${change.new.body}`),
+      ] as const
+    const channel = client
+      .channel('filtered')
+      .on('postgres_changes', ...on('INSERT', `store_id=eq.${shop.id}`))
+      .on('postgres_changes', ...on('UPDATE', `id=eq.${kept?.id}`))
+      .on('postgres_changes', ...on('INSERT', 'amount=gt.100'))
+    expect(await subscribe(channel)).toBe('SUBSCRIBED')
+    for (const body of ['a', 'b', 'c']) await note(shop.id, body)
+    await vi.waitFor(() => expect(heard).toEqual(['INSERT a', 'INSERT b', 'INSERT c']))
+    await backend.database.query(`update notes set body = body || '!' where body in ('a', 'kept')`)
+    await vi.waitFor(() => expect(heard).toContain('UPDATE kept!'))
+    expect(heard).toHaveLength(4)
+  })
+
+  it('are refused for tables that announce nothing and for filters that are not understood', async () => {
+    const client = await connect(shop.token)
+    const on = (name: string, table: string, filter?: string) =>
+      subscribe(
+        client
+          .channel(name)
+          .on('postgres_changes', { event: '*', schema: 'public', table, filter }, () => {}),
+      )
+    expect(await on('one', 'users')).toBe('CHANNEL_ERROR')
+    expect(await on('two', 'notes', 'body=sounds.like')).toBe('CHANNEL_ERROR')
+  })
+})
+
+describe('channels', () => {
+  it('admit only those who belong', async () => {
+    const shopper = await openShop(backend, 'Shopper')
+    await backend.database.query(`insert into customers (id, store_id, name) values ($1, $2, 'Shopper')`, [
+      shopper.ownerId,
+      shop.id,
+    ])
+    const [thread] = await backend.database.query<{ id: string }>(
+      `insert into ecommerce_message_threads (store_id, customer_id) values ($1, $2) returning id`,
+      [shop.id, shopper.ownerId],
+    )
+    const [payment] = await backend.database.query<{ id: string }>(
+      `insert into pending_c2b_payments (store_id, amount, reference_code, expires_at) values ($1, 5, 'PAY-1', now()) returning id`,
+      [shop.id],
+    )
+    const people = { owner: shop.token, rival: rival.token, shopper: shopper.token, visitor: undefined }
+    const admitted = async (topic: string) => {
+      const states = Object.entries(people).map(async ([who, token]) => [
+        who,
+        await subscribe((await connect(token)).channel(topic)),
+      ])
+      return (await Promise.all(states)).filter(([, state]) => state === 'SUBSCRIBED').map(([who]) => who)
+    }
+    expect(await admitted(`messaging:${shop.id}`)).toEqual(['owner'])
+    expect(await admitted(`thread:${thread?.id}`)).toEqual(['owner', 'shopper'])
+    expect(await admitted(`pending_c2b_payment:${payment?.id}`)).toEqual(['owner'])
+    expect(await admitted('messaging:nonsense')).toEqual([])
+    expect(await admitted('operator-messaging-moderation')).toEqual([])
+    expect(await admitted('lobby')).toEqual(['owner', 'rival', 'shopper', 'visitor'])
+  })
+
+  it('carry broadcasts to the others, also from one who has not joined', async () => {
+    const heard: unknown[] = []
+    const open = async (who: string) =>
+      (await connect())
+        .channel('room')
+        .on('broadcast', { event: 'typing' }, ({ payload }) => heard.push([who, payload]))
+    const [first, second] = [await open('first'), await open('second')]
+    await Promise.all([subscribe(first), subscribe(second)])
+    await first.send({ type: 'broadcast', event: 'typing', payload: { text: 'Zoë' } })
+    await vi.waitFor(() => expect(heard).toEqual([['second', { text: 'Zoë' }]]))
+
+    vi.spyOn(console, 'warn').mockImplementationOnce(() => {})
+    const outside = (await connect()).channel('room')
+    expect(await outside.send({ type: 'broadcast', event: 'typing', payload: { text: 'late' } })).toBe('ok')
+    await vi.waitFor(() => expect(heard).toHaveLength(3))
+    const closed = (await connect(rival.token)).channel(`messaging:${shop.id}`)
+    await expect(closed.httpSend('typing', { text: 'no' })).rejects.toThrow('belong')
+  })
+
+  it('show who is present, without ghosts', async () => {
+    const open = async (key: string) => {
+      const channel = (await connect()).channel('desk', { config: { presence: { key } } })
+      channel.on('presence', { event: 'sync' }, () => {})
+      await subscribe(channel)
+      return channel
+    }
+    const [ann, annAgain, bob] = [await open('ann'), await open('ann'), await open('bob')]
+    const seen = () =>
+      Object.entries(bob.presenceState<{ at: number }>()).map(([key, all]) => [
+        key,
+        all.map(({ at }) => at).sort(),
+      ])
+    await ann.track({ at: 1 })
+    await ann.track({ at: 2 })
+    await annAgain.track({ at: 3 })
+    await vi.waitFor(() => expect(seen()).toEqual([['ann', [2, 3]]]))
+    await annAgain.untrack()
+    await vi.waitFor(() => expect(seen()).toEqual([['ann', [2]]]))
+    await ann.unsubscribe()
+    await vi.waitFor(() => expect(seen()).toEqual([]))
+  })
+
+  it('end with the session’s token', async () => {
+    const heard: unknown[] = []
+    const client = await connect(await sessionToken(backend, shop.ownerId, 2))
+    const states: string[] = []
+    const channel = client
+      .channel(`messaging:${shop.id}`)
+      .on('postgres_changes', { event: 'INSERT', schema: 'public', table: 'notes' }, (change) =>
+        heard.push(change),
+      )
+    channel.subscribe((state) => states.push(state))
+    await vi.waitFor(() => expect(states).toEqual(['SUBSCRIBED']))
+    await vi.waitFor(() => expect(states).toContain('CHANNEL_ERROR'), 5000)
+    await note(shop.id, 'too late')
+    await new Promise((done) => setTimeout(done, 100))
+    expect(heard).toEqual([])
+  })
+})

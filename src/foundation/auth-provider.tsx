@@ -1,0 +1,224 @@
+import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { useNavigate } from 'react-router'
+import {
+  type Credentials,
+  type LoginResult,
+  loginWithPassword,
+  type RegistrationData,
+  registerAccount,
+  signOutSession,
+} from '@/foundation/auth-service'
+import { type AuthUser, getUserRoleInStore, hasPermission, isStoreOwner } from '@/foundation/auth-user'
+import { backendClient } from '@/foundation/backend-client'
+import { readLocal, removeLocal, writeLocal } from '@/foundation/local-storage'
+import { appQueryClient } from '@/foundation/query-client'
+import { readStoredUser } from '@/foundation/stored-user'
+import { AuthContext, type AuthContextValue, type AuthState } from '@/foundation/use-auth'
+import { useStore } from '@/foundation/use-store'
+import { toast } from '@/ui/toast'
+
+type RefreshStores = (user?: AuthUser) => Promise<void>
+
+interface Surroundings {
+  show: (state: AuthState) => void
+  openSignIn: () => void
+  resetStores: () => void
+  refreshStores?: RefreshStores
+}
+
+const stateOf = (user: AuthUser | null): AuthState => ({
+  user,
+  isAuthenticated: user !== null,
+  isLoading: false,
+  error: null,
+  isInitialized: true,
+})
+
+const markSession = () => writeLocal('session', 'established')
+
+/** Clears this browser of the person's work; only the settings of their registration codes stay. */
+function clearLocalStorage(userId: string | undefined): void {
+  try {
+    const kept = Object.entries(localStorage).filter(
+      ([key]) => userId && key.startsWith(`store-registration-qr-settings-${userId}-`),
+    )
+    localStorage.clear()
+    for (const [key, value] of kept) localStorage.setItem(key, value)
+  } catch {}
+}
+
+/** Holds who is signed in; `show` draws every new state. */
+function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: Surroundings) {
+  let state = stateOf(readLocal('session') ? readStoredUser() : null)
+  let signingOut = false
+
+  function change(next: Partial<AuthState>) {
+    state = { ...state, ...next }
+    show(state)
+  }
+
+  /** Nobody finds what the person before them had loaded. */
+  function changeUser(user: AuthUser | null) {
+    if (user?.id !== state.user?.id) {
+      appQueryClient.clear()
+      resetStores()
+    }
+    change(stateOf(user))
+  }
+
+  function leave() {
+    removeLocal('user', 'session')
+    changeUser(null)
+  }
+
+  function expire() {
+    leave()
+    resetStores()
+    toast({ title: 'Session expired', description: 'Please sign in again to continue.' })
+    openSignIn()
+  }
+
+  async function enter(
+    what: 'Login' | 'Registration',
+    greeting: string,
+    attempt: () => Promise<LoginResult>,
+    refresh: (user: AuthUser) => Promise<void> | undefined,
+  ): Promise<LoginResult> {
+    change({ isLoading: true, error: null })
+    try {
+      const result = await attempt()
+      if (result.error) throw new Error(result.error)
+      if (!result.user) throw new Error(`${what} failed - no user returned`)
+      removeLocal('current_store_data', 'all_stores_data')
+      changeUser(result.user)
+      writeLocal('user', JSON.stringify(result.user))
+      markSession()
+      await refresh(result.user)
+      toast({ title: `${what} successful`, description: `${greeting}, ${result.user.name}!` })
+      return result
+    } catch (failure) {
+      const error = (failure instanceof Error && failure.message) || `${what} failed`
+      change({ isLoading: false, error })
+      toast({ title: `${what} failed`, description: error, variant: 'destructive' })
+      throw failure
+    }
+  }
+
+  return {
+    state: () => state,
+
+    /** Expires a session that ended elsewhere, once the page is looked at again. */
+    async check() {
+      const stored = readStoredUser()
+      if (document.visibilityState !== 'visible' || !stored) return
+      // Someone else signed in from another tab, and this page's requests are theirs already.
+      if (state.user && stored.id !== state.user.id) return window.location.reload()
+      try {
+        const { data, error } = await backendClient.auth.getSession()
+        if (!error && !data.session && readStoredUser()) expire()
+      } catch {}
+    },
+
+    follow(event: string, hasSession: boolean) {
+      if (event === 'SIGNED_OUT') {
+        if (readLocal('user') && !signingOut) expire()
+        else leave()
+      }
+      if (event === 'TOKEN_REFRESHED') {
+        if (hasSession) markSession()
+        else expire()
+      }
+      if (event === 'SIGNED_IN' && hasSession && !state.user) markSession()
+    },
+
+    operations: {
+      async login(credentials: Credentials) {
+        await enter(
+          'Login',
+          'Welcome back',
+          () => loginWithPassword(credentials),
+          (user) => refreshStores?.(user),
+        )
+      },
+
+      register: (data: RegistrationData) =>
+        enter(
+          'Registration',
+          'Welcome',
+          () => registerAccount(data),
+          () => {
+            // Someone who already works here has just got one more store.
+            resetStores()
+            return refreshStores?.()
+          },
+        ),
+
+      async logout() {
+        const userId = state.user?.id
+        signingOut = true
+        await signOutSession().catch(() => undefined)
+        clearLocalStorage(userId)
+        leave()
+        resetStores()
+        toast({ title: 'Logged out', description: 'You have been successfully logged out.' })
+        openSignIn()
+        signingOut = false
+      },
+
+      clearError() {
+        change({ isLoading: false, error: null })
+      },
+    },
+  }
+}
+
+export interface AuthProviderProps {
+  children: ReactNode
+  refreshStores?: RefreshStores
+}
+
+/** Knows who is signed in, and finds out when the backend no longer thinks so. */
+export function AuthProvider({ children, refreshStores }: AuthProviderProps) {
+  const { resetStores } = useStore()
+  const navigate = useNavigate()
+  const [keeper] = useState(() =>
+    createSessionKeeper({
+      show: (next) => setState(next),
+      openSignIn: () => navigate('/login', { replace: true }),
+      resetStores,
+      refreshStores,
+    }),
+  )
+  const [state, setState] = useState(keeper.state)
+
+  useEffect(() => {
+    keeper.check()
+    document.addEventListener('visibilitychange', keeper.check)
+    window.addEventListener('focus', keeper.check)
+    const { data } = backendClient.auth.onAuthStateChange((event, session) =>
+      keeper.follow(event, session !== null),
+    )
+    return () => {
+      document.removeEventListener('visibilitychange', keeper.check)
+      window.removeEventListener('focus', keeper.check)
+      data.subscription.unsubscribe()
+    }
+  }, [keeper])
+
+  const value = useMemo((): AuthContextValue => {
+    const { user } = state
+    return {
+      ...state,
+      ...keeper.operations,
+      hasPermission: (permission, storeId) => user !== null && hasPermission(user, permission, storeId),
+      isStoreOwner: (storeId) => user !== null && isStoreOwner(user, storeId),
+      getUserRoleInStore: (storeId) => (user ? getUserRoleInStore(user, storeId) : null),
+      getCurrentUserStore: () => user?.stores[0] ?? null,
+      userStores: user?.stores ?? [],
+      currentUserRole: user?.role ?? null,
+      refreshStores,
+    }
+  }, [state, keeper, refreshStores])
+
+  return <AuthContext value={value}>{children}</AuthContext>
+}

@@ -1,0 +1,78 @@
+export interface NormalizedBackendError {
+  code?: string
+  message: string
+  details?: string
+  hint?: string
+}
+
+/** Any thrown value as the texts that a backend error consists of. */
+export function normalizeBackendError(error: unknown): NormalizedBackendError {
+  if (typeof error !== 'object' || error === null) return { message: typeof error === 'string' ? error : '' }
+  const parts = new Map<string, unknown>(
+    ['code', 'message', 'details', 'hint'].map((name) => [name, Reflect.get(error, name)]),
+  )
+  const text = (name: string) => {
+    const value = parts.get(name)
+    return typeof value === 'string' ? { [name]: value } : {}
+  }
+  return { ...text('code'), message: '', ...text('message'), ...text('details'), ...text('hint') }
+}
+
+/** The table whose row rules refused a write. */
+export function rlsTableFromError(message: string): string | null {
+  const named = (kind: string) =>
+    message.match(new RegExp(`row-level security policy for ${kind} "([^"]+)"`, 'i'))?.[1]
+  return named('table') ?? named('relation') ?? null
+}
+
+export function humanizeSnakeCase(text: string): string {
+  return text.replaceAll('_', ' ')
+}
+
+export interface BackendErrorExplanation {
+  title: string
+  description: string
+  /** The refusal was about what the person may do. */
+  isPermission: boolean
+}
+
+const ASK_FOR_ACCESS = 'Your role does not allow this action. Ask an owner or administrator for access.'
+
+/** Says of a refusal what a store's staff or an operator can do about it. */
+export function explainBackendError(
+  error: unknown,
+  fallbackTitle = 'Something went wrong',
+): BackendErrorExplanation {
+  const { code, message, hint } = normalizeBackendError(error)
+  const refused = (description: string) => ({
+    title: 'You do not have permission for this',
+    description,
+    isPermission: true,
+  })
+
+  if (/permission denied for function/i.test(message)) return refused(ASK_FOR_ACCESS)
+  const capability = message.match(/requires the ([a-z_]+) capability/i)?.[1]
+  if (capability) {
+    return refused(
+      `This is outside what your operator role covers (${humanizeSnakeCase(capability)}). Ask a platform owner to widen your access.`,
+    )
+  }
+  const table = rlsTableFromError(message)
+  if (table) {
+    return refused(
+      `Your role cannot change ${humanizeSnakeCase(table)} in this store. Ask an owner or administrator to do it, or to grant you the permission.`,
+    )
+  }
+  if (code === '42501' || /insufficient_privilege/i.test(message)) {
+    const said = [message.replace(/^ERROR:\s*/i, ''), hint].filter(Boolean).join(' ')
+    return refused(said || ASK_FOR_ACCESS)
+  }
+  if (/not authorized for store|access denied: not authorized/i.test(message)) {
+    return {
+      title: 'Wrong store',
+      description: 'This action does not belong to the store you have open. Switch stores and try again.',
+      isPermission: true,
+    }
+  }
+  return { title: fallbackTitle, description: message || 'Please try again.', isPermission: false }
+}

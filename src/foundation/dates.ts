@@ -1,0 +1,108 @@
+type Timestamp = string | number | Date | null | undefined
+
+const NOTHING = '—'
+const CALENDAR_DATE = /^\d{4}-\d{2}-\d{2}$/
+
+const formats = new Map<string, Intl.DateTimeFormat>()
+
+function formatIn(zone: string | undefined, styles: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
+  const key = `${zone} ${styles.dateStyle} ${styles.timeStyle}`
+  let format = formats.get(key)
+  if (!format) {
+    try {
+      format = new Intl.DateTimeFormat(undefined, { ...styles, timeZone: zone })
+    } catch {
+      // The runtime doesn't know the zone: the device's own one it is.
+      format = new Intl.DateTimeFormat(undefined, styles)
+    }
+    formats.set(key, format)
+  }
+  return format
+}
+
+function format(value: Timestamp, zone: string | undefined, styles: Intl.DateTimeFormatOptions): string {
+  if (value === null || value === undefined || value === '') return NOTHING
+  const date = new Date(value)
+  if (Number.isNaN(date.getTime())) return NOTHING
+  // A day of the calendar is no moment: it is the same day in every zone.
+  const isDay = typeof value === 'string' && CALENDAR_DATE.test(value)
+  return formatIn(isDay ? 'UTC' : zone || undefined, styles).format(date)
+}
+
+/** A timestamp in the zone given, as a rule the open store's (`useStoreTimezone`); "—" where there is none. */
+export function formatStoreDateTime(value: Timestamp, timeZone?: string): string {
+  return format(value, timeZone, { dateStyle: 'medium', timeStyle: 'short' })
+}
+
+export function formatStoreDate(value: Timestamp, timeZone?: string): string {
+  return format(value, timeZone, { dateStyle: 'medium' })
+}
+
+export function formatStoreTime(value: Timestamp, timeZone?: string): string {
+  return format(value, timeZone, { timeStyle: 'short' })
+}
+
+export function formatTimeAgo(timestamp: string | number | Date): string {
+  const ago = (count: number, unit: string) => `${count} ${unit}${count === 1 ? '' : 's'} ago`
+  const minutes = Math.floor((Date.now() - new Date(timestamp).getTime()) / 60_000)
+  if (minutes < 1) return 'just now'
+  if (minutes < 60) return ago(minutes, 'minute')
+  const hours = Math.floor(minutes / 60)
+  return hours < 24 ? ago(hours, 'hour') : ago(Math.floor(hours / 24), 'day')
+}
+
+/** Today on this device, as forms hold dates: texts that compare like the days they name. */
+export function todayIsoDate(): string {
+  const now = new Date()
+  const two = (value: number) => String(value).padStart(2, '0')
+  return `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`
+}
+
+/** A date may lie in the past only where it was stored so and has not been changed. */
+const isNewlyPast = (date: string, original: string | null | undefined) =>
+  date !== original && date < todayIsoDate()
+
+export interface DateRules {
+  label?: string
+  required?: boolean
+  /** The date as it is stored. */
+  original?: string | null
+}
+
+export function validateDateNotPast(
+  date: string | null | undefined,
+  { label = 'Date', required, original }: DateRules = {},
+): string | undefined {
+  if (!date) return required === false ? undefined : `${label} is required`
+  return isNewlyPast(date, original) ? `${label} cannot be in the past` : undefined
+}
+
+export interface DateRange {
+  startDate?: string | null
+  endDate?: string | null
+  originalStartDate?: string | null
+  startLabel?: string
+  endLabel?: string
+}
+
+export function validateDateRange({
+  startDate,
+  endDate,
+  originalStartDate,
+  startLabel = 'Start date',
+  endLabel = 'End date',
+}: DateRange): { startDate?: string; endDate?: string } {
+  const errors: { startDate?: string; endDate?: string } = {}
+  if (!startDate) errors.startDate = `${startLabel} is required`
+  if (!endDate) errors.endDate = `${endLabel} is required`
+  if (!startDate || !endDate) return errors
+  if (isNewlyPast(startDate, originalStartDate)) errors.startDate = `${startLabel} cannot be in the past`
+  if (endDate < startDate) errors.endDate = `${endLabel} must be on or after the ${startLabel.toLowerCase()}`
+  return errors
+}
+
+/** The earliest day that a date field offers: today, or the past day that it already holds. */
+export function clampDateToToday(date: string | null | undefined): string {
+  const today = todayIsoDate()
+  return date && date < today ? date : today
+}

@@ -1,0 +1,13 @@
+import { QueryClient } from '@tanstack/react-query'
+
+/** The program's one cache of backend reads. It is emptied when another person signs in. */
+export const appQueryClient = new QueryClient({
+  defaultOptions: {
+    queries: {
+      staleTime: 5 * 60_000,
+      gcTime: 30 * 60_000,
+      refetchOnWindowFocus: false,
+      retry: 1,
+    },
+  },
+})

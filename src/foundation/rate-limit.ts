@@ -1,0 +1,43 @@
+const LONGEST_WAIT_MS = 12_000
+const TOAST_PAUSE_MS = 15_000
+
+let lastToast = 0
+
+export async function showRateLimitToast(): Promise<void> {
+  try {
+    const { toast } = await import('@/ui/toast')
+    toast({
+      title: 'Too many requests',
+      description:
+        'Your store sent more requests than the limit allows, so some were declined. Wait a few seconds and try again. If this keeps happening, contact support — it usually means something is retrying in the background.',
+      variant: 'destructive',
+    })
+  } catch {}
+}
+
+/** Waits out one refusal for too many requests; a second one, or a long wait, goes back to the caller. */
+export async function retryOnRateLimit(
+  doFetch: () => Promise<Response>,
+  url: string,
+  retried = false,
+): Promise<Response> {
+  const response = await doFetch()
+  if (response.status !== 429) return response
+
+  const seconds = Number(response.headers.get('retry-after'))
+  const wait = Number.isFinite(seconds) && seconds > 0 ? seconds * 1000 : 1200
+  if (!retried && wait <= LONGEST_WAIT_MS) {
+    await new Promise((resolve) => setTimeout(resolve, wait))
+    return retryOnRateLimit(doFetch, url, true)
+  }
+
+  console.warn(
+    `[rate-limit] 429 on ${url.split('?')[0]} — a request ceiling was hit. Reads are limited at the edge per IP; writes are limited per store.`,
+  )
+  const now = Date.now()
+  if (now - lastToast >= TOAST_PAUSE_MS) {
+    lastToast = now
+    void showRateLimitToast()
+  }
+  return response
+}

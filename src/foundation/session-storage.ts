@@ -1,0 +1,52 @@
+export interface SessionStorage {
+  getItem(key: string): Promise<string | null>
+  setItem(key: string, value: string): Promise<void>
+  removeItem(key: string): Promise<void>
+}
+
+/** Spares the client's many looks at its session the way into the shell. */
+const memory = new Map<string, string>()
+
+function remembered(native: SessionStorage): SessionStorage {
+  return {
+    async getItem(key) {
+      const known = memory.get(key)
+      if (known !== undefined) return known
+      const value = await native.getItem(key)
+      if (value !== null) memory.set(key, value)
+      return value
+    },
+    setItem(key, value) {
+      memory.set(key, value)
+      return native.setItem(key, value)
+    },
+    removeItem(key) {
+      memory.delete(key)
+      return native.removeItem(key)
+    },
+  }
+}
+
+let preferences: Promise<typeof import('@capacitor/preferences')> | undefined
+
+function loadPreferences() {
+  preferences ??= import('@capacitor/preferences')
+  return preferences
+}
+
+export const phoneSessionStorage = remembered({
+  getItem: async (key) => (await (await loadPreferences()).Preferences.get({ key })).value,
+  setItem: async (key, value) => (await loadPreferences()).Preferences.set({ key, value }),
+  removeItem: async (key) => (await loadPreferences()).Preferences.remove({ key }),
+})
+
+async function openSessionFile() {
+  const { load } = await import('@tauri-apps/plugin-store')
+  return load('mv-session.json', { autoSave: true })
+}
+
+export const desktopSessionStorage = remembered({
+  getItem: async (key) => (await (await openSessionFile()).get<string>(key)) ?? null,
+  setItem: async (key, value) => (await openSessionFile()).set(key, value),
+  removeItem: async (key) => void (await (await openSessionFile()).delete(key)),
+})

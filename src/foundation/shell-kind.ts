@@ -1,0 +1,13 @@
+export type ShellKind = 'phone' | 'desktop' | 'browser'
+
+declare global {
+  /** What the shells put into the page. */
+  var Capacitor: { isNativePlatform?: () => boolean } | undefined
+  var __TAURI_INTERNALS__: object | undefined
+}
+
+/** Which shell hosts the page; a browser tab has none. */
+export function getShellKind(): ShellKind {
+  if (globalThis.Capacitor?.isNativePlatform?.()) return 'phone'
+  return globalThis.__TAURI_INTERNALS__ ? 'desktop' : 'browser'
+}

@@ -1,0 +1,147 @@
+import {
+  Area,
+  AreaChart,
+  Bar,
+  BarChart,
+  CartesianGrid,
+  Cell,
+  Line,
+  LineChart,
+  Pie,
+  PieChart,
+  ResponsiveContainer,
+  Tooltip,
+  type TooltipContentProps,
+  XAxis,
+  YAxis,
+} from 'recharts'
+import type { ChartProps } from '@/ui/chart'
+import { POPUP } from '@/ui/popup-styles'
+import { seriesColour } from '@/ui/series-colours'
+
+type PlotProps = Required<
+  Pick<ChartProps, 'kind' | 'rows' | 'category' | 'series' | 'format' | 'stacked' | 'height'>
+>
+
+const TICK = { fill: 'var(--mv-ink-faint)', fontSize: 12 }
+const compact = new Intl.NumberFormat(undefined, { notation: 'compact', maximumFractionDigits: 2 })
+
+export default function ChartPlot({ kind, rows, category, series, format, stacked, height }: PlotProps) {
+  const data = rows.map((row) => ({ ...row }))
+  const tooltip = (
+    <Tooltip
+      isAnimationActive={false}
+      cursor={{ fill: 'var(--mv-line-soft)', stroke: 'var(--mv-line-strong)' }}
+      content={(props) => <Reading {...props} format={format} />}
+    />
+  )
+  const colour = (index: number) => series[index]?.colour ?? seriesColour(index)
+
+  if (kind === 'donut') {
+    const [first] = series
+    if (!first) return null
+    return (
+      <ResponsiveContainer width="100%" height={height}>
+        <PieChart>
+          <Pie
+            data={data}
+            dataKey={first.key}
+            nameKey={category}
+            innerRadius="62%"
+            outerRadius="96%"
+            stroke="var(--mv-surface)"
+            strokeWidth={2}
+            isAnimationActive={false}
+          >
+            {rows.map((row, index) => (
+              <Cell key={String(row[category])} fill={seriesColour(index)} />
+            ))}
+          </Pie>
+          {tooltip}
+        </PieChart>
+      </ResponsiveContainer>
+    )
+  }
+
+  const lying = kind === 'horizontal-bar'
+  const names = { dataKey: category, tick: TICK, tickLine: false, axisLine: false }
+  const amounts = {
+    tick: TICK,
+    tickLine: false,
+    axisLine: false,
+    tickFormatter: (value: number) => compact.format(value),
+  }
+  const frame = { data, margin: { top: 8, right: 8, bottom: 0, left: 0 } }
+  const grid = <CartesianGrid vertical={lying} horizontal={!lying} stroke="var(--mv-line-soft)" />
+  const stackId = stacked ? 'all' : undefined
+  const Frame = kind === 'line' ? LineChart : kind === 'area' ? AreaChart : BarChart
+  return (
+    <ResponsiveContainer width="100%" height={height}>
+      <Frame {...frame} layout={lying ? 'vertical' : 'horizontal'}>
+        {grid}
+        {lying ? (
+          <XAxis type="number" {...amounts} />
+        ) : (
+          <XAxis {...names} interval="equidistantPreserveStart" minTickGap={16} />
+        )}
+        {lying ? (
+          <YAxis type="category" width={112} {...names} interval={0} />
+        ) : (
+          <YAxis width={44} {...amounts} />
+        )}
+        {tooltip}
+        {series.map((one, index) => {
+          const shared = { dataKey: one.key, name: one.label, isAnimationActive: false, fill: colour(index) }
+          if (kind === 'line') {
+            return (
+              <Line
+                key={one.key}
+                {...shared}
+                stroke={colour(index)}
+                strokeWidth={2}
+                dot={false}
+                type="linear"
+              />
+            )
+          }
+          if (kind === 'area') {
+            return (
+              <Area
+                key={one.key}
+                {...shared}
+                stroke={colour(index)}
+                strokeWidth={2}
+                fillOpacity={0.12}
+                stackId={stackId}
+                type="linear"
+              />
+            )
+          }
+          return <Bar key={one.key} {...shared} stackId={stackId} maxBarSize={32} radius={stacked ? 0 : 3} />
+        })}
+      </Frame>
+    </ResponsiveContainer>
+  )
+}
+
+/** What stands under the pointer, in words. */
+function Reading({
+  active,
+  label,
+  payload,
+  format,
+}: TooltipContentProps & { format: (value: number) => string }) {
+  if (!active || payload.length === 0) return null
+  return (
+    <div className={`${POPUP} px-3 py-2 text-xs`}>
+      {label !== undefined && <p className="mb-1 text-ink-faint">{label}</p>}
+      {payload.map((entry) => (
+        <p key={String(entry.dataKey ?? entry.name)} className="flex items-center gap-2">
+          <span className="size-2 rounded-full" style={{ background: entry.payload?.fill ?? entry.color }} />
+          <span className="text-ink-soft">{entry.name}</span>
+          <span className="ml-auto pl-3 font-medium tabular-nums">{format(Number(entry.value))}</span>
+        </p>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,128 @@
+import { lazy, type ReactNode, Suspense } from 'react'
+import { Card } from '@/ui/card'
+import { EmptyState } from '@/ui/empty-state'
+import { seriesColour } from '@/ui/series-colours'
+import { Skeleton } from '@/ui/skeleton'
+
+const ChartPlot = lazy(() => import('@/ui/chart-plot'))
+
+export type ChartRow = Readonly<Record<string, string | number | null>>
+
+export interface ChartSeries {
+  /** The field of each row that holds the series' figure. */
+  key: string
+  label: string
+  /** Any CSS colour; without one the theme's series colours follow each other. */
+  colour?: string
+}
+
+export interface ChartProps {
+  title: string
+  description?: ReactNode
+  /** At the right of the title: the period, a link to the report. */
+  actions?: ReactNode
+  kind?: 'line' | 'area' | 'bar' | 'horizontal-bar' | 'donut'
+  rows: readonly ChartRow[]
+  /** The field that names each row: the day, the product. */
+  category: string
+  /** A donut shows the first one. */
+  series: readonly ChartSeries[]
+  format?: (value: number) => string
+  stacked?: boolean
+  /** Pixels. */
+  height?: number
+  loading?: boolean
+  /** Said when there is nothing to draw. */
+  empty?: ReactNode
+  className?: string
+}
+
+const plain = (value: number) => value.toLocaleString()
+
+/** A chart with its title and legend. The drawing part is loaded when the first chart is shown. */
+export function Chart({
+  title,
+  description,
+  actions,
+  kind = 'bar',
+  rows,
+  category,
+  series,
+  format = plain,
+  stacked = false,
+  height = 240,
+  loading = false,
+  empty = 'Nothing to show for this period',
+  className,
+}: ChartProps) {
+  const isEmpty = rows.every((row) => series.every((one) => !row[one.key]))
+  const legend =
+    kind === 'donut'
+      ? rows.map((row, index) => ({ label: String(row[category]), colour: seriesColour(index) }))
+      : series.map((one, index) => ({ label: one.label, colour: one.colour ?? seriesColour(index) }))
+  return (
+    <Card title={title} description={description} actions={actions} className={className}>
+      {loading ? (
+        <div role="status" aria-label="Loading">
+          <Skeleton style={{ height }} />
+        </div>
+      ) : isEmpty ? (
+        <div className="grid place-items-center" style={{ height }}>
+          <EmptyState title={empty} className="py-0" />
+        </div>
+      ) : (
+        <figure aria-label={title}>
+          <div style={{ height }}>
+            <Suspense fallback={<Skeleton style={{ height }} />}>
+              <ChartPlot {...{ kind, rows, category, series, format, stacked, height }} />
+            </Suspense>
+          </div>
+          {legend.length > 1 && (
+            <ul aria-hidden="true" className="mt-3 flex flex-wrap gap-x-4 gap-y-1 text-ink-soft text-xs">
+              {legend.map((entry) => (
+                <li key={entry.label} className="flex items-center gap-1.5">
+                  <span className="size-2 rounded-full" style={{ background: entry.colour }} />
+                  {entry.label}
+                </li>
+              ))}
+            </ul>
+          )}
+          <FiguresForReaders {...{ title, rows, category, series, format }} />
+        </figure>
+      )}
+    </Card>
+  )
+}
+
+type FiguresProps = Required<Pick<ChartProps, 'title' | 'rows' | 'category' | 'series' | 'format'>>
+
+/** The same figures as a table: a picture says nothing to a screen reader. */
+function FiguresForReaders({ title, rows, category, series, format }: FiguresProps) {
+  return (
+    <div className="sr-only">
+      <table>
+        <caption>{title}</caption>
+        <thead>
+          <tr>
+            <th scope="col">{category}</th>
+            {series.map((one) => (
+              <th key={one.key} scope="col">
+                {one.label}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {rows.map((row) => (
+            <tr key={String(row[category])}>
+              <th scope="row">{row[category]}</th>
+              {series.map((one) => (
+                <td key={one.key}>{row[one.key] === null ? '' : format(Number(row[one.key]))}</td>
+              ))}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
+  )
+}

@@ -1,0 +1,95 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { expect, test, vi } from 'vitest'
+import { click, find, press, render, type } from '@/ui/testing/render'
+import { deleteQuestion, useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { usePromptDialog } from '@/ui/use-prompt-dialog'
+
+type Asker = ReturnType<typeof useConfirmDialog> & ReturnType<typeof usePromptDialog>
+
+function Screen({ onDrawn }: { onDrawn: (asker: Asker) => void }) {
+  const confirm = useConfirmDialog()
+  const prompt = usePromptDialog()
+  onDrawn({ ...confirm, ...prompt })
+  return (
+    <>
+      {confirm.dialog}
+      {prompt.dialog}
+    </>
+  )
+}
+
+async function renderAsker(): Promise<Asker> {
+  const drawn = vi.fn<(asker: Asker) => void>()
+  await render(<Screen onDrawn={drawn} />)
+  const [first] = drawn.mock.calls
+  if (!first) throw new Error('The screen was not drawn')
+  return first[0]
+}
+
+/** Asks without waiting for the answer, which is looked at later. */
+async function ask<T>(question: () => Promise<T>): Promise<{ answer: Promise<T> }> {
+  return act(async () => ({ answer: question() }))
+}
+
+test.each<[string, () => Promise<void>, boolean]>([
+  ['the confirm button', () => click('button', 'Remove'), true],
+  ['the cancel button', () => click('button', 'Cancel'), false],
+  ['the cross', () => click('button', 'Close'), false],
+  ['Escape', () => press('Escape'), false],
+])('a confirmation answered by %s', async (_, leave, answer) => {
+  const { confirm } = await renderAsker()
+  const asked = await ask(() =>
+    confirm({ title: 'Remove it?', message: 'For good.', confirmLabel: 'Remove' }),
+  )
+  expect(document.activeElement).toBe(find('button', 'Remove'))
+  await leave()
+  expect(await asked.answer).toBe(answer)
+  expect(document.querySelector('[role=alertdialog]')).toBeNull()
+})
+
+test('a newer question takes the place of an open one, which counts as declined', async () => {
+  const { confirm } = await renderAsker()
+  const first = await ask(() => confirm({ title: 'First?', message: '' }))
+  const second = await ask(() => confirm({ title: 'Second?', message: '' }))
+  expect(await first.answer).toBe(false)
+  expect(find('h2', 'Second?')).toBeTruthy()
+  await click('button', 'Confirm')
+  expect(await second.answer).toBe(true)
+})
+
+test.each([
+  [undefined, 'It will be removed from your lists right away. You can restore it for the next 90 days.'],
+  [
+    { noun: 'supplier' },
+    'It will be removed from your suppliers right away. You can restore it for the next 90 days.',
+  ],
+  [
+    { noun: 'supplier', permanent: true },
+    'This supplier will be permanently deleted and cannot be recovered.',
+  ],
+])('deleting with %j says what happens to the record', (options, message) => {
+  expect(deleteQuestion('Acme', options)).toMatchObject({ title: 'Delete Acme?', message, tone: 'danger' })
+})
+
+test('a required text is refused while blank and handed back as typed', async () => {
+  const { prompt } = await renderAsker()
+  const asked = await ask(() => prompt({ title: 'Name', defaultValue: 'Old', required: true }))
+  await type('   ')
+  expect(find('button', 'Submit').hasAttribute('disabled')).toBe(true)
+  await act(async () => document.querySelector('form')?.requestSubmit())
+  expect(document.querySelector('[role=dialog]')).not.toBeNull()
+  await type('  New')
+  await click('button', 'Submit')
+  expect(await asked.answer).toBe('  New')
+})
+
+test('backing out of a prompt gives null, and the next one starts from its own text', async () => {
+  const { prompt } = await renderAsker()
+  const asked = await ask(() => prompt({ title: 'One' }))
+  await type('half')
+  await click('button', 'Cancel')
+  expect(await asked.answer).toBeNull()
+  await ask(() => prompt({ title: 'Two', defaultValue: 'start' }))
+  expect(document.querySelector('input')?.value).toBe('start')
+})

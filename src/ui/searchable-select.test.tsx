@@ -1,0 +1,84 @@
+// @vitest-environment happy-dom
+import { useState } from 'react'
+import { expect, test, vi } from 'vitest'
+import { SearchableSelect } from '@/ui/searchable-select'
+import { click, find, press, render, type } from '@/ui/testing/render'
+
+Element.prototype.scrollIntoView ??= () => undefined
+
+const OPTIONS = [
+  { value: 'r', label: 'Red', group: 'Warm', keywords: ['crimson'] },
+  { value: 'b', label: 'Blue', group: 'Cold' },
+  { value: 'o', label: 'Orange', group: 'Warm', disabled: true },
+  { value: 'y', label: 'Yellow', group: 'Warm' },
+]
+
+const rows = () => [...document.querySelectorAll('[role=option]')].map((row) => row.textContent)
+
+function Colours() {
+  const [values, setValues] = useState(['b'])
+  return <SearchableSelect multiple options={OPTIONS} values={values} onValuesChange={setValues} />
+}
+
+test.each([
+  [['r', 'b', 'o', 'y'], 'RedBlue+2'],
+  [['r', 'gone', 'b', 'lost', 'y'], 'RedBlue+1'],
+  [['gone'], ''],
+  [[], 'Colours'],
+])('several choices %j read %j in the closed box', async (values, text) => {
+  await render(
+    <SearchableSelect
+      multiple
+      options={OPTIONS}
+      values={values}
+      onValuesChange={vi.fn()}
+      placeholder="Colours"
+    />,
+  )
+  expect(find('combobox', text)).toBeTruthy()
+})
+
+test('a value that no option has is shown bare, and the cross empties it without opening the list', async () => {
+  const change = vi.fn()
+  await render(<SearchableSelect options={OPTIONS} value="old-key" onChange={change} allowClear />)
+  find('combobox', 'old-key')
+  await click('button', 'Clear selection')
+  expect(change).toHaveBeenCalledExactlyOnceWith('')
+  expect(rows()).toEqual([])
+})
+
+test('the keyboard searches, walks past disabled rows, wraps round and chooses', async () => {
+  await render(<Colours />)
+  await click('combobox', 'Blue')
+  expect(rows()).toEqual(['Red', 'Orange', 'Yellow', 'Blue'])
+  await press('ArrowDown')
+  await press('Enter')
+  await press('ArrowDown')
+  await press('ArrowDown')
+  await press('Enter')
+  find('button', 'BlueYellow+1')
+  await type('CRIM')
+  expect(rows()).toEqual(['Red'])
+})
+
+test('offers to create only what no option is called', async () => {
+  const create = vi.fn()
+  await render(<SearchableSelect options={OPTIONS} onChange={vi.fn()} onCreate={create} />)
+  await click('combobox', 'Select…')
+  await type(' red ')
+  expect(rows()).toEqual(['Red'])
+  await type(' navy ')
+  expect(rows()).toEqual(['Create “navy”'])
+  await press('Enter')
+  expect(create).toHaveBeenCalledExactlyOnceWith('navy')
+  expect(rows()).toEqual([])
+})
+
+test('lists everything it is given when the caller searches', async () => {
+  const search = vi.fn()
+  await render(<SearchableSelect options={OPTIONS} onChange={vi.fn()} onSearch={search} />)
+  await click('combobox', 'Select…')
+  await type('zzz')
+  expect(search).toHaveBeenLastCalledWith('zzz')
+  expect(rows()).toHaveLength(4)
+})
