@@ -24,7 +24,8 @@ create table chart_of_accounts (
   created_at timestamptz not null default now(),
   updated_at timestamptz,
   parent_account_id uuid,
-  constraint chart_of_accounts_store_id_account_code_key unique (store_id, account_code)
+  constraint chart_of_accounts_store_id_account_code_key unique (store_id, account_code),
+  constraint chart_of_accounts_store_id_id_key unique (store_id, id)
 );
 
 create table collection_items (
@@ -61,7 +62,8 @@ create table collection_types (
   store_id uuid not null,
   name text not null,
   deleted_at timestamptz,
-  description text
+  description text,
+  constraint collection_types_store_id_id_key unique (store_id, id)
 );
 
 create table collections (
@@ -84,7 +86,8 @@ create table collections (
   payment_reference text,
   invoice_pdf_url text,
   invoice_sent_at timestamptz,
-  created_at timestamptz default now()
+  created_at timestamptz default now(),
+  constraint collections_store_id_id_key unique (store_id, id)
 );
 
 create table expense_categories (
@@ -95,7 +98,8 @@ create table expense_categories (
   spent numeric not null default 0,
   deleted_at timestamptz,
   created_at timestamptz not null default now(),
-  updated_at timestamptz
+  updated_at timestamptz,
+  constraint expense_categories_store_id_id_key unique (store_id, id)
 );
 
 create table expense_category_templates (
@@ -123,7 +127,8 @@ create table expenses (
   payment_method text,
   status text not null default 'pending' check (status in ('pending', 'approved', 'paid')),
   approved_by text,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  constraint expenses_store_id_id_key unique (store_id, id)
 );
 
 create table invoice_payment_settings (
@@ -169,7 +174,8 @@ create table journal_entries (
   total_debit numeric not null default 0,
   total_credit numeric not null default 0,
   created_by text,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  constraint journal_entries_store_id_id_key unique (store_id, id)
 );
 
 create table journal_entry_lines (
@@ -211,7 +217,8 @@ create table recurring_expense_templates (
   auto_approve_threshold numeric default 0,
   notes text,
   is_active boolean not null default true,
-  created_by uuid
+  created_by uuid,
+  constraint recurring_expense_templates_store_id_id_key unique (store_id, id)
 );
 
 -- == keys and row rules ==
@@ -219,8 +226,8 @@ create table recurring_expense_templates (
 -- What refers comes before what it refers to: a store that is deleted takes its rows along in this order.
 
 alter table journal_entry_lines add constraint journal_entry_lines_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table journal_entry_lines add constraint journal_entry_lines_journal_entry_id_fkey foreign key (journal_entry_id) references journal_entries (id) on delete cascade;
-alter table journal_entry_lines add constraint journal_entry_lines_account_id_fkey foreign key (account_id) references chart_of_accounts (id);
+alter table journal_entry_lines add constraint journal_entry_lines_journal_entry_id_fkey foreign key (store_id, journal_entry_id) references journal_entries (store_id, id) on delete cascade;
+alter table journal_entry_lines add constraint journal_entry_lines_account_id_fkey foreign key (store_id, account_id) references chart_of_accounts (store_id, id);
 -- NaN counts as greater than every number.
 alter table journal_entry_lines add check (abs(debit_amount) < 1e15 and abs(credit_amount) < 1e15);
 create index on journal_entry_lines (journal_entry_id);
@@ -239,60 +246,62 @@ create policy "members read what the queue posts" on journal_entries for select 
 
 alter table chart_of_accounts add constraint chart_of_accounts_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table chart_of_accounts add constraint chart_of_accounts_account_type_id_fkey foreign key (store_id, account_type_id) references account_types (store_id, id);
-alter table chart_of_accounts add constraint chart_of_accounts_parent_account_id_fkey foreign key (parent_account_id) references chart_of_accounts (id) on delete set null;
+alter table chart_of_accounts add constraint chart_of_accounts_parent_account_id_fkey foreign key (store_id, parent_account_id) references chart_of_accounts (store_id, id) on delete set null (parent_account_id);
 -- Whoever records a sale or an expense looks up the accounts that its entry goes to.
 select app.members('chart_of_accounts', '{}', '{view_accounting}');
 select app.fixed('chart_of_accounts', 'balance');
 
 alter table account_types add constraint account_types_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-select app.members('account_types', '{}', '{view_accounting, manage_settings}', rights => 'insert');
+select app.members('account_types', '{}', '{view_accounting,manage_settings}', rights := 'insert');
 
 alter table collection_payments add constraint collection_payments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table collection_payments add constraint collection_payments_collection_id_fkey foreign key (collection_id) references collections (id) on delete cascade;
+alter table collection_payments add constraint collection_payments_collection_id_fkey foreign key (store_id, collection_id) references collections (store_id, id) on delete cascade;
 create index on collection_payments (collection_id);
-select app.members('collection_payments', '{view_collections, manage_collections}', '{view_collections, manage_collections}', rights => 'insert');
+select app.members('collection_payments', '{view_collections}', '{view_collections}', rights := 'insert');
 
 alter table collection_items add constraint collection_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table collection_items add constraint collection_items_collection_id_fkey foreign key (collection_id) references collections (id) on delete cascade;
-alter table collection_items add constraint collection_items_variant_id_fkey foreign key (variant_id) references product_variants (id);
+alter table collection_items add constraint collection_items_collection_id_fkey foreign key (store_id, collection_id) references collections (store_id, id) on delete cascade;
+alter table collection_items add constraint collection_items_variant_id_fkey foreign key (store_id, variant_id) references product_variants (store_id, id);
 create index on collection_items (collection_id);
-select app.members('collection_items', '{view_collections, manage_collections}', '{view_collections, manage_collections}', rights => 'insert, delete');
+select app.members('collection_items', '{view_collections}', '{view_collections}', rights := 'insert, delete');
 
 alter table collections add constraint collections_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table collections add constraint collections_customer_id_fkey foreign key (customer_id) references customers (id);
-alter table collections add constraint collections_collection_type_id_fkey foreign key (collection_type_id) references collection_types (id);
-alter table collections add constraint collections_sale_id_fkey foreign key (sale_id) references sales (id);
+alter table collections add constraint collections_collection_type_id_fkey foreign key (store_id, collection_type_id) references collection_types (store_id, id);
+alter table collections add constraint collections_sale_id_fkey foreign key (store_id, sale_id) references sales (store_id, id);
 create index on collections (store_id, due_date);
-select app.members('collections', '{view_collections, manage_collections}', '{view_collections, manage_collections}', rights => 'insert, update');
-select app.fixed('collections', 'sale_id', 'payment_method', 'payment_reference');
+select app.members('collections', '{view_collections}', '{view_collections}', rights := 'insert, update');
+select app.fixed('collections', 'deleted_at', 'sale_id', 'payment_method', 'payment_reference');
 
 alter table collection_types add constraint collection_types_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 create index on collection_types (store_id);
-select app.members('collection_types', '{view_collections, manage_collections}', '{view_collections, manage_collections}', rights => 'insert, update');
+select app.members('collection_types', '{view_collections}', '{view_collections}', rights := 'insert, update');
 
 alter table recurring_expense_instances add constraint recurring_expense_instances_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table recurring_expense_instances add constraint recurring_expense_instances_template_id_fkey foreign key (template_id) references recurring_expense_templates (id) on delete set null;
-alter table recurring_expense_instances add constraint recurring_expense_instances_expense_id_fkey foreign key (expense_id) references expenses (id);
+alter table recurring_expense_instances add constraint recurring_expense_instances_template_id_fkey foreign key (store_id, template_id) references recurring_expense_templates (store_id, id) on delete set null (template_id);
+alter table recurring_expense_instances add constraint recurring_expense_instances_expense_id_fkey foreign key (store_id, expense_id) references expenses (store_id, id);
 create index on recurring_expense_instances (store_id);
-select app.members('recurring_expense_instances', '{view_expenses, manage_expenses}', '{view_expenses, manage_expenses}', rights => 'insert, update');
+select app.members('recurring_expense_instances', '{view_expenses}', '{view_expenses}', rights := 'insert, update');
 
 alter table expenses add constraint expenses_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table expenses add constraint expenses_category_id_fkey foreign key (category_id) references expense_categories (id);
+alter table expenses add constraint expenses_category_id_fkey foreign key (store_id, category_id) references expense_categories (store_id, id);
 create index on expenses (store_id, date desc);
-select app.members('expenses', '{view_expenses, manage_expenses}', '{view_expenses, manage_expenses}', rights => 'insert, update');
+select app.members('expenses', '{view_expenses}', '{view_expenses}', rights := 'insert, update');
+select app.fixed('expenses', 'deleted_at');
 
 alter table recurring_expense_templates add constraint recurring_expense_templates_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table recurring_expense_templates add constraint recurring_expense_templates_category_id_fkey foreign key (category_id) references expense_categories (id);
+alter table recurring_expense_templates add constraint recurring_expense_templates_category_id_fkey foreign key (store_id, category_id) references expense_categories (store_id, id);
 create index on recurring_expense_templates (store_id);
-select app.members('recurring_expense_templates', '{view_expenses, manage_expenses}', '{view_expenses, manage_expenses}');
+select app.members('recurring_expense_templates', '{view_expenses}', '{view_expenses}');
 
 alter table expense_categories add constraint expense_categories_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 create index on expense_categories (store_id);
-select app.members('expense_categories', '{view_expenses, manage_expenses}', '{view_expenses, manage_expenses}', rights => 'insert, update');
+select app.members('expense_categories', '{view_expenses}', '{view_expenses}', rights := 'insert, update');
+select app.fixed('expense_categories', 'deleted_at');
 
 alter table expense_category_templates add constraint expense_category_templates_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 create unique index on expense_category_templates (store_id, business_type, category_name);
-select app.members('expense_category_templates', '{view_expenses, manage_expenses}');
+select app.members('expense_category_templates', '{view_expenses}');
 
 alter table invoice_settings add constraint invoice_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 select app.members('invoice_settings');
@@ -331,15 +340,14 @@ grant select on account_balances, trial_balance, general_ledger to authenticated
 /** Who may post an entry: those whose work it records; any other entry is the bookkeeper's. */
 create function app.posting_permissions(reference_type text) returns text[] language sql immutable as $$
   select array['view_accounting'] || case
-    when reference_type in ('SALE', 'SALE_COGS') then array['view_sales', 'create_sales']
-    when reference_type in ('ONLINE_ORDER', 'ONLINE_ORDER_COGS') then array['view_sales', 'create_sales', 'view_ecommerce', 'manage_ecommerce']
-    when reference_type in ('EXPENSE', 'EXPENSE_ADJUSTMENT') then array['view_expenses', 'manage_expenses']
+    when reference_type in ('SALE', 'SALE_COGS') then '{view_sales,create_sales}'::text[]
+    when reference_type in ('ONLINE_ORDER', 'ONLINE_ORDER_COGS') then '{view_ecommerce,view_sales,create_sales}'
+    when reference_type in ('EXPENSE', 'EXPENSE_ADJUSTMENT') then '{view_expenses}'
     when reference_type in ('GIFT_CARD_ISSUANCE', 'GIFT_CARD_ADJUSTMENT', 'GIFT_CARD_CANCELLATION', 'GIFT_CARD_REINSTATEMENT')
-      then array['view_gift_cards', 'manage_gift_cards']
-    when reference_type = 'INVENTORY_ADDITION' then array['manage_inventory']
-    when reference_type in ('COLLECTION', 'COLLECTION_REVERSAL', 'BAD_DEBT_WRITEOFF') then array['view_collections', 'manage_collections']
-    when reference_type in ('CAMPAIGN_ALLOCATION', 'CAMPAIGN_BUDGET_UPDATE', 'CAMPAIGN_BUDGET_DECREASE')
-      then array['view_campaigns', 'manage_campaigns']
+      then '{view_gift_cards}'
+    when reference_type = 'INVENTORY_ADDITION' then '{manage_inventory}'
+    when reference_type in ('COLLECTION', 'COLLECTION_REVERSAL', 'BAD_DEBT_WRITEOFF') then '{view_collections}'
+    when reference_type in ('CAMPAIGN_ALLOCATION', 'CAMPAIGN_BUDGET_UPDATE', 'CAMPAIGN_BUDGET_DECREASE') then '{view_campaigns}'
     else '{}' end
 $$;
 

@@ -275,7 +275,7 @@ select app.members('integration_settings');
 select app.hide('integration_settings', 'email_password', 'sms_api_key', 'twilio_account_sid_vault_id', 'resend_api_key_vault_id',
   'avalara_account_id_vault_id', 'avalara_license_key_vault_id', 'shippo_token_vault_id', 'gemini_api_key_vault_id');
 alter table payment_settings add constraint payment_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-select app.members('payment_settings', '{}', '{manage_settings}', rights => 'insert');
+select app.members('payment_settings', '{}', '{manage_settings}', rights := 'insert');
 select app.hide('payment_settings', 'stripe_publishable_key_vault_id', 'stripe_secret_key_vault_id', 'stripe_webhook_secret_vault_id',
   'paypal_client_id_vault_id', 'paypal_secret_vault_id', 'paystack_public_key_vault_id', 'paystack_secret_key_vault_id',
   'mpesa_api_key_vault_id', 'mpesa_api_secret_vault_id', 'mpesa_passkey_vault_id');
@@ -283,7 +283,7 @@ alter table printer_settings add constraint printer_settings_store_id_fkey forei
 select app.members('printer_settings');
 alter table store_logo_variants add constraint store_logo_variants_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table tax_settings add constraint tax_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-select app.members('tax_settings', '{}', '{manage_settings}', rights => 'insert, update');
+select app.members('tax_settings', '{}', '{manage_settings}', rights := 'insert, update');
 alter table webhook_deliveries add constraint webhook_deliveries_event_id_fkey foreign key (event_id) references webhook_events (id);
 alter table webhook_deliveries add constraint webhook_deliveries_endpoint_id_fkey foreign key (endpoint_id) references webhook_endpoints (id);
 alter table webhook_deliveries add constraint webhook_deliveries_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
@@ -300,10 +300,10 @@ create function upsert_store_settings(p_table text, p_store_id uuid, p_settings 
 language plpgsql security definer set search_path = public as $$
 declare
   rights text[] := case p_table
-    when 'payment_settings' then '{manage_settings, manage_payment_providers}'
-    when 'integration_settings' then '{manage_settings, manage_integrations}'
+    when 'payment_settings' then '{manage_settings,manage_payment_providers}'
+    when 'integration_settings' then '{manage_settings,manage_integrations}'
     when 'printer_settings' then '{manage_settings}'
-    when 'invoice_settings' then '{manage_settings, view_collections, manage_collections}' end;
+    when 'invoice_settings' then '{manage_settings,view_collections}' end;
   settings jsonb := p_settings - '{id, store_id, created_at, updated_at}'::text[];
   given text[];
   stored jsonb;

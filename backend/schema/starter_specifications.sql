@@ -307,9 +307,6 @@ insert into app.unit_hints (field_name, family, hint) values
 
 -- == procedures ==
 
-insert into stores (id, store_name, store_code, is_master_store, setup_complete)
-values ('00000000-0000-0000-0000-000000000001', 'Platform', 'MASTER', true, true) on conflict do nothing;
-
 -- The platform's own rows: what a signed-out visitor sees, and what every new store starts with.
 insert into categories (store_id, name)
 select '00000000-0000-0000-0000-000000000001', name from app.platform_categories order by position;

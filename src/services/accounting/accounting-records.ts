@@ -1,0 +1,77 @@
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
+import type { NewRow, Row, RowChanges } from '@/foundation/records'
+import { answerOf } from '@/services/answers'
+
+export type AccountType = Row<'account_types'>
+export type ChartAccount = Row<'chart_of_accounts'>
+export type JournalEntry = Row<'journal_entries'>
+
+/** The account types of every store that the signed-in person belongs to. */
+export async function getAccountTypes(): Promise<AccountType[]> {
+  return answerOf(
+    await backendClient.from('account_types').select('*').order('category').limit(DEFAULT_QUERY_CAP),
+    'Error fetching account types:',
+  )
+}
+
+/** The active accounts in the order of their codes. */
+export async function getChartOfAccounts(storeId?: string) {
+  await setStoreContext(storeId)
+  const active = backendClient.from('chart_of_accounts').select('*, account_types(*)').eq('is_active', true)
+  return answerOf(
+    await (storeId ? active.eq('store_id', storeId) : active).order('account_code').limit(DEFAULT_QUERY_CAP),
+    'Error fetching chart of accounts:',
+  )
+}
+
+export async function createAccount(account: Omit<NewRow<'chart_of_accounts'>, 'store_id'>, storeId: string) {
+  await setStoreContext(storeId)
+  return answerOf(
+    await backendClient
+      .from('chart_of_accounts')
+      .insert({ ...account, store_id: storeId })
+      .select('*, account_types(*)')
+      .single(),
+    'Error creating account:',
+  )
+}
+
+export async function updateAccount(
+  accountId: string,
+  patch: RowChanges<'chart_of_accounts'>,
+  storeId: string,
+) {
+  await setStoreContext(storeId)
+  return answerOf(
+    await backendClient
+      .from('chart_of_accounts')
+      .update({ ...patch, updated_at: new Date().toISOString() })
+      .eq('id', accountId)
+      .eq('store_id', storeId)
+      .select('*, account_types(*)')
+      .single(),
+    `Error updating account with ID ${accountId}:`,
+  )
+}
+
+export async function deleteAccount(accountId: string, storeId: string): Promise<true> {
+  await setStoreContext(storeId)
+  answerOf(
+    await backendClient.from('chart_of_accounts').delete().eq('id', accountId).eq('store_id', storeId),
+    `Error deleting account with ID ${accountId}:`,
+  )
+  return true
+}
+
+/** One page of entries with their lines, the newest first, and how many there are in all. */
+export async function getJournalEntries(pageSize = 50, offset = 0, storeId?: string) {
+  await setStoreContext(storeId)
+  const entries = backendClient
+    .from('journal_entries')
+    .select('*, journal_entry_lines(*, chart_of_accounts(account_code, account_name))', { count: 'exact' })
+  const response = await (storeId ? entries.eq('store_id', storeId) : entries)
+    .order('entry_date', { ascending: false })
+    .order('created_at', { ascending: false })
+    .range(offset, offset + pageSize - 1)
+  return { data: answerOf(response, 'Error fetching journal entries:'), count: response.count ?? 0 }
+}
