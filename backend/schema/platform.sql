@@ -396,6 +396,7 @@ begin
   return query select u.id, u.name, u.email, u.role, u.status from users u where u.email = lower(trim(p_email));
 end $$;
 select app.callable('find_account');
+comment on function find_account is '{{ id: string; name: string | null; email: string; role: string | null; status: string }[]}';
 
 -- == what happened ==
 
@@ -503,6 +504,11 @@ create function resolve_branding(p_host text) returns json language sql stable s
   ), json_build_object('is_agency', false))
 $$;
 select app.callable('resolve_branding', true);
+comment on function resolve_branding is '{{
+  is_agency: boolean; brand_name?: string | null; logo_url?: string | null; favicon_url?: string | null; hide_mv_credit?: boolean
+  key_prefix?: string | null; assistant_name?: string | null; assistant_enabled?: boolean
+  appearance?: { palette?: Record<string, string>; density?: { radius?: number; font_scale?: number; spacing?: number; shadow?: string }
+    nav?: { hidden?: string[]; order?: string[] }; copy?: { empty_state?: string } } }}';
 
 create function resolve_store_logo(p_store_id uuid, p_placement text default 'primary') returns json
 language plpgsql stable security definer set search_path = public as $$

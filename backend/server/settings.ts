@@ -51,6 +51,8 @@ function clientSettings(env: Record<string, string | undefined>): Partial<Client
     catalogCacheUrl: web('CATALOG_CACHE_URL'),
     storeInfoCacheUrl: web('STORE_INFO_CACHE_URL'),
     pricingCacheUrl: web('PRICING_CACHE_URL'),
+    exchangeRatesUrl: web('EXCHANGE_RATES_URL'),
+    geocoderUrl: web('GEOCODER_URL'),
   }
   return Object.fromEntries(Object.entries(all).filter(([, value]) => value !== undefined))
 }

@@ -36,8 +36,7 @@ export interface BackendErrorExplanation {
   isPermission: boolean
 }
 
-const ASK_FOR_ACCESS =
-  'Your role does not allow this action. Ask an owner or administrator for access.'
+const ASK_FOR_ACCESS = 'Your role does not allow this action. Ask an owner or administrator for access.'
 
 /** Says of a refusal what a store's staff or an operator can do about it. */
 export function explainBackendError(

@@ -1,6 +1,4 @@
-import type { AgencyBranding } from '@/foundation/branding'
 import type { Database, Json } from '@/foundation/database'
-import type { Store } from '@/foundation/records'
 
 type Text = string | null
 
@@ -13,45 +11,6 @@ export interface CurrencyRegion {
 
 /** Procedures that the schema is about to bring. */
 interface Pending {
-  close_operator_sessions: { Args: { p_user_id: Text }; Returns: undefined }
-  create_owner_store: {
-    Args: {
-      p_user_id: Text
-      p_name: Text
-      p_email: Text
-      p_permissions: Json
-      p_store_name: Text
-      p_store_code: Text
-      p_business_type: Text
-      p_b2b_enabled: boolean | null
-      p_vendor_type: Text
-      p_full_address: Text
-      p_phone: Text
-      p_description: Text
-      p_avatar: Text
-      p_country: Text
-      p_currency: Text
-      p_store_email: Text
-      p_agency_id: Text
-    }
-    Returns: Store
-  }
-  log_system_error: {
-    Args: {
-      p_source: Text
-      p_message: Text
-      p_error_code: Text
-      p_detail: Json
-      p_store_id: Text
-      p_environment: Text
-    }
-    Returns: undefined
-  }
-  resolve_branding: { Args: { p_host: Text }; Returns: AgencyBranding | null }
-  resolve_store_logo: {
-    Args: { p_store_id: Text; p_placement: Text }
-    Returns: { url: Text; usage_note: Text } | null
-  }
   list_user_invitations: {
     Args: { p_store_id: Text }
     Returns: {
@@ -63,19 +22,6 @@ interface Pending {
       accepted_at: Text
       expires_at: Text
     }[]
-  }
-  log_audit_event: {
-    Args: {
-      p_store_id: Text
-      p_action: Text
-      p_summary: Text
-      p_entity_type: Text
-      p_entity_id: Text
-      p_entity_label: Text
-      p_metadata: Json
-      p_source: Text
-    }
-    Returns: undefined
   }
   ensure_store_currency: {
     Args: {
@@ -100,8 +46,6 @@ interface Pending {
     Returns: undefined
   }
   set_fallback_currency: { Args: { p_store_id: Text; p_currency_code: Text }; Returns: undefined }
-  write_store_hmac_secret: { Args: { p_secret: Text; p_name: Text }; Returns: string }
-  set_super_admin_context: { Args: Record<PropertyKey, never>; Returns: undefined }
 }
 
 // A mapped type, since an interface is no schema to the client.

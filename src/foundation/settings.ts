@@ -9,6 +9,10 @@ export interface ClientSettings {
   catalogCacheUrl: string
   storeInfoCacheUrl: string
   pricingCacheUrl: string
+  /** A public service that answers /v6/latest/USD with {rates}. */
+  exchangeRatesUrl: string
+  /** A public service that finds places by name at /search. */
+  geocoderUrl: string
 }
 
 declare global {
@@ -28,4 +32,6 @@ export const settings: ClientSettings = {
   catalogCacheUrl: given.catalogCacheUrl ?? built.VITE_CATALOG_CACHE_URL ?? backendUrl,
   storeInfoCacheUrl: given.storeInfoCacheUrl ?? built.VITE_STORE_INFO_CACHE_URL ?? backendUrl,
   pricingCacheUrl: given.pricingCacheUrl ?? built.VITE_PRICING_CACHE_URL ?? backendUrl,
+  exchangeRatesUrl: given.exchangeRatesUrl ?? built.VITE_EXCHANGE_RATES_URL ?? 'https://open.er-api.com',
+  geocoderUrl: given.geocoderUrl ?? built.VITE_GEOCODER_URL ?? 'https://nominatim.openstreetmap.org',
 }

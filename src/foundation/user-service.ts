@@ -1,5 +1,11 @@
 import type { StoreMembership } from '@/foundation/auth-user'
-import { backendClient, DEFAULT_QUERY_CAP, escapeOrTerm, setStoreContext } from '@/foundation/backend-client'
+import {
+  backendClient,
+  DEFAULT_QUERY_CAP,
+  escapeOrTerm,
+  getGlobalStoreContext,
+  setStoreContext,
+} from '@/foundation/backend-client'
 import { normalizeBackendError } from '@/foundation/backend-errors'
 import type { Json } from '@/foundation/database'
 import { invokeEdgeFunction } from '@/foundation/edge-functions'
@@ -53,8 +59,9 @@ export async function updateRole(id: string, changes: RowChanges<'roles'>): Prom
 }
 
 export async function deleteRole(id: string): Promise<true> {
-  const { error } = await backendClient.from('roles').delete().eq('id', id)
+  const { data, error } = await backendClient.from('roles').delete().eq('id', id).select('id')
   if (error) throw error
+  if (data.length === 0) throw new Error('Failed to delete role')
   return true
 }
 
@@ -84,10 +91,18 @@ const HOME_USER = `*, home:stores!users_store_id_fkey(${STORE_COLUMNS})` as cons
 type HomeUser = User & { home: WorkplaceStore | null }
 
 function atWork(
-  { id, name, email, status, avatar, last_active, created_at, updated_at, vendor_id, is_vendor }: Omit<
-    StoreUser,
-    'role' | 'permissions' | 'stores'
-  >,
+  {
+    id,
+    name,
+    email,
+    status,
+    avatar,
+    last_active,
+    created_at,
+    updated_at,
+    vendor_id,
+    is_vendor,
+  }: Omit<StoreUser, 'role' | 'permissions' | 'stores'>,
   role: string | null,
   permissions: string[],
   store: WorkplaceStore | null,
@@ -157,15 +172,26 @@ export interface KnownUser {
   user?: Pick<User, 'id' | 'name' | 'email' | 'role' | 'status'>
 }
 
+/** Finds an account by its address, where the caller may add people to the open store. Visitors learn nothing. */
 export async function checkUserExists(email: string): Promise<KnownUser> {
-  if (!email?.includes('@')) return { exists: false }
-  const { data, error } = await backendClient
-    .from('users')
-    .select('id, name, email, role, status')
-    .eq('email', email.trim().toLowerCase())
-    .maybeSingle()
-  if (error) console.error('Error checking user existence:', error)
-  return data ? { exists: true, user: data } : { exists: false }
+  const session = email?.includes('@') && (await backendClient.auth.getSession()).data.session
+  if (!session) return { exists: false }
+  try {
+    const user = await findAccount(getGlobalStoreContext(), email)
+    return user ? { exists: true, user } : { exists: false }
+  } catch (error) {
+    console.error('Error checking user existence:', error)
+    return { exists: false }
+  }
+}
+
+async function findAccount(storeId: string | null | undefined, email: string): Promise<KnownUser['user']> {
+  const address = email.trim().toLowerCase()
+  const { data, error } = storeId
+    ? await backendClient.rpc('find_account', { p_store_id: storeId, p_email: address })
+    : await backendClient.from('users').select('id, name, email, role, status').eq('email', address)
+  if (error) throw error
+  return data[0]
 }
 
 /** Words for the two refusals that people can do something about. */
@@ -180,20 +206,125 @@ function userError(
   return new Error(known || message || fallback)
 }
 
-export async function updateUser(userId: string, changes: RowChanges<'users'>): Promise<User> {
-  const { data, error } = await backendClient.from('users').update(changes).eq('id', userId).select().single()
-  if (!error) return data
-  throw userError(error, 'Failed to update user', {
-    takenEmail: 'This email is already in use by another user',
-    taken: 'A user with these details already exists',
-    related: 'Cannot update user: related data is missing or invalid',
-  })
+async function addMembership(membership: NewRow<'user_stores'>): Promise<void> {
+  const { error } = await backendClient.from('user_stores').insert(membership)
+  if (!error) return
+  if (error.code === '23505') throw new Error('This user is already associated with this store')
+  throw new Error(error.message || 'Failed to create user')
 }
 
+/** Adds a person to a store: someone who has an account keeps it and gets one more place to work. */
+export async function createUser(row: NewRow<'users'>): Promise<KnownUser['user'] & object> {
+  const { store_id: storeId, permissions } = row
+  const place = { role: row.role ?? '', permissions: permissions ?? [] }
+  await setStoreContext(storeId)
+  const known = await findAccount(storeId, row.email)
+  if (known) {
+    if (!storeId) throw new Error('Store ID is required when adding existing user to a new store')
+    await addMembership({
+      ...place,
+      user_id: known.id,
+      store_id: storeId,
+      is_primary: false,
+      is_active: true,
+    })
+    return known
+  }
+
+  const { data, error } = await backendClient.from('users').insert(row).select().single()
+  if (error) {
+    throw userError(error, 'Failed to create user', {
+      takenEmail: 'A user with this email already exists',
+      taken: 'This user already exists in the system',
+    })
+  }
+  if (!storeId) return data
+  try {
+    const isActive = data.status === 'active'
+    await addMembership({
+      ...place,
+      user_id: data.id,
+      store_id: storeId,
+      is_primary: true,
+      is_active: isActive,
+    })
+  } catch (failure) {
+    // An account that works nowhere would only stand in the way of the next try.
+    await backendClient.from('users').delete().eq('id', data.id)
+    throw failure
+  }
+  return data
+}
+
+const UPDATE_TEXTS = {
+  takenEmail: 'This email is already in use by another user',
+  taken: 'A user with these details already exists',
+  related: 'Cannot update user: related data is missing or invalid',
+}
+
+/** Changes a person's place in the open store; answers whether there was one to change. */
+async function changePlace(userId: string, changes: RowChanges<'user_stores'>): Promise<boolean> {
+  const storeId = getGlobalStoreContext()
+  if (!storeId) return false
+  const { data, error } = await backendClient
+    .from('user_stores')
+    .update(changes)
+    .eq('user_id', userId)
+    .eq('store_id', storeId)
+    .select('id')
+  if (error) throw userError(error, 'Failed to update user', UPDATE_TEXTS)
+  return data.length > 0
+}
+
+async function roleHere(userId: string): Promise<string | undefined> {
+  const { data } = await backendClient
+    .from('user_stores')
+    .select('role')
+    .eq('user_id', userId)
+    .eq('store_id', getGlobalStoreContext() ?? '')
+    .maybeSingle()
+  return data?.role
+}
+
+/** Changes a person. A role is the one in the open store; the account of someone who also works elsewhere stays theirs. */
+export async function updateUser(userId: string, changes: RowChanges<'users'>): Promise<User> {
+  const { role, permissions, ...own } = changes
+  const present = role && getGlobalStoreContext() ? await roleHere(userId) : undefined
+  if (role && present && present !== role) await changePlace(userId, { role, permissions })
+
+  const { data, error } = await backendClient
+    .from('users')
+    .update(present ? own : changes)
+    .eq('id', userId)
+    .select()
+    .single()
+  if (!error) return role ? { ...data, role } : data
+
+  const { status } = own
+  if (error.code === '42501' && status && Object.keys(changes).length === 1) {
+    const user = await backendClient.from('users').select('*').eq('id', userId).single()
+    if (user.data && (await changePlace(userId, { is_active: status === 'active' }))) {
+      return { ...user.data, status }
+    }
+  }
+  throw userError(error, 'Failed to update user', UPDATE_TEXTS)
+}
+
+/** Removes a person from the store, with the account unless they also work elsewhere. */
 export async function deleteUser(userId: string): Promise<true> {
-  const { error } = await backendClient.from('users').delete().eq('id', userId)
-  if (!error) return true
-  throw userError(error, 'Failed to delete user', {
+  const account = await backendClient.from('users').delete().eq('id', userId).select('id')
+  if (account.data?.length) return true
+  const storeId = getGlobalStoreContext()
+  if (storeId && (!account.error || account.error.code === '42501')) {
+    const place = await backendClient
+      .from('user_stores')
+      .delete()
+      .eq('user_id', userId)
+      .eq('store_id', storeId)
+      .select('id')
+    if (place.data?.length) return true
+  }
+  throw userError(account.error, 'Failed to delete user', {
     related: 'Cannot delete user: they have associated data (sales, activities, etc.)',
   })
 }
