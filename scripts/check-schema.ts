@@ -47,13 +47,18 @@ try {
     for (const { place, definition } of await database.query<{ place: string; definition: string }>(
       SQL_FUNCTIONS,
     )) {
-      await database.script(definition).catch((error: Error) => findings.push({ place, finding: error.message }))
+      await database
+        .script(definition)
+        .catch((error: Error) => findings.push({ place, finding: error.message }))
     }
   } finally {
     await database.close()
   }
 } catch (error) {
-  findings.push({ place: 'loading the schema', finding: error instanceof Error ? error.message : String(error) })
+  findings.push({
+    place: 'loading the schema',
+    finding: error instanceof Error ? error.message : String(error),
+  })
 } finally {
   await server.script(`drop database ${name} with (force)`)
   await server.close()
