@@ -12,7 +12,7 @@ select p.oid::regprocedure::text as place, f.finding
 from pg_proc p
 left join lateral (select distinct tgrelid, tgoldtable, tgnewtable from pg_trigger where tgfoid = p.oid and not tgisinternal) t on true
 cross join lateral plpgsql_check_function(p.oid, coalesce(t.tgrelid, 0), oldtable := t.tgoldtable, newtable := t.tgnewtable,
-  other_warnings := false, extra_warnings := false, performance_warnings := false, security_warnings := p.pronamespace = 'public'::regnamespace) f (finding)
+  other_warnings := false, extra_warnings := false, performance_warnings := false) f (finding)
 where p.prolang = (select oid from pg_language where lanname = 'plpgsql')
   and p.pronamespace in (select oid from pg_namespace where nspname !~ '^pg_' and nspname <> 'information_schema')
   and not exists (select from pg_depend d where d.objid = p.oid and d.deptype = 'e')

@@ -1,18 +1,11 @@
 import { validateSignupEmail } from '../../src/foundation/signup-email.ts'
 import { accountByEmail, addAccount, emailOf } from '../server/auth/accounts.ts'
-import { checkCode, makeCode } from '../server/auth/codes.ts'
+import { CODE_REFUSALS, checkCode, makeCode } from '../server/auth/codes.ts'
 import { limitMails } from '../server/auth/limits.ts'
 import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
 import { type EdgeCall, Refusal, withFlatErrors } from '../server/edge-function.ts'
 import { writeMail } from '../server/mail-template.ts'
 import { siteOf } from '../server/sites.ts'
-
-const REASONS = {
-  bad_code: 'That code is incorrect.',
-  expired: 'This code has expired.',
-  locked: 'Too many attempts. Please request a new code.',
-  no_code: 'Please request a new code.',
-}
 
 const exists = () => new Refusal('exists', 'This email address already has an account.', 409)
 
@@ -44,7 +37,7 @@ async function send({ backend, body, request, sender }: EdgeCall) {
 async function verify({ backend, body, request }: EdgeCall) {
   const email = emailOf(body.email)
   const { outcome, detail } = await checkCode(backend.database, 'signup', email, body.code)
-  if (outcome !== 'ok') throw new Refusal(outcome, REASONS[outcome])
+  if (outcome !== 'ok') throw new Refusal(outcome, CODE_REFUSALS[outcome])
   await backend.database.transaction(async (inside) => {
     if (await accountByEmail(inside, email)) throw exists()
     await addAccount(inside, { email, passwordHash: String(detail.password_hash), confirmed: true })

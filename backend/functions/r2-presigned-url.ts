@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import { type EdgeCall, type EdgeFunction, Refusal, signedIn } from '../server/edge-function.ts'
 import { bareType, kindOfType, PHOTOS, safeFileName } from '../server/storage/file-types.ts'
-import { type Bucket, isUuid, MAX_FILE_BYTES, type Owner } from '../server/storage/files.ts'
+import { type Bucket, MAX_FILE_BYTES, type Owner } from '../server/storage/files.ts'
 import { uploadLink } from '../server/storage/links.ts'
+import { isUuid } from '../server/uuid.ts'
 
 const MB = 1024 * 1024
 const YEAR = 365 * 86400

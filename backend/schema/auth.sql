@@ -38,6 +38,13 @@ create table auth.codes (
   primary key (purpose, subject)
 );
 
+-- Sign-ins whose person has also given the mailed code that operating an agency takes.
+create table app.agency_sessions (
+  session_id uuid not null references auth.sessions (id) on delete cascade,
+  agency_id uuid not null,
+  primary key (session_id, agency_id)
+);
+
 create unlogged table auth.attempts (
   what text primary key,
   count integer not null default 1,
@@ -47,6 +54,7 @@ create unlogged table auth.attempts (
 -- == keys and row rules ==
 
 alter table auth.accounts add foreign key (id) references users (id) on delete cascade;
+alter table app.agency_sessions add foreign key (agency_id) references agencies (id) on delete cascade;
 
 -- == procedures ==
 
@@ -61,6 +69,14 @@ begin
 end $$;
 create trigger keep_address before update of email on users for each row
   when (new.email <> old.email) execute function auth.keep_address();
+
+/** What was confirmed for a sign-in ends with it. */
+create function auth.end_session() returns trigger language plpgsql as $$
+begin
+  delete from app.operator_sessions where session_id = old.id;
+  return null;
+end $$;
+create trigger end_session after delete on auth.sessions for each row execute function auth.end_session();
 
 /** Counts an attempt; answers how many seconds to wait when there were too many, else 0. */
 create function auth.attempt(tried text, allowed integer, within interval) returns integer
@@ -99,3 +115,21 @@ begin
     update auth.codes c set tries = tries + 1 where c.purpose = for_purpose and c.subject = for_subject;
   end if;
 end $$;
+
+/** For procedures that change something grave: ends them unless the caller gives the code just mailed for this scope. */
+create function app.confirm(scope text, code text) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  if nullif(trim(code), '') is null then raise exception 'step_up_required'; end if;
+  if (select outcome from auth.use_code('step-up:' || scope, app.user_id()::text, trim(code))) <> 'ok' then
+    -- The code and detail let the endpoint count the wrong try, which this refusal undoes.
+    raise exception 'That code is wrong or has expired.' using errcode = 'WRONG', detail = scope;
+  end if;
+end $$;
+
+create function has_agency_session(p_agency_id uuid, p_user_id uuid default null) returns boolean
+language sql stable security definer set search_path = public as $$
+  select coalesce(p_user_id = app.user_id(), true)
+    and exists (select from app.agency_sessions where agency_id = p_agency_id and session_id = app.session_id())
+$$;
+select app.callable('has_agency_session');

@@ -9,6 +9,9 @@ export interface Settings {
   demo: boolean
   demoPassword: string
   smtpUrl: string | null
+  /** The language model service that the assistant asks, and the key to it; without one the assistant is off. */
+  assistantUrl: string
+  assistantKey: string | null
   /** The address that mails come from; no-reply at the public address's host when it isn't set. */
   mailFrom: string | null
   /** Where people reach the program; links in mails begin with it. */
@@ -19,25 +22,28 @@ export interface Settings {
 
 export const DEFAULT_DEMO_PASSWORD = 'try-it-out'
 
-export class SettingError extends Error {}
+/** Ends the start with one line for the person who started it. */
+export class StartError extends Error {}
+
+export const isLoopback = (host: string) => /^(localhost|127(\.\d+){3}|::1)$/.test(host)
 
 function port(text: string): number {
   const value = Number(text)
   if (!Number.isInteger(value) || value < 0 || value > 65535)
-    throw new SettingError(`PORT must be a number from 0 to 65535, not "${text}"`)
+    throw new StartError(`PORT must be a number from 0 to 65535, not "${text}"`)
   return value
 }
 
 function flag(name: string, text: string): boolean {
   if (['on', 'true', '1', 'yes'].includes(text.toLowerCase())) return true
   if (['off', 'false', '0', 'no'].includes(text.toLowerCase())) return false
-  throw new SettingError(`${name} must be on or off, not "${text}"`)
+  throw new StartError(`${name} must be on or off, not "${text}"`)
 }
 
 function address(name: string, text: string | undefined, schemes: string[]): string | null {
   if (!text) return null
   if (!URL.canParse(text) || !schemes.includes(new URL(text).protocol)) {
-    throw new SettingError(`${name} must be an address that begins with ${schemes.join(' or ')}`)
+    throw new StartError(`${name} must be an address that begins with ${schemes.join(' or ')}`)
   }
   return text
 }
@@ -61,14 +67,25 @@ function clientSettings(env: Record<string, string | undefined>): Partial<Client
 export function readSettings(env: Record<string, string | undefined>): Settings {
   const host = env.HOST || '127.0.0.1'
   const listening = port(env.PORT || '4000')
+  const demo = flag('DEMO', env.DEMO || 'on')
+  const demoPassword = env.DEMO_PASSWORD || DEFAULT_DEMO_PASSWORD
+  if (demo && demoPassword === DEFAULT_DEMO_PASSWORD && !isLoopback(host)) {
+    throw new StartError(
+      `HOST ${host} opens the program to other machines: set DEMO_PASSWORD to one that isn't published, or DEMO to off`,
+    )
+  }
   return {
     port: listening,
     host,
     dataDir: resolve(env.DATA_DIR || 'data'),
     databaseUrl: address('DATABASE_URL', env.DATABASE_URL, ['postgres:', 'postgresql:']),
-    demo: flag('DEMO', env.DEMO || 'on'),
-    demoPassword: env.DEMO_PASSWORD || DEFAULT_DEMO_PASSWORD,
+    demo,
+    demoPassword,
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
+    assistantUrl: (
+      address('ASSISTANT_URL', env.ASSISTANT_URL, ['http:', 'https:']) ?? 'https://api.anthropic.com'
+    ).replace(/\/$/, ''),
+    assistantKey: env.ASSISTANT_KEY || null,
     mailFrom: env.MAIL_FROM || null,
     publicUrl: (
       address('PUBLIC_URL', env.PUBLIC_URL, ['http:', 'https:']) ?? `http://localhost:${listening}`

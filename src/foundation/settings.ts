@@ -29,7 +29,7 @@ export const settings: ClientSettings = {
   backendUrl,
   anonKey: given.anonKey ?? built.VITE_ANON_KEY ?? '',
   platformApiUrl: given.platformApiUrl ?? built.VITE_PLATFORM_API_URL ?? backendUrl,
-  catalogCacheUrl: given.catalogCacheUrl ?? built.VITE_CATALOG_CACHE_URL ?? backendUrl,
+  catalogCacheUrl: given.catalogCacheUrl ?? built.VITE_CATALOG_CACHE_URL ?? `${backendUrl}/catalog-cache`,
   storeInfoCacheUrl: given.storeInfoCacheUrl ?? built.VITE_STORE_INFO_CACHE_URL ?? backendUrl,
   pricingCacheUrl: given.pricingCacheUrl ?? built.VITE_PRICING_CACHE_URL ?? backendUrl,
   exchangeRatesUrl: given.exchangeRatesUrl ?? built.VITE_EXCHANGE_RATES_URL ?? 'https://open.er-api.com',

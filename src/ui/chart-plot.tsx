@@ -64,7 +64,7 @@ export default function ChartPlot({ kind, rows, category, series, format, stacke
   }
 
   const lying = kind === 'horizontal-bar'
-  const names = { dataKey: category, tick: TICK, tickLine: false, axisLine: false, minTickGap: 24 }
+  const names = { dataKey: category, tick: TICK, tickLine: false, axisLine: false }
   const amounts = {
     tick: TICK,
     tickLine: false,
@@ -79,8 +79,16 @@ export default function ChartPlot({ kind, rows, category, series, format, stacke
     <ResponsiveContainer width="100%" height={height}>
       <Frame {...frame} layout={lying ? 'vertical' : 'horizontal'}>
         {grid}
-        {lying ? <XAxis type="number" {...amounts} /> : <XAxis {...names} />}
-        {lying ? <YAxis type="category" width={112} {...names} /> : <YAxis width={44} {...amounts} />}
+        {lying ? (
+          <XAxis type="number" {...amounts} />
+        ) : (
+          <XAxis {...names} interval="equidistantPreserveStart" minTickGap={16} />
+        )}
+        {lying ? (
+          <YAxis type="category" width={112} {...names} interval={0} />
+        ) : (
+          <YAxis width={44} {...amounts} />
+        )}
         {tooltip}
         {series.map((one, index) => {
           const shared = { dataKey: one.key, name: one.label, isAnimationActive: false, fill: colour(index) }

@@ -11,13 +11,15 @@ export interface DateInputProps extends Omit<InputProps, 'value' | 'type' | 'onC
 }
 
 /** The device's own date box. It reports whole dates: neither half a date nor the year 2 on the way to 2026. */
-export function DateInput({ value, onValueChange, className, ...rest }: DateInputProps) {
+export function DateInput({ value, onValueChange, max, className, ...rest }: DateInputProps) {
   const [draft, setDraft] = useState({ of: value, text: value })
   if (draft.of !== value) setDraft({ of: value, text: value })
   return (
     <Input
       {...rest}
       type="date"
+      // Without an end, the box takes years of six digits.
+      max={max ?? '9999-12-31'}
       className={cn('tabular-nums [&::-webkit-calendar-picker-indicator]:opacity-50', className)}
       value={draft.text}
       onChange={(event) => {

@@ -56,7 +56,7 @@ export function FileDrop({
         className={cn(
           'flex flex-col items-center gap-1 rounded-lg border border-line-strong border-dashed bg-surface px-4 py-6 text-center text-sm hover:border-ink-faint',
           'has-focus-visible:outline-2 has-focus-visible:outline-brand-600 has-focus-visible:outline-offset-2',
-          over && 'border-brand-600 bg-info-surface',
+          over && 'border-brand-600 bg-brand-50/60',
           off && 'cursor-not-allowed opacity-60',
         )}
       >

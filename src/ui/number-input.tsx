@@ -23,7 +23,7 @@ export interface NumberInputProps
   stepper?: boolean
 }
 
-/** A count, a weight, a rate. What lies beyond `min` and `max` is brought back when the box is left. */
+/** A count, a weight, a rate. What lies beyond `min` and `max` is brought back when the box is left or Enter is pressed. */
 export function NumberInput({
   value,
   onValueChange,
@@ -51,6 +51,11 @@ export function NumberInput({
     setDraft(null)
     onValueChange(within(Number(((value ?? 0) + by).toFixed(digits))))
   }
+  const settle = () => {
+    const number = draft === null ? null : parseMoney(draft, digits)
+    if (number !== null && number !== value) onValueChange(within(number))
+    setDraft(null)
+  }
   const input = (
     <Input
       autoComplete="off"
@@ -61,12 +66,12 @@ export function NumberInput({
       onValueChange={change}
       onBlur={(event) => {
         onBlur?.(event)
-        const number = draft === null ? null : parseMoney(draft, digits)
-        if (number !== null && number !== value) onValueChange(within(number))
-        setDraft(null)
+        settle()
       }}
       onKeyDown={(event) => {
         onKeyDown?.(event)
+        // Enter sends the form that the box may stand in.
+        if (event.key === 'Enter') settle()
         if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return
         event.preventDefault()
         move(event.key === 'ArrowUp' ? step : -step)

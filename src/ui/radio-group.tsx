@@ -33,7 +33,7 @@ const GROUP = {
 const OPTION = {
   list: 'flex items-start gap-2.5 pointer-coarse:py-3',
   cards:
-    'flex items-start gap-2.5 rounded-lg border border-line-strong p-3 hover:border-ink-faint has-checked:border-brand-600 has-checked:bg-info-surface has-checked:ring-1 has-checked:ring-brand-600',
+    'flex items-start gap-2.5 rounded-lg border border-line-strong p-3 hover:border-ink-faint has-checked:border-brand-600 has-checked:bg-brand-50/60 has-checked:ring-1 has-checked:ring-brand-600',
   segments:
     'tap relative flex h-8 items-center justify-center gap-1.5 rounded-md px-3 font-medium text-ink-soft hover:text-ink has-checked:bg-surface has-checked:text-ink has-checked:shadow-xs has-focus-visible:outline-2 has-focus-visible:outline-brand-600 [&_svg]:size-4',
 }

@@ -58,6 +58,9 @@ export interface ResponsiveDataListProps<T> {
   maxHeight?: string
 }
 
+// One line, cut off with an ellipsis, but not the focus ring of a control in it.
+const CELL = 'max-w-96 overflow-clip text-ellipsis whitespace-nowrap [overflow-clip-margin:4px]'
+
 const INTERACTIVE = 'a, button, input, select, textarea, label, [role="menuitem"]'
 
 /** What a row needs to be opened by pointer and keyboard, without taking what is meant for the controls in it. */
@@ -130,7 +133,7 @@ function DataTable<T>(props: ResponsiveDataListProps<T>) {
       {...rowProps(row, onRowClick)}
       aria-selected={selection?.has(row)}
       className={cn(
-        'group/row hover:bg-canvas aria-selected:bg-info-surface',
+        'group/row hover:bg-canvas aria-selected:bg-brand-50/60',
         onRowClick && 'focus-ring-inside cursor-pointer',
         rowClassName?.(row),
       )}
@@ -148,7 +151,7 @@ function DataTable<T>(props: ResponsiveDataListProps<T>) {
         <TableCell
           key={column.key}
           numeric={column.numeric}
-          className={cn('max-w-96 truncate', column.className ?? 'text-ink-soft')}
+          className={cn(CELL, column.className ?? 'text-ink-soft')}
         >
           {column.cell(row)}
         </TableCell>
@@ -269,7 +272,7 @@ function DataCards<T>(props: ResponsiveDataListProps<T>) {
         className={cn(
           'rounded-xl border border-line bg-surface text-sm',
           onRowClick && 'focus-ring cursor-pointer active:bg-canvas',
-          selection?.has(row) && 'bg-info-surface',
+          selection?.has(row) && 'bg-brand-50/60',
           rowClassName?.(row),
         )}
       >

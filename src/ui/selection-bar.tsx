@@ -17,7 +17,7 @@ export function SelectionBar({ count, onClear, children, className }: SelectionB
   return (
     <div
       className={cn(
-        'flex min-h-9 flex-wrap items-center gap-2 rounded-lg bg-info-surface py-0.5 pr-0.5 pl-3 text-sm',
+        'flex min-h-9 flex-wrap items-center gap-2 rounded-lg bg-brand-50/60 py-0.5 pr-0.5 pl-3 text-sm',
         className,
       )}
     >

@@ -32,19 +32,17 @@ export function ToggleSwitch({
       disabled={disabled}
       onClick={() => onCheckedChange(!checked)}
       className={cn(
-        'focus-ring relative h-6 w-11 shrink-0 rounded-full transition-colors duration-150 after:absolute after:-inset-y-2.5 after:inset-x-0 disabled:cursor-not-allowed disabled:opacity-50',
+        'focus-ring relative h-[24px] w-[44px] shrink-0 rounded-full transition-colors duration-150 after:absolute after:-inset-y-[10px] after:inset-x-0 disabled:cursor-not-allowed disabled:opacity-50',
         checked ? 'bg-brand-600' : 'bg-ink-faint/60',
         className,
       )}
-      style={{ width: 44, height: 24 }}
     >
       <span
         aria-hidden="true"
         className={cn(
-          'absolute top-0.5 left-0.5 size-5 rounded-full bg-white transition-transform duration-150',
-          checked && 'translate-x-5',
+          'absolute top-[2px] left-[2px] size-[20px] rounded-full bg-white transition-transform duration-150',
+          checked && 'translate-x-[20px]',
         )}
-        style={{ width: 20, height: 20 }}
       />
     </button>
   )

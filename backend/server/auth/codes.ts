@@ -40,6 +40,13 @@ export async function makeCode(
   return { code, token }
 }
 
+export const CODE_REFUSALS: Record<Exclude<CodeOutcome, 'ok'>, string> = {
+  bad_code: 'That code is incorrect.',
+  expired: 'This code has expired. Please request a new one.',
+  locked: 'Too many attempts. Please request a new code.',
+  no_code: 'Please request a new code.',
+}
+
 /** Uses a typed code up. After five wrong tries only a new code helps. */
 export async function checkCode(
   on: Queries,
@@ -65,4 +72,12 @@ export async function checkLink(
     [hashOfLink(token), purpose],
   )
   return used
+}
+
+/** Counts a wrong try that a procedure's refusal has undone together with its other changes. */
+export async function countWrongTry(on: Queries, userId: string, scope: string): Promise<void> {
+  await on.query('update auth.codes set tries = tries + 1 where purpose = $1 and subject = $2', [
+    `step-up:${scope}`,
+    userId,
+  ])
 }

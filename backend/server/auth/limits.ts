@@ -26,6 +26,6 @@ export async function forgive(backend: Backend, ...what: string[]): Promise<void
 
 /** Nobody is sent many mails, and nobody sends many. */
 export async function limitMails(backend: Backend, email: string, sender: string): Promise<void> {
-  await limit(backend, `mail:${email}`, 5)
+  await limit(backend, `mail:${email}`, 10, 20)
   await limit(backend, `mail:${sender}`, 60)
 }

@@ -61,9 +61,6 @@ export class StorageRefusal extends Error {
 }
 
 const COLUMNS = `id, bucket, name, file, store_id, person_id, agency_id, content_type, size::int, cache_seconds, created_at, updated_at`
-const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i
-
-export const isUuid = (text: unknown): text is string => typeof text === 'string' && UUID.test(text)
 
 export function bucketOf(name: string | undefined): Bucket {
   if (name && Object.hasOwn(BUCKETS, name)) return name as Bucket

@@ -2,13 +2,13 @@ import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
 import { asCaller } from '../database.ts'
+import { isUuid } from '../uuid.ts'
 import { bareType } from './file-types.ts'
 import {
   BUCKETS,
   type Bucket,
   bucketOf,
   findFile,
-  isUuid,
   MAX_FILE_BYTES,
   type NewFile,
   type Owner,

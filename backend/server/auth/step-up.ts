@@ -1,0 +1,42 @@
+import { type EdgeCall, Refusal, signedIn } from '../edge-function.ts'
+import { writeMail } from '../mail-template.ts'
+import { siteOf } from '../sites.ts'
+import { accountById } from './accounts.ts'
+import { makeCode } from './codes.ts'
+import { limitMails } from './limits.ts'
+
+/** Mails the signed-in person a code; whatever address the request carries, it goes to the account's own. */
+export async function mailOwnCode(
+  call: EdgeCall,
+  purpose: string,
+  letter: { subject: string; text: string },
+): Promise<void> {
+  const { backend, request } = call
+  const id = signedIn(call)
+  const account = await accountById(backend.database, id)
+  if (!account) throw new Refusal('no_address', 'No email address is on file for this account.')
+  await limitMails(backend, account.email, id)
+  const { code } = await makeCode(backend.database, purpose, id)
+  const { name } = await siteOf(backend, request.headers.get('origin'))
+  await backend.sendMail(
+    writeMail({
+      to: account.email,
+      from: name,
+      subject: letter.subject,
+      text: [letter.text],
+      code,
+      note: 'The code works once, within 10 minutes. If this was not you, change your password.',
+    }),
+  )
+}
+
+/** Answers an action `send_<scope>`: the code that app.confirm asks for before a grave change. */
+export async function sendStepUp(call: EdgeCall): Promise<{ ok: true }> {
+  const scope = /^send_([a-z][a-z_]{0,60})$/.exec(String(call.body.action))?.[1]
+  if (!scope) throw new Refusal('unknown_action', 'There is no such action')
+  await mailOwnCode(call, `step-up:${scope}`, {
+    subject: 'Confirm a change',
+    text: `Someone signed in as you is about to make a change that needs your word: ${scope.replaceAll('_', ' ')}.`,
+  })
+  return { ok: true }
+}

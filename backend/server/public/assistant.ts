@@ -1,0 +1,54 @@
+import type { Backend } from '../backend.ts'
+import { Refusal } from '../edge-function.ts'
+import { bodyOf, requireMember } from './member.ts'
+
+const MODELS = ['claude-haiku-4-5']
+const MAX_ANSWER_TOKENS = 8192
+const PATIENCE_MS = 120_000
+
+/** Passes one prompt of a store's person to the language model service and gives back its answer. */
+export async function generate(backend: Backend, request: Request): Promise<Response> {
+  const { prompt, systemPrompt, model, store_id } = await bodyOf(request)
+  await requireMember(backend, request, store_id)
+  if (typeof prompt !== 'string' || !prompt.trim())
+    throw new Refusal('invalid_request', 'The request needs a prompt.')
+  if (typeof model !== 'string' || !MODELS.includes(model))
+    throw new Refusal('unknown_model', 'This model is not available.')
+  const { assistantUrl, assistantKey } = backend.settings
+  if (!assistantKey) {
+    throw new Refusal(
+      'not_configured',
+      'The assistant is not connected: the setting ASSISTANT_KEY is missing.',
+      503,
+    )
+  }
+  const unavailable = new Refusal(
+    'unavailable',
+    'The assistant could not answer. Please try again later.',
+    502,
+  )
+  const answer = await fetch(`${assistantUrl}/v1/messages`, {
+    method: 'POST',
+    headers: {
+      'content-type': 'application/json',
+      'x-api-key': assistantKey,
+      'anthropic-version': '2023-06-01',
+    },
+    body: JSON.stringify({
+      model,
+      max_tokens: MAX_ANSWER_TOKENS,
+      system: typeof systemPrompt === 'string' && systemPrompt ? systemPrompt : undefined,
+      messages: [{ role: 'user', content: prompt }],
+    }),
+    signal: AbortSignal.timeout(PATIENCE_MS),
+  }).catch((error) => {
+    console.error('The assistant service cannot be reached:', error)
+    throw unavailable
+  })
+  if (!answer.ok) {
+    console.error('The assistant service refused with status', answer.status)
+    throw unavailable
+  }
+  const { content } = (await answer.json()) as { content?: unknown }
+  return Response.json({ content: Array.isArray(content) ? content : [] })
+}

@@ -1,0 +1,36 @@
+import type { Backend } from '../backend.ts'
+import { bearerOf, Unauthorized } from '../caller.ts'
+import { asCaller, type Caller } from '../database.ts'
+import { Refusal } from '../edge-function.ts'
+import { isUuid } from '../uuid.ts'
+
+const signInAgain = () => new Refusal('unauthorized', 'Please sign in again to continue.', 401)
+
+/** The person whose session token comes in the header `x-auth-token`. */
+export async function personOf(backend: Backend, request: Request): Promise<Caller> {
+  const token = request.headers.get('x-auth-token')
+  if (!token) throw signInAgain()
+  const caller = await bearerOf(token, backend.keys).catch((error) => {
+    throw error instanceof Unauthorized ? signInAgain() : error
+  })
+  if (!caller.userId) throw signInAgain()
+  return caller
+}
+
+/** Ends the request unless its person belongs to the store. */
+export async function requireMember(backend: Backend, request: Request, store: unknown): Promise<Caller> {
+  const caller = await personOf(backend, request)
+  const [answer] = isUuid(store)
+    ? await asCaller(backend.database, caller, null, (inside) =>
+        inside.query<{ may: boolean }>('select app.may($1) as may', [store]),
+      )
+    : []
+  if (!answer?.may) throw new Refusal('forbidden', 'You do not belong to this store.', 403)
+  return caller
+}
+
+export async function bodyOf(request: Request): Promise<Record<string, unknown>> {
+  const body: unknown = await request.json().catch(() => null)
+  if (body && typeof body === 'object' && !Array.isArray(body)) return { ...body }
+  throw new Refusal('bad_json', 'The request needs a JSON object.')
+}

@@ -1,0 +1,139 @@
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
+import { openShop, type Shop } from '../../testing/shops.ts'
+
+let backend: TestBackend
+let shop: Shop
+let rival: Shop
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  shop = await openShop(backend, 'Corner')
+  rival = await openShop(backend, 'Rival')
+})
+afterAll(() => backend.close())
+
+const post = (path: string, body: object, token?: string) =>
+  backend.fetch(`http://merovant.test${path}`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', ...(token && { 'x-auth-token': token }) },
+    body: JSON.stringify(body),
+  })
+
+describe('the catalogue cache', () => {
+  const get = async (resource: string, token = shop.token) => {
+    const answer = await post('/catalog-cache', { storeId: shop.id, resource, mode: 'get' }, token)
+    return { status: answer.status, text: await answer.text() }
+  }
+
+  it('answers the present rows, a product’s default variant first', async () => {
+    expect(JSON.parse((await get('products')).text)).toEqual({ data: [] })
+    const query = backend.database.query
+    const [category] = await query<{ id: string }>(
+      `insert into categories (store_id, name, active) values ($1, 'Tea', false) returning id`,
+      [shop.id],
+    )
+    const [product] = await query<{ id: string }>(
+      `insert into products (store_id, name, category_id) values ($1, 'Green "leaf"', $2) returning id`,
+      [shop.id, category?.id],
+    )
+    await query(
+      `insert into product_variants (store_id, product_id, sku, name, price, is_default, deleted_at)
+       values ($1, $2, 'A', 'Small', 3.5, false, null), ($1, $2, 'B', 'Tin', 9, true, null), ($1, $2, 'C', 'Old', 1, false, now())`,
+      [shop.id, product?.id],
+    )
+    const { data } = JSON.parse((await get('products')).text)
+    expect(data).toMatchObject([
+      {
+        id: product?.id,
+        sku: 'B',
+        name: 'Green "leaf"',
+        price: 9,
+        categories: { id: category?.id, name: 'Tea' },
+      },
+      { id: product?.id, sku: 'A', price: 3.5 },
+    ])
+    expect(JSON.parse((await get('categories')).text).data).toMatchObject([{ name: 'Tea', active: false }])
+  })
+
+  it.each(['subcategories', 'products_online', 'specifications', 'currencies', 'default_currency'])(
+    'knows %s',
+    async (resource) => {
+      expect(await get(resource)).toMatchObject({ status: 200, text: expect.stringMatching(/^\{"data":\[/) })
+    },
+  )
+
+  it('refuses with a text that can be shown', async () => {
+    expect(await get('products', rival.token)).toEqual({
+      status: 403,
+      text: 'You do not belong to this store.',
+    })
+    expect(await get('products', 'nonsense')).toMatchObject({ status: 401 })
+    expect(await get('constructor')).toMatchObject({ status: 400 })
+    const everything = { scope: 'deployment' }
+    expect((await post('/catalog-cache?scope=deployment', everything)).status).toBe(401)
+    expect((await post('/catalog-cache?scope=deployment', everything, shop.token)).status).toBe(200)
+  })
+})
+
+it('gives payment settings to the store’s people only', async () => {
+  const ask = async (token: string) =>
+    (
+      await backend
+        .client(token)
+        .functions.invoke('settings-cache', { body: { storeId: shop.id, mode: 'get' } })
+    ).data
+  expect(await ask(shop.token)).toEqual({ data: null })
+  await backend.database.query(`insert into payment_settings (store_id, cash) values ($1, true)`, [shop.id])
+  expect(await ask(shop.token)).toMatchObject({ data: { cash: true, minimum_amount: 0 } })
+  expect(await ask(rival.token)).toBeNull()
+})
+
+it('says that no tax service is configured', async () => {
+  const answer = await post('/v1/tax/resolve', { store_id: shop.id, lines: [] }, shop.token)
+  expect([answer.status, await answer.json()]).toMatchObject([503, { error: { code: 'tax_not_configured' } }])
+})
+
+describe('the assistant', () => {
+  let service: Server
+  const heard: { headers: unknown; body: unknown }[] = []
+  const question = { prompt: 'Tidy these rows', systemPrompt: 'Answer in JSON', model: 'claude-haiku-4-5' }
+  const ask = async (change: object = {}, token = shop.token) => {
+    const answer = await post('/v1/assistant/generate', { ...question, store_id: shop.id, ...change }, token)
+    return { status: answer.status, ...((await answer.json()) as object) }
+  }
+
+  beforeAll(async () => {
+    service = createServer(async (request, response) => {
+      const chunks: Buffer[] = []
+      for await (const chunk of request) chunks.push(chunk)
+      heard.push({ headers: request.headers, body: JSON.parse(Buffer.concat(chunks).toString()) })
+      response.writeHead(heard.length > 1 ? 529 : 200)
+      response.end(JSON.stringify({ content: [{ type: 'text', text: '[]' }], usage: {} }))
+    })
+    await new Promise<void>((done) => service.listen(0, '127.0.0.1', done))
+  })
+  afterAll(() => void service.close())
+
+  it('names the missing key, then passes the prompt on for members and known models', async () => {
+    expect(await ask()).toMatchObject({
+      status: 503,
+      error: { message: expect.stringContaining('ASSISTANT_KEY') },
+    })
+    backend.settings.assistantKey = 'secret'
+    backend.settings.assistantUrl = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
+    expect(await ask({}, rival.token)).toMatchObject({ status: 403 })
+    expect(await ask({ model: 'another' })).toMatchObject({ error: { code: 'unknown_model' } })
+    expect(heard).toEqual([])
+    expect(await ask()).toEqual({ status: 200, content: [{ type: 'text', text: '[]' }] })
+    expect(heard).toMatchObject([
+      {
+        headers: { 'x-api-key': 'secret' },
+        body: { system: 'Answer in JSON', messages: [{ role: 'user', content: 'Tidy these rows' }] },
+      },
+    ])
+    expect(await ask()).toMatchObject({ status: 502, error: { code: 'unavailable' } })
+  })
+})

@@ -1,0 +1,185 @@
+import { type ReactNode, Suspense, useEffect } from 'react'
+import { Navigate, Outlet, Route, Routes, useLocation } from 'react-router'
+import { AuthProvider } from '@/foundation/auth-provider'
+import { BrandingProvider } from '@/foundation/branding-provider'
+import { DeploymentConfigProvider } from '@/foundation/deployment-config-provider'
+import { B2BGate } from '@/foundation/feature-gates'
+import { PERMISSIONS } from '@/foundation/permissions'
+import { ProtectedRoute } from '@/foundation/protected-route'
+import { RecoveryLinkRedirect } from '@/foundation/recovery-link-redirect'
+import { StoreProvider } from '@/foundation/store-provider'
+import { installGlobalErrorCapture } from '@/foundation/system-errors'
+import { useAuth } from '@/foundation/use-auth'
+import { useBranding } from '@/foundation/use-branding'
+import { useStore } from '@/foundation/use-store'
+import { PageSkeleton } from '@/ui/page-skeleton'
+import { Toaster } from '@/ui/toaster'
+import { AppErrorBoundary } from './app-error-boundary'
+import { AppLayout } from './app-layout'
+import DashboardRedirect from './dashboard-redirect'
+import { OnboardingProvider } from './onboarding-provider'
+import {
+  BACK_OFFICE_PAGES,
+  BACK_OFFICE_REDIRECTS,
+  type BackOfficePage,
+  IntegrationsPage,
+  NotFoundPage,
+  PUBLIC_PAGES,
+  SellerApplicationPage,
+  SITE_PAGES,
+  SiteIntegrationsPage,
+} from './pages'
+import { StoreRefreshOnUserChange } from './store-refresh-on-user-change'
+import { isAppOnlyHost, isDeveloperPortalHost } from './surface'
+
+/** Paths of the public site that an agency's visitors don't see: theirs is the agency's brand. */
+const MARKETING_PATHS = new Set([
+  '/',
+  '/support',
+  '/features',
+  '/marketplaces',
+  '/wholesale',
+  '/agencies',
+  '/quarro',
+  '/integrations',
+  '/downloads',
+  '/faq',
+  '/contact',
+])
+
+/** The public site's frame: sends people to the application where the site isn't for them. */
+function PublicRootRoute() {
+  const { pathname } = useLocation()
+  const { user } = useAuth()
+  const { isAgency, ready } = useBranding()
+  if (pathname === '/' && user) return <Navigate replace to="/dashboard-redirect" />
+  if (pathname === '/' && isAppOnlyHost()) return <Navigate replace to="/login" />
+  if (ready && isAgency && MARKETING_PATHS.has(pathname)) return <Navigate replace to="/login" />
+  return <Outlet />
+}
+
+/** `/integrations` at top level: the merchant's page when signed in, the public site's otherwise. */
+function IntegrationsLayoutRoute() {
+  const { user } = useAuth()
+  const { isAgency, ready } = useBranding()
+  if (user) return <AppLayout />
+  return ready && isAgency ? <Navigate replace to="/login" /> : <Outlet />
+}
+
+function IntegrationsIndexRoute() {
+  const { user } = useAuth()
+  if (!user) return <SiteIntegrationsPage />
+  return (
+    <ProtectedRoute permission={PERMISSIONS.VIEW_INTEGRATIONS}>
+      <IntegrationsPage />
+    </ProtectedRoute>
+  )
+}
+
+function SettingsIntegrationsRedirect() {
+  return <Navigate replace to={`/integrations${useLocation().search}`} />
+}
+
+function guarded(
+  { Page, permission, topLevelPermission, wholesale }: BackOfficePage,
+  top: boolean,
+): ReactNode {
+  const page = wholesale ? (
+    <B2BGate fallback={<Navigate replace to="/dashboard" />}>
+      <Page />
+    </B2BGate>
+  ) : (
+    <Page />
+  )
+  return <ProtectedRoute permission={(top && topLevelPermission) || permission}>{page}</ProtectedRoute>
+}
+
+/** The back office stands twice: below `/app/` and at top level. */
+function backOfficeRoutes(top: boolean) {
+  const side = top ? 'top' : 'app'
+  return [
+    ...BACK_OFFICE_PAGES.filter((page) => !page.only || page.only === side).map((page) => (
+      <Route key={page.path} path={page.path} element={guarded(page, top)} />
+    )),
+    ...BACK_OFFICE_REDIRECTS.map((redirect) => (
+      <Route key={redirect.path} path={redirect.path} element={<Navigate replace to={redirect[side]} />} />
+    )),
+    <Route
+      key="settings/integrations"
+      path="settings/integrations"
+      element={<SettingsIntegrationsRedirect />}
+    />,
+  ]
+}
+
+function SurfaceRoutes() {
+  if (isDeveloperPortalHost()) return null
+  return (
+    <Routes>
+      <Route element={<PublicRootRoute />}>
+        <Route index element={<Navigate replace to="/login" />} />
+        {SITE_PAGES.map(({ path, Page }) => (
+          <Route key={path} path={path} element={<Page />} />
+        ))}
+      </Route>
+      <Route path="/privacy-policy" element={<Navigate replace to="/privacy" />} />
+      <Route path="/dashboard-redirect" element={<DashboardRedirect />} />
+      <Route path="/register/employee/:invitationId?" element={<Navigate replace to="/login" />} />
+      <Route
+        path="/marketplace/apply"
+        element={
+          <ProtectedRoute>
+            <SellerApplicationPage />
+          </ProtectedRoute>
+        }
+      />
+      {PUBLIC_PAGES.map(({ path, Page }) => (
+        <Route key={path} path={path} element={<Page />} />
+      ))}
+      <Route path="/app/*" element={<AppLayout />}>
+        <Route index element={<DashboardRedirect />} />
+        {backOfficeRoutes(false)}
+        <Route path="*" element={null} />
+      </Route>
+      <Route element={<AppLayout />}>{backOfficeRoutes(true)}</Route>
+      <Route path="/integrations" element={<IntegrationsLayoutRoute />}>
+        <Route index element={<IntegrationsIndexRoute />} />
+      </Route>
+      <Route path="*" element={<NotFoundPage />} />
+    </Routes>
+  )
+}
+
+/** Hands the store provider's refresh to the session, which needs it right after a sign-in. */
+function Session({ children }: { children: ReactNode }) {
+  const { refreshStores } = useStore()
+  return <AuthProvider refreshStores={refreshStores}>{children}</AuthProvider>
+}
+
+export function MainRouter() {
+  const { pathname } = useLocation()
+  useEffect(() => {
+    installGlobalErrorCapture()
+  }, [])
+  return (
+    <BrandingProvider>
+      <DeploymentConfigProvider>
+        <OnboardingProvider>
+          <StoreProvider>
+            <Session>
+              <StoreRefreshOnUserChange>
+                <RecoveryLinkRedirect />
+                <AppErrorBoundary resetKey={pathname}>
+                  <Suspense fallback={<PageSkeleton />}>
+                    <SurfaceRoutes />
+                  </Suspense>
+                </AppErrorBoundary>
+                <Toaster />
+              </StoreRefreshOnUserChange>
+            </Session>
+          </StoreProvider>
+        </OnboardingProvider>
+      </DeploymentConfigProvider>
+    </BrandingProvider>
+  )
+}

@@ -1,0 +1,129 @@
+import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
+import { PERMISSIONS } from '@/foundation/permissions'
+
+type Load = () => Promise<{ default: ComponentType }>
+export type Page = LazyExoticComponent<ComponentType>
+
+const page = (load: Load): Page => lazy(load)
+/** Stands wherever an area has no pages yet; the area replaces this import. */
+const toCome = page(() => import('./page-to-come'))
+
+/** At top level it shares its path with a page of the public site. */
+export const IntegrationsPage = toCome
+export const SiteIntegrationsPage = toCome
+export const NotFoundPage = toCome
+
+export interface BackOfficePage {
+  /** Below `/app/` and, unless said otherwise, at top level too. */
+  path: string
+  Page: Page
+  /** None: being signed in is enough. */
+  permission?: string
+  /** What the top-level path asks for where it differs. */
+  topLevelPermission?: string
+  only?: 'app' | 'top'
+  wholesale?: boolean
+}
+
+export const BACK_OFFICE_PAGES: BackOfficePage[] = [
+  { path: 'dashboard', permission: PERMISSIONS.VIEW_DASHBOARD, Page: toCome },
+  { path: 'sales', permission: PERMISSIONS.VIEW_SALES, Page: toCome },
+  { path: 'sales/new', permission: PERMISSIONS.CREATE_SALES, Page: toCome },
+  { path: 'sales/checkout', permission: PERMISSIONS.CREATE_SALES, Page: toCome, only: 'top' },
+  { path: 'sales/history', permission: PERMISSIONS.VIEW_SALES, Page: toCome },
+  { path: 'sales/sold-items', permission: PERMISSIONS.VIEW_SALES, Page: toCome },
+  { path: 'inventory', permission: PERMISSIONS.VIEW_INVENTORY, Page: toCome },
+  { path: 'inventory/bulk-edit', permission: PERMISSIONS.MANAGE_INVENTORY, Page: toCome },
+  { path: 'categories', permission: PERMISSIONS.MANAGE_INVENTORY, Page: toCome },
+  { path: 'product-specifications', permission: PERMISSIONS.MANAGE_INVENTORY, Page: toCome },
+  { path: 'customers', permission: PERMISSIONS.VIEW_CUSTOMERS, Page: toCome },
+  { path: 'gift-cards', permission: PERMISSIONS.VIEW_GIFT_CARDS, Page: toCome },
+  { path: 'marketing', permission: PERMISSIONS.VIEW_CAMPAIGNS, Page: toCome },
+  { path: 'advertisements', permission: PERMISSIONS.VIEW_ADVERTISING, Page: toCome },
+  { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, Page: toCome },
+  { path: 'ecommerce', permission: PERMISSIONS.VIEW_ECOMMERCE, Page: toCome },
+  { path: 'orders', permission: PERMISSIONS.VIEW_ECOMMERCE, Page: toCome },
+  { path: 'returns', permission: PERMISSIONS.VIEW_RETURNS, Page: toCome },
+  { path: 'returns/new', permission: PERMISSIONS.VIEW_RETURNS, Page: toCome },
+  { path: 'collections', permission: PERMISSIONS.VIEW_COLLECTIONS, Page: toCome },
+  { path: 'expenses', permission: PERMISSIONS.VIEW_EXPENSES, Page: toCome },
+  { path: 'accounting', permission: PERMISSIONS.VIEW_ACCOUNTING, Page: toCome },
+  { path: 'reports', permission: PERMISSIONS.VIEW_REPORTS, Page: toCome },
+  {
+    path: 'analytics',
+    permission: PERMISSIONS.VIEW_REPORTS,
+    topLevelPermission: PERMISSIONS.VIEW_ANALYTICS,
+    Page: toCome,
+  },
+  {
+    path: 'business-health',
+    permission: PERMISSIONS.VIEW_CREDIT_SCORES,
+    topLevelPermission: PERMISSIONS.VIEW_B2B,
+    Page: toCome,
+  },
+  { path: 'settings/*', permission: PERMISSIONS.VIEW_SETTINGS, Page: toCome },
+  { path: 'profile', Page: toCome },
+  { path: 'users', permission: PERMISSIONS.VIEW_USERS, Page: toCome },
+  { path: 'integrations', permission: PERMISSIONS.VIEW_INTEGRATIONS, Page: IntegrationsPage, only: 'app' },
+  { path: 'b2b/quotes', permission: PERMISSIONS.VIEW_B2B, Page: toCome, wholesale: true },
+  { path: 'b2b/purchase-orders', permission: PERMISSIONS.VIEW_B2B, Page: toCome, wholesale: true },
+  { path: 'b2b/invoices', permission: PERMISSIONS.VIEW_B2B, Page: toCome, wholesale: true },
+  { path: 'b2b/price-lists', permission: PERMISSIONS.VIEW_B2B, Page: toCome, wholesale: true },
+  { path: 'b2b/buyers', permission: PERMISSIONS.VIEW_B2B, Page: toCome, wholesale: true },
+  { path: 'b2b/approvals', permission: PERMISSIONS.VIEW_B2B, Page: toCome, wholesale: true },
+  { path: 'b2b/catalogs', permission: PERMISSIONS.VIEW_B2B, Page: toCome, wholesale: true },
+  { path: 'procurement', permission: PERMISSIONS.VIEW_SOURCING, Page: toCome },
+  { path: 'shopping', permission: PERMISSIONS.VIEW_SOURCING, Page: toCome },
+  { path: 'dynamic-pricing', permission: PERMISSIONS.VIEW_PRICING_RULES, Page: toCome },
+  { path: 'recommendations', permission: PERMISSIONS.MANAGE_DISCOVERY, Page: toCome },
+  { path: 'cms', permission: PERMISSIONS.VIEW_CMS, Page: toCome },
+]
+
+/** Redirects of the back office: under `/app/` and at top level. */
+export const BACK_OFFICE_REDIRECTS: { path: string; app: string; top: string }[] = [
+  {
+    path: 'inventory/subcategories',
+    app: '/categories?tab=subcategories',
+    top: '/categories?tab=subcategories',
+  },
+  { path: 'sourcing', app: '/procurement', top: '/procurement' },
+  { path: 'suppliers', app: '/procurement', top: '/procurement' },
+  { path: 'credit-scores', app: '/app/business-health', top: '/business-health' },
+]
+
+/** Pages without the back office's frame. */
+export const PUBLIC_PAGES: { path: string; Page: Page }[] = [
+  { path: '/login', Page: toCome },
+  { path: '/forgot-password', Page: toCome },
+  { path: '/reset-password', Page: toCome },
+  { path: '/register/owner', Page: toCome },
+  { path: '/join', Page: toCome },
+  { path: '/supplier-register', Page: toCome },
+  { path: '/unsubscribe', Page: toCome },
+  { path: '/transaction-lookup/:transactionId?', Page: toCome },
+  { path: '/payment-success', Page: toCome },
+  { path: '/payment-cancelled', Page: toCome },
+  { path: '/connect/authorize', Page: toCome },
+  { path: '/developers/*', Page: toCome },
+  { path: '/super/*', Page: toCome },
+  { path: '/accept-invite', Page: toCome },
+  { path: '/agency/*', Page: toCome },
+]
+
+export const SellerApplicationPage = toCome
+
+/** The public site. Until it exists, "/" leads to the sign-in page on hosts that serve only the application. */
+export const SITE_PAGES: { path: string; Page: Page }[] = [
+  'features',
+  'marketplaces',
+  'wholesale',
+  'agencies',
+  'quarro',
+  'faq',
+  'support',
+  'downloads',
+  'contact',
+  'privacy',
+  'terms',
+  'refunds',
+].map((path) => ({ path, Page: toCome }))

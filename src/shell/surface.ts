@@ -1,0 +1,12 @@
+const host = () => window.location.hostname
+
+/** What this page serves: the merchants' program or a shopper's storefront. */
+export function getSurfaceMode(): 'pos' | 'shop' {
+  return host().startsWith('shop.') ? 'shop' : 'pos'
+}
+
+export const isDeveloperPortalHost = () => host().startsWith('developers.')
+
+/** Hosts that serve only the application, not the public site. */
+export const isAppOnlyHost = () =>
+  /^(app\.|localhost$|127\.|10\.|192\.168\.|\[::1\]$)/.test(host()) || host().endsWith('.localhost')
