@@ -334,6 +334,10 @@ join chart_of_accounts a on a.id = l.account_id
 join account_types t on t.store_id = a.store_id and t.id = a.account_type_id;
 
 grant select on account_balances, trial_balance, general_ledger to authenticated;
+select app.always('account_balances', 'store_id', 'account_code', 'current_balance');
+select app.always('trial_balance', 'store_id', 'account_code', 'account_name', 'category', 'debit_balance', 'credit_balance');
+select app.always('general_ledger', 'store_id', 'account_id', 'account_code', 'account_name', 'entry_date', 'created_at', 'reference_type',
+  'debit_amount', 'credit_amount', 'running_balance');
 
 -- == procedures ==
 

@@ -1310,7 +1310,7 @@ export interface Database {
     }
     Views: {
       account_balances: {
-        Row: { account_code: string | null; current_balance: number | null; store_id: string | null }
+        Row: { account_code: string; current_balance: number; store_id: string }
         Relationships: []
       }
       cms_posts_view: {
@@ -1318,7 +1318,7 @@ export interface Database {
         Relationships: []
       }
       general_ledger: {
-        Row: { account_code: string | null; account_id: string | null; account_name: string | null; created_at: string | null; credit_amount: number | null; debit_amount: number | null; entry_date: string | null; entry_description: string | null; line_description: string | null; reference_type: string | null; running_balance: number | null; store_id: string | null }
+        Row: { account_code: string; account_id: string; account_name: string; created_at: string; credit_amount: number; debit_amount: number; entry_date: string; entry_description: string | null; line_description: string | null; reference_type: string; running_balance: number; store_id: string }
         Relationships: []
       }
       inventory_view: {
@@ -1346,7 +1346,7 @@ export interface Database {
         Relationships: []
       }
       trial_balance: {
-        Row: { account_code: string | null; account_name: string | null; category: string | null; credit_balance: number | null; debit_balance: number | null; store_id: string | null }
+        Row: { account_code: string; account_name: string; category: string; credit_balance: number; debit_balance: number; store_id: string }
         Relationships: []
       }
     }
