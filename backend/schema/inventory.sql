@@ -203,4 +203,20 @@ end $$;
 create trigger recount after update of tracking_mode on product_variants for each row
   when (new.tracking_mode = 'barcode' and old.tracking_mode is distinct from 'barcode') execute function app.recount();
 
+/** Variants go and come back with their product, and units with their variant. */
+create function app.delete_along() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if tg_table_name = 'products' then
+    update product_variants set deleted_at = new.deleted_at where product_id = new.id and deleted_at is not distinct from old.deleted_at;
+  else
+    update barcode_inventory set deleted_at = new.deleted_at where variant_id = new.id and deleted_at is not distinct from old.deleted_at;
+  end if;
+  return null;
+end $$;
+create trigger delete_along after update of deleted_at on products for each row
+  when (new.deleted_at is distinct from old.deleted_at) execute function app.delete_along();
+create trigger delete_along after update of deleted_at on product_variants for each row
+  when (new.deleted_at is distinct from old.deleted_at) execute function app.delete_along();
+
 select app.touched('products', 'product_variants', 'barcode_inventory');

@@ -1351,6 +1351,7 @@ export interface Database {
       }
     }
     Functions: {
+      activate_subcategory_with_ancestors: { Args: { p_id: string | null; p_store_id: string | null }; Returns: number }
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
       close_operator_sessions: { Args: { p_user_id?: string | null }; Returns: undefined }
       create_journal_entry: { Args: { p_store_id: string | null; p_header: Json | null; p_lines: Json | null }; Returns: string }
@@ -1372,8 +1373,13 @@ export interface Database {
   appearance?: { palette?: Record<string, string>; density?: { radius?: number; font_scale?: number; spacing?: number; shadow?: string }
     nav?: { hidden?: string[]; order?: string[] }; copy?: { empty_state?: string } } } }
       resolve_store_logo: { Args: { p_store_id: string | null; p_placement?: string | null }; Returns: { url: string | null; usage_note: string | null } | null }
+      restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string } }
+      set_categories_active_bulk: { Args: { p_store_id: string | null; p_active_ids: string[] | null }; Returns: number }
+      set_category_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
       set_store_context: { Args: { p_store_id: string | null }; Returns: undefined }
+      set_subcategory_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
       set_super_admin_context: { Args: Record<PropertyKey, never>; Returns: undefined }
+      soft_delete_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string } }
       store_defaults: { Args: Record<PropertyKey, never>; Returns: {
   roles: { name: string; label: string; hierarchy_level: number; can_manage_subordinates: boolean; description: string; permissions: string[] }[]
   account_types: { id: string; name: string; category: string; normal_balance: string; description: string }[]
