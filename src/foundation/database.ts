@@ -1361,6 +1361,7 @@ export interface Database {
       list_user_invitations: { Args: { p_store_id: string | null }; Returns: ({ id: string | null; email: string | null; role: string | null; status: string | null; created_at: string | null; accepted_at: string | null; expires_at: string | null })[] }
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
+      pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
       post_gift_card_issuance_journal: { Args: { p_store_id: string | null; p_gift_card_id: string | null }; Returns: string }
       provision_default_collections: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_spec_templates: { Args: { p_store_id: string | null }; Returns: number }
