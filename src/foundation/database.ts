@@ -1355,7 +1355,8 @@ export interface Database {
       close_operator_sessions: { Args: { p_user_id?: string | null }; Returns: undefined }
       create_journal_entry: { Args: { p_store_id: string | null; p_header: Json | null; p_lines: Json | null }; Returns: string }
       create_owner_store: { Args: { p_user_id: string | null; p_name: string | null; p_email: string | null; p_permissions: Json | null; p_store_name: string | null; p_store_code: string | null; p_business_type?: string | null; p_b2b_enabled?: boolean | null; p_vendor_type?: string | null; p_full_address?: string | null; p_phone?: string | null; p_description?: string | null; p_avatar?: string | null; p_country?: string | null; p_currency?: string | null; p_store_email?: string | null; p_agency_id?: string | null }; Returns: Database['public']['Tables']['stores']['Row'] }
-      find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: ({ id: string | null; name: string | null; email: string | null; role: string | null; status: string | null })[] }
+      find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: { id: string; name: string | null; email: string; role: string | null; status: string }[] }
+      has_agency_session: { Args: { p_agency_id: string | null; p_user_id?: string | null }; Returns: boolean }
       list_user_invitations: { Args: { p_store_id: string | null }; Returns: ({ id: string | null; email: string | null; role: string | null; status: string | null; created_at: string | null; accepted_at: string | null; expires_at: string | null })[] }
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
@@ -1365,7 +1366,11 @@ export interface Database {
       provision_store_categories: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_store_defaults: { Args: { p_store_id: string | null; p_owner_id?: string | null; p_business_type?: string | null; p_country?: string | null }; Returns: undefined }
       repair_store_provisioning: { Args: { p_store_id: string | null }; Returns: undefined }
-      resolve_branding: { Args: { p_host: string | null }; Returns: Json }
+      resolve_branding: { Args: { p_host: string | null }; Returns: {
+  is_agency: boolean; brand_name?: string | null; logo_url?: string | null; favicon_url?: string | null; hide_mv_credit?: boolean
+  key_prefix?: string | null; assistant_name?: string | null; assistant_enabled?: boolean
+  appearance?: { palette?: Record<string, string>; density?: { radius?: number; font_scale?: number; spacing?: number; shadow?: string }
+    nav?: { hidden?: string[]; order?: string[] }; copy?: { empty_state?: string } } } }
       resolve_store_logo: { Args: { p_store_id: string | null; p_placement?: string | null }; Returns: { url: string | null; usage_note: string | null } | null }
       set_store_context: { Args: { p_store_id: string | null }; Returns: undefined }
       set_super_admin_context: { Args: Record<PropertyKey, never>; Returns: undefined }
