@@ -24,10 +24,7 @@ export async function getChartOfAccounts(storeId?: string) {
   )
 }
 
-export async function createAccount(
-  account: Omit<NewRow<'chart_of_accounts'>, 'store_id'>,
-  storeId: string,
-) {
+export async function createAccount(account: Omit<NewRow<'chart_of_accounts'>, 'store_id'>, storeId: string) {
   await setStoreContext(storeId)
   return answerOf(
     await backendClient
