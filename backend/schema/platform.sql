@@ -588,7 +588,8 @@ declare
   row_now user_stores := coalesce(new, old);
   level integer;
 begin
-  if not app.is_direct() or app.is_everywhere('merchant_admin') then return row_now; end if;
+  -- Those who may not manage people at all are refused by the row rules.
+  if not app.is_direct() or app.is_everywhere('merchant_admin') or not app.may(row_now.store_id, 'manage_users') then return row_now; end if;
   level := app.level(row_now.store_id);
   if row_now.user_id = app.user_id() then perform app.refuse('Someone else has to change what you may do in this store.'); end if;
   if tg_op <> 'INSERT' and (app.role_level(old.store_id, old.role) >= level or app.owns(old.user_id, old.store_id)) then
