@@ -1372,6 +1372,7 @@ export interface Database {
   appearance?: { palette?: Record<string, string>; density?: { radius?: number; font_scale?: number; spacing?: number; shadow?: string }
     nav?: { hidden?: string[]; order?: string[] }; copy?: { empty_state?: string } } } }
       resolve_store_logo: { Args: { p_store_id: string | null; p_placement?: string | null }; Returns: { url: string | null; usage_note: string | null } | null }
+      resolve_storefront_builder: { Args: { p_store_id: string | null }; Returns: { url: string; label: string; logo_url: string | null; source: string }[] }
       set_store_context: { Args: { p_store_id: string | null }; Returns: undefined }
       set_super_admin_context: { Args: Record<PropertyKey, never>; Returns: undefined }
       store_defaults: { Args: Record<PropertyKey, never>; Returns: {
