@@ -5,6 +5,9 @@ import { defineConfig } from 'vitest/config'
 
 const src = fileURLToPath(new URL('./src', import.meta.url))
 
+// The tests' processes write numbers and dates alike on every machine.
+if (process.env.VITEST) process.env.LC_ALL = 'en_US.UTF-8'
+
 export default defineConfig({
   plugins: [react(), tailwindcss()],
   resolve: { alias: { '@': src } },

@@ -45,6 +45,13 @@ create table app.agency_sessions (
   primary key (session_id, agency_id)
 );
 
+create table app.declined_mails (
+  email text not null,
+  kind text not null,
+  declined_at timestamptz not null default now(),
+  primary key (email, kind)
+);
+
 create unlogged table auth.attempts (
   what text primary key,
   count integer not null default 1,

@@ -388,12 +388,16 @@ end $$;
 select app.callable('create_owner_store');
 comment on function create_owner_store is '{Database[''public''][''Tables''][''stores''][''Row'']}';
 
-/** An account known by its exact address, for someone who may add people to a store. */
+/**
+ * An account known by its exact address, for someone who may add people to a store. Whoever signed up with an address
+ * without proving that it is theirs has to come by invitation.
+ */
 create function find_account(p_store_id uuid, p_email text) returns table (id uuid, name text, email text, role text, status text)
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_store_id, 'manage_users');
-  return query select u.id, u.name, u.email, u.role, u.status from users u where u.email = lower(trim(p_email));
+  return query select u.id, u.name, u.email, u.role, u.status from users u where u.email = lower(trim(p_email))
+    and not exists (select from auth.accounts a where a.id = u.id and a.confirmed_at is null);
 end $$;
 select app.callable('find_account');
 comment on function find_account is '{{ id: string; name: string | null; email: string; role: string | null; status: string }[]}';
@@ -584,7 +588,8 @@ declare
   row_now user_stores := coalesce(new, old);
   level integer;
 begin
-  if not app.is_direct() or app.is_everywhere('merchant_admin') then return row_now; end if;
+  -- Those who may not manage people at all are refused by the row rules.
+  if not app.is_direct() or app.is_everywhere('merchant_admin') or not app.may(row_now.store_id, 'manage_users') then return row_now; end if;
   level := app.level(row_now.store_id);
   if row_now.user_id = app.user_id() then perform app.refuse('Someone else has to change what you may do in this store.'); end if;
   if tg_op <> 'INSERT' and (app.role_level(old.store_id, old.role) >= level or app.owns(old.user_id, old.store_id)) then

@@ -3,8 +3,13 @@ import { SignJWT } from 'jose'
 import type { TestBackend } from './backend.ts'
 
 /** A session token as signing in gives one, good for an hour unless told otherwise. */
-export function sessionToken(backend: TestBackend, userId: string, seconds = 3600): Promise<string> {
-  return new SignJWT({ sub: userId, role: 'authenticated', session_id: randomUUID() })
+export function sessionToken(
+  backend: TestBackend,
+  userId: string,
+  seconds = 3600,
+  sessionId: string = randomUUID(),
+): Promise<string> {
+  return new SignJWT({ sub: userId, role: 'authenticated', session_id: sessionId })
     .setProtectedHeader({ alg: 'HS256', typ: 'JWT' })
     .setExpirationTime(Math.floor(Date.now() / 1000) + seconds)
     .sign(Buffer.from(backend.keys.secret, 'base64url'))

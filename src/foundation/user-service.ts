@@ -290,24 +290,24 @@ async function roleHere(userId: string): Promise<string | undefined> {
 export async function updateUser(userId: string, changes: RowChanges<'users'>): Promise<User> {
   const { role, permissions, ...own } = changes
   const present = role && getGlobalStoreContext() ? await roleHere(userId) : undefined
-  if (role && present && present !== role) await changePlace(userId, { role, permissions })
-
   const { data, error } = await backendClient
     .from('users')
     .update(present ? own : changes)
     .eq('id', userId)
     .select()
     .single()
-  if (!error) return role ? { ...data, role } : data
 
   const { status } = own
-  if (error.code === '42501' && status && Object.keys(changes).length === 1) {
+  if (error?.code === '42501' && status && Object.keys(changes).length === 1) {
     const user = await backendClient.from('users').select('*').eq('id', userId).single()
     if (user.data && (await changePlace(userId, { is_active: status === 'active' }))) {
       return { ...user.data, status }
     }
   }
-  throw userError(error, 'Failed to update user', UPDATE_TEXTS)
+  if (error) throw userError(error, 'Failed to update user', UPDATE_TEXTS)
+  if (!role || !present || present === role) return data
+  await changePlace(userId, { role, permissions })
+  return { ...data, role }
 }
 
 /** Removes a person from the store, with the account unless they also work elsewhere. */

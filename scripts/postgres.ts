@@ -1,44 +1,39 @@
 // A PostgreSQL server for the tests alone: its files in a folder that goes with it, reached over loopback.
-import { spawn, spawnSync } from 'node:child_process'
-import { chownSync, existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { execFileSync, spawn } from 'node:child_process'
+import { chownSync, mkdtempSync, rmSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { findPostgres } from './tools.ts'
 
-const HOME = '/usr/lib/postgresql'
-
-/** The oldest installed version that the schema is written for, so that nothing newer slips in. */
-export function postgresBinaries() {
-  const versions = existsSync(HOME) ? readdirSync(HOME).map(Number) : []
-  const version = versions
-    .filter((one) => one >= 15 && existsSync(join(HOME, String(one), 'bin/initdb')))
-    .sort((a, b) => a - b)[0]
-  return version ? join(HOME, String(version), 'bin') : null
+export interface PostgresServer {
+  url: string
+  stop(): Promise<void>
 }
 
 const freePort = () =>
-  new Promise((done) => {
+  new Promise<number>((done, fail) => {
     const probe = createServer().listen(0, '127.0.0.1', () => {
-      const { port } = probe.address()
-      probe.close(() => done(port))
+      const address = probe.address()
+      probe.close(() => (typeof address === 'object' && address ? done(address.port) : fail()))
     })
   })
 
-const idOf = (flag) => Number(spawnSync('id', [flag, 'postgres'], { encoding: 'utf8' }).stdout)
+const idOf = (flag: string) => Number(execFileSync('id', [flag, 'postgres'], { encoding: 'utf8' }))
 
-export async function startPostgres() {
-  const binaries = postgresBinaries()
+export async function startPostgres(): Promise<PostgresServer> {
+  const programs = findPostgres()
+  if (!programs) throw new Error('PostgreSQL is not installed')
   const folder = mkdtempSync(join(tmpdir(), 'merovant-postgres-'))
-  // The server refuses to run as root, whom Debian's package gives the user postgres for it.
+  // The server refuses to run as root; Debian's package brings the user postgres for it.
   const user = process.getuid?.() === 0 ? { uid: idOf('-u'), gid: idOf('-g') } : {}
   if (user.uid) chownSync(folder, user.uid, user.gid)
   const options = { ...user, cwd: folder, env: { ...process.env, LC_ALL: 'C.UTF-8' } }
-  const made = spawnSync(
-    join(binaries, 'initdb'),
+  execFileSync(
+    join(programs, 'initdb'),
     ['--pgdata=data', '--username=postgres', '--auth=trust', '--encoding=UTF8', '--no-sync'],
-    { ...options, encoding: 'utf8' },
+    { ...options, stdio: ['ignore', 'ignore', 'inherit'] },
   )
-  if (made.status !== 0) throw new Error(`PostgreSQL could not make its folder: ${made.stderr}`)
   const port = await freePort()
   const settings = {
     port,
@@ -50,22 +45,23 @@ export async function startPostgres() {
     max_connections: 300,
   }
   const server = spawn(
-    join(binaries, 'postgres'),
+    join(programs, 'postgres'),
     ['-D', 'data', ...Object.entries(settings).flatMap(([name, value]) => ['-c', `${name}=${value}`])],
     { ...options, stdio: ['ignore', 'ignore', 'pipe'] },
   )
+  const ended = new Promise<void>((done) => server.once('exit', () => done()))
   let log = ''
-  await new Promise((ready, fail) => {
+  await new Promise<void>((ready, fail) => {
     server.stderr.on('data', (text) => {
       log += text
       if (log.includes('ready to accept connections')) ready()
     })
-    server.once('exit', () => fail(new Error(`PostgreSQL did not start: ${log}`)))
+    void ended.then(() => fail(new Error(`PostgreSQL did not start: ${log}`)))
   })
+  server.stderr.removeAllListeners('data').resume()
   return {
     url: `postgres://postgres@127.0.0.1:${port}/postgres`,
     stop: async () => {
-      const ended = new Promise((done) => server.once('exit', done))
       server.kill('SIGINT')
       await ended
       rmSync(folder, { recursive: true, force: true })
