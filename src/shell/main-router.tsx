@@ -81,7 +81,7 @@ function SettingsIntegrationsRedirect() {
 }
 
 function guarded(
-  { Page, permission, topLevelPermission, wholesale }: BackOfficePage,
+  { path, Page, permission, topLevelPermission, wholesale }: BackOfficePage,
   top: boolean,
 ): ReactNode {
   const page = wholesale ? (
@@ -91,7 +91,14 @@ function guarded(
   ) : (
     <Page />
   )
-  return <ProtectedRoute permission={(top && topLevelPermission) || permission}>{page}</ProtectedRoute>
+  return (
+    <ProtectedRoute permission={(top && topLevelPermission) || permission}>
+      {/* Its own for each page, so that a slow one shows at once that it is coming. */}
+      <Suspense key={path} fallback={<PageSkeleton />}>
+        {page}
+      </Suspense>
+    </ProtectedRoute>
+  )
 }
 
 /** The back office stands twice: below `/app/` and at top level. */

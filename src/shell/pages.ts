@@ -1,10 +1,11 @@
 import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
+import { matchPath } from 'react-router'
 import { PERMISSIONS } from '@/foundation/permissions'
 
 type Load = () => Promise<{ default: ComponentType }>
-export type Page = LazyExoticComponent<ComponentType>
+export type Page = LazyExoticComponent<ComponentType> & { load: Load }
 
-const page = (load: Load): Page => lazy(load)
+const page = (load: Load): Page => Object.assign(lazy(load), { load })
 /** Stands wherever an area has no pages yet; the area replaces this import. */
 const toCome = page(() => import('./page-to-come'))
 
@@ -127,3 +128,21 @@ export const SITE_PAGES: { path: string; Page: Page }[] = [
   'terms',
   'refunds',
 ].map((path) => ({ path, Page: toCome }))
+
+function preloadLinkedPage({ target }: Event): void {
+  const link = target instanceof Element ? target.closest('a') : null
+  if (!link || link.origin !== window.location.origin) return
+  const path = link.pathname.replace(/^\/app(?=\/)/, '')
+  const linked = BACK_OFFICE_PAGES.find((one) => matchPath(one.path, path))
+  linked?.Page.load().catch(() => undefined)
+}
+
+/** Fetches the page behind a link as soon as someone points at it, so that it is there on the click. */
+export function preloadLinkedPages(): () => void {
+  document.addEventListener('pointerover', preloadLinkedPage)
+  document.addEventListener('focusin', preloadLinkedPage)
+  return () => {
+    document.removeEventListener('pointerover', preloadLinkedPage)
+    document.removeEventListener('focusin', preloadLinkedPage)
+  }
+}
