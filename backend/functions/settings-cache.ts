@@ -12,8 +12,9 @@ const settingsCache: EdgeFunction = async (call) => {
   // The row is read each time, so there is no copy to refresh.
   if (mode === 'refresh') return {}
   const [settings] = await call.backend.database.query<{ row: unknown }>(
-    'select row_to_json(s) as row from payment_settings s where store_id = $1',
-    [storeId],
+    `select to_jsonb(s) || jsonb_build_object('mpesa_callback_url', coalesce(mpesa_callback_url, $2)) as row
+     from payment_settings s where store_id = $1`,
+    [storeId, `${call.backend.settings.publicUrl}/functions/v1/mpesa-callback`],
   )
   return { data: settings?.row ?? null }
 }

@@ -81,6 +81,35 @@ test('who has an account joins signed in to it, and only with the address invite
   expect(again.error).toBeNull()
 })
 
+test('who signed up with an address without proving it is not found as an account, but invited', async () => {
+  const email = 'claimed@mail.example'
+  const squatter = backend.client()
+  await squatter.auth.signUp({ email, password: PASSWORD })
+  const find = async () => (await owner.rpc('find_account', { p_store_id: shop.id, p_email: email })).data
+  expect(await find()).toEqual([])
+  await squatter.auth.signInWithOtp({ email })
+  const code = backend.mails.at(-1)?.text.match(/^\d{6}$/m)?.[0] ?? ''
+  await backend.client().auth.verifyOtp({ email, token: code, type: 'email' })
+  expect(await find()).toMatchObject([{ email }])
+})
+
+test('a dismissed person, whose account the manager deletes, is signed out', async () => {
+  await invite('gone@mail.example')
+  await call(backend.client(), { action: 'accept', token: lastToken(), name: 'Gone', password: PASSWORD })
+  const gone = backend.client()
+  const { data } = await gone.auth.signInWithPassword({ email: 'gone@mail.example', password: PASSWORD })
+  const deleted = await owner
+    .from('users')
+    .delete()
+    .eq('id', data.user?.id ?? '')
+    .select('id')
+  expect([deleted.error, deleted.data?.length]).toEqual([null, 1])
+  expect((await gone.auth.getUser()).data.user).toBeNull()
+  expect(
+    (await gone.auth.signInWithPassword({ email: 'gone@mail.example', password: PASSWORD })).error?.code,
+  ).toBe('invalid_credentials')
+})
+
 test('a link ends when it is sent anew, withdrawn or a week old', async () => {
   await invite('late@mail.example')
   const [{ id } = { id: '' }] = await list()

@@ -1,4 +1,4 @@
-import { accountByEmail, addAccount, emailOf } from '../server/auth/accounts.ts'
+import { accountByEmail, addAccount, confirmAddress, emailOf } from '../server/auth/accounts.ts'
 import { hashOfLink, makeToken } from '../server/auth/codes.ts'
 import { limit, limitMails } from '../server/auth/limits.ts'
 import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
@@ -99,8 +99,8 @@ async function accept({ backend, body, caller, sender }: EdgeCall) {
     const known = account ?? (await accountByEmail(inside, email))
     if (known && !caller.userId) throw refuse('already_accepted')
     const id = known?.id ?? (await addAccount(inside, { email, passwordHash, metadata, confirmed: true }))
-    await inside.query("select set_config('request.jwt.claims', $1, true)", [JSON.stringify({ sub: id })])
-    await inside.query('select app.join_store($1)', [link])
+    await confirmAddress(inside, id)
+    await inside.query('select auth.join_store($1, $2)', [id, link])
   })
   return { success: true }
 }

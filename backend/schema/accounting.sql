@@ -228,8 +228,6 @@ create table recurring_expense_templates (
 alter table journal_entry_lines add constraint journal_entry_lines_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table journal_entry_lines add constraint journal_entry_lines_journal_entry_id_fkey foreign key (store_id, journal_entry_id) references journal_entries (store_id, id) on delete cascade;
 alter table journal_entry_lines add constraint journal_entry_lines_account_id_fkey foreign key (store_id, account_id) references chart_of_accounts (store_id, id);
--- NaN counts as greater than every number.
-alter table journal_entry_lines add check (abs(debit_amount) < 1e15 and abs(credit_amount) < 1e15);
 create index on journal_entry_lines (journal_entry_id);
 create index on journal_entry_lines (account_id);
 select app.members('journal_entry_lines', '{view_accounting}');
@@ -334,6 +332,10 @@ join chart_of_accounts a on a.id = l.account_id
 join account_types t on t.store_id = a.store_id and t.id = a.account_type_id;
 
 grant select on account_balances, trial_balance, general_ledger to authenticated;
+select app.always('account_balances', 'store_id', 'account_code', 'current_balance');
+select app.always('trial_balance', 'store_id', 'account_code', 'account_name', 'category', 'debit_balance', 'credit_balance');
+select app.always('general_ledger', 'store_id', 'account_id', 'account_code', 'account_name', 'entry_date', 'created_at', 'reference_type',
+  'debit_amount', 'credit_amount', 'running_balance');
 
 -- == procedures ==
 
@@ -367,7 +369,7 @@ begin
   if accounts is null then
     raise exception 'A journal entry needs lines';
   end if;
-  -- Amounts worked out as binary fractions may differ in their last digits.
+  -- Amounts worked out as binary fractions may differ in their last digits. NaN counts as greater than any number.
   if abs(debits - credits) > 0.000001 then
     raise exception 'Journal entry is not balanced: debits % <> credits %', debits, credits using errcode = '23514';
   end if;
@@ -450,3 +452,42 @@ begin
      left join chart_of_accounts a on a.store_id = p_store_id and a.account_code = side.code and a.is_active));
 end $$;
 select app.callable('post_gift_card_issuance_journal');
+
+/** Settles an invoice with lines: they are sold, and the sale waits to be posted like any other. */
+create function pay_invoice_as_sale(p_store_id uuid, p_collection_id uuid, p_payload jsonb) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  invoice collections;
+  lines_total numeric;
+  sale uuid;
+begin
+  perform app.require(p_store_id, 'view_collections');
+  select * into invoice from collections where id = p_collection_id and store_id = p_store_id and deleted_at is null for update;
+  if invoice.id is null then raise exception 'Invoice not found'; end if;
+  if invoice.sale_id is not null or invoice.status in ('paid', 'cancelled', 'written_off') then
+    raise exception 'This invoice is already settled';
+  end if;
+  select sum(line_total) into lines_total from collection_items where collection_id = invoice.id;
+  if lines_total is null then raise exception 'This invoice has no items'; end if;
+
+  insert into sales (store_id, customer_id, total, subtotal_before_tax, tax_amount, discount_total, total_cogs,
+    payment_method, payment_provider, payment_reference, created_by, processed_by_name)
+  select p_store_id, invoice.customer_id, invoice.amount, lines_total, greatest(0, invoice.amount - lines_total),
+    greatest(0, lines_total - invoice.amount), (select sum(cost_price * quantity) from collection_items where collection_id = invoice.id),
+    p_payload ->> 'payment_method', 'manual', p_payload ->> 'payment_reference', app.user_id(), (select name from users where id = app.user_id())
+  returning id into sale;
+
+  insert into sale_items (sale_id, store_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
+  select sale, p_store_id, variant_id, quantity, unit_price, line_total, tracking_mode,
+    jsonb_build_object('name', description, 'sku', sku, 'image', image_url)
+  from collection_items where collection_id = invoice.id order by sort_order, created_at;
+  perform app.take_stock(p_store_id, variant_id, sum(quantity))
+  from collection_items where collection_id = invoice.id and variant_id is not null group by variant_id order by variant_id;
+
+  update collections set status = 'paid', amount_paid = amount, sale_id = sale,
+    payment_method = p_payload ->> 'payment_method', payment_reference = p_payload ->> 'payment_reference'
+  where id = invoice.id;
+  return jsonb_build_object('sale_id', sale);
+end $$;
+select app.callable('pay_invoice_as_sale');
+comment on function pay_invoice_as_sale is '{{ sale_id: string }}';

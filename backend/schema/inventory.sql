@@ -203,4 +203,39 @@ end $$;
 create trigger recount after update of tracking_mode on product_variants for each row
   when (new.tracking_mode = 'barcode' and old.tracking_mode is distinct from 'barcode') execute function app.recount();
 
+/** Variants go and come back with their product, and units with their variant. */
+create function app.delete_along() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if tg_table_name = 'products' then
+    update product_variants set deleted_at = new.deleted_at where product_id = new.id and deleted_at is not distinct from old.deleted_at;
+  else
+    update barcode_inventory set deleted_at = new.deleted_at where variant_id = new.id and deleted_at is not distinct from old.deleted_at;
+  end if;
+  return null;
+end $$;
+create trigger delete_along after update of deleted_at on products for each row
+  when (new.deleted_at is distinct from old.deleted_at) execute function app.delete_along();
+create trigger delete_along after update of deleted_at on product_variants for each row
+  when (new.deleted_at is distinct from old.deleted_at) execute function app.delete_along();
+
 select app.touched('products', 'product_variants', 'barcode_inventory');
+
+/** Takes sold units out of stock, of coded ones the oldest; refuses when there are too few. */
+create function app.take_stock(store uuid, variant uuid, units numeric) returns void
+language plpgsql set search_path = public as $$
+declare
+  left_over integer;
+begin
+  select stock into left_over from inventory_tracking where store_id = store and variant_id = variant for update;
+  if coalesce(left_over, 0) < units then
+    raise exception 'insufficient_stock: % left of %', coalesce(left_over, 0), (select sku from product_variants where id = variant);
+  end if;
+  if (select tracking_mode from product_variants where id = variant) = 'barcode' then
+    update barcode_inventory set status = 'sold' where id in (
+      select id from barcode_inventory where variant_id = variant and status = 'available' and deleted_at is null
+      order by created_at limit units);
+  else
+    update inventory_tracking set stock = stock - units where variant_id = variant;
+  end if;
+end $$;

@@ -6,7 +6,7 @@ create table users (
   status text not null default 'active' check (status in ('active', 'inactive')),
   store_id uuid,
   role text,
-  permissions jsonb default '[]',
+  permissions jsonb,
   vendor_id uuid,
   is_vendor boolean default false,
   is_super_admin boolean not null default false,
@@ -257,6 +257,8 @@ grant select, insert, update on stores to authenticated;
 create policy "members read" on stores for select to authenticated using (id = any ((select app.own_stores())::uuid[]) and not is_master_store);
 create policy "members update" on stores for update to authenticated using (id = any ((select app.own_stores('{manage_settings,view_ecommerce}', true))::uuid[]));
 create policy "operators insert" on stores for insert to authenticated with check ((select app.is_operator('merchant_admin')) and not is_master_store);
+-- A store that was just created is not yet in the list of own_stores, and yet its creator reads it back.
+create policy "operators read" on stores for select to authenticated using ((select app.is_everywhere()) and not is_master_store);
 
 select app.person('user_stores', 'user_id', 'select');
 select app.members('user_stores', '{view_users,manage_users}', '{manage_users}');
@@ -388,12 +390,16 @@ end $$;
 select app.callable('create_owner_store');
 comment on function create_owner_store is '{Database[''public''][''Tables''][''stores''][''Row'']}';
 
-/** An account known by its exact address, for someone who may add people to a store. */
+/**
+ * An account known by its exact address, for someone who may add people to a store. Whoever signed up with an address
+ * without proving that it is theirs has to come by invitation.
+ */
 create function find_account(p_store_id uuid, p_email text) returns table (id uuid, name text, email text, role text, status text)
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_store_id, 'manage_users');
-  return query select u.id, u.name, u.email, u.role, u.status from users u where u.email = lower(trim(p_email));
+  return query select u.id, u.name, u.email, u.role, u.status from users u where u.email = lower(trim(p_email))
+    and not exists (select from auth.accounts a where a.id = u.id and a.confirmed_at is null);
 end $$;
 select app.callable('find_account');
 comment on function find_account is '{{ id: string; name: string | null; email: string; role: string | null; status: string }[]}';
@@ -584,7 +590,8 @@ declare
   row_now user_stores := coalesce(new, old);
   level integer;
 begin
-  if not app.is_direct() or app.is_everywhere('merchant_admin') then return row_now; end if;
+  -- Those who may not manage people at all are refused by the row rules.
+  if not app.is_direct() or app.is_everywhere('merchant_admin') or not app.may(row_now.store_id, 'manage_users') then return row_now; end if;
   level := app.level(row_now.store_id);
   if row_now.user_id = app.user_id() then perform app.refuse('Someone else has to change what you may do in this store.'); end if;
   if tg_op <> 'INSERT' and (app.role_level(old.store_id, old.role) >= level or app.owns(old.user_id, old.store_id)) then

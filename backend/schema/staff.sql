@@ -78,20 +78,20 @@ begin
   if not found then raise exception 'This invitation is no longer open.'; end if;
 end $$;
 
-/** Makes the caller, who brings the mailed link, a member as it says; the link then leads nowhere. */
-create function app.join_store(link text) returns void
-language plpgsql security definer set search_path = public as $$
+/** Makes the invited person a member as the mailed link says; the link then leads nowhere. */
+create function auth.join_store(person uuid, link text) returns void
+language plpgsql set search_path = public as $$
 declare
   accepted user_invitations;
 begin
   update user_invitations set status = 'accepted', accepted_at = now()
   where link_hash = link and status = 'pending' and expires_at > now()
-    and email = (select email from users where id = app.user_id())
+    and email = (select email from users where id = person)
   returning * into accepted;
   if accepted.id is null then raise exception 'already_accepted'; end if;
   insert into user_stores (user_id, store_id, role, permissions, is_primary)
-  values (app.user_id(), accepted.store_id, accepted.role, app.granted(accepted.store_id, accepted.role, '[]'),
-    not exists (select from user_stores where user_id = app.user_id()))
+  values (person, accepted.store_id, accepted.role, app.granted(accepted.store_id, accepted.role, '[]'),
+    not exists (select from user_stores where user_id = person))
   on conflict (user_id, store_id) do update
     set role = excluded.role, permissions = excluded.permissions, is_active = true where not user_stores.is_active;
 end $$;

@@ -43,8 +43,175 @@ select app.fixed('categories', 'name');
 select app.members('subcategories', '{}', '{manage_inventory}', rights := 'insert, update');
 select app.fixed('subcategories', 'deleted_at');
 select app.visitors('categories', 'active and store_id = (select app.shop())');
-select app.visitors('subcategories', 'active and deleted_at is null and store_id = (select app.shop())');
+select app.visitors('subcategories', $$active and deleted_at is null and store_id = (select app.shop())
+  and exists (select from categories c where c.id = category_id and c.active)$$);
 
 -- == procedures ==
 
 select app.touched('categories', 'subcategories');
+
+/** A branch can't hang on itself: its rows would be in no tree. */
+create function app.refuse_loop() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  if exists (
+    with recursive above as (
+      select new.parent_id as id
+      union
+      select s.parent_id from above join subcategories s on s.id = above.id
+    ) select from above where id = new.id
+  ) then
+    raise exception 'A subcategory can not stand below itself.' using errcode = '23514';
+  end if;
+  return new;
+end $$;
+create trigger refuse_loop before insert or update of parent_id on subcategories for each row
+  when (new.parent_id is not null) execute function app.refuse_loop();
+
+create function set_category_active_cascade(p_id uuid, p_store_id uuid, p_active boolean) returns integer
+language plpgsql security definer set search_path = public as $$
+declare
+  categories_changed integer;
+  subcategories_changed integer := 0;
+begin
+  perform app.require(p_store_id, 'manage_inventory');
+  update categories set active = p_active where id = p_id and store_id = p_store_id and active <> p_active;
+  get diagnostics categories_changed = row_count;
+  if not p_active then
+    update subcategories set active = false where category_id = p_id and store_id = p_store_id and active and deleted_at is null;
+    get diagnostics subcategories_changed = row_count;
+  end if;
+  return categories_changed + subcategories_changed;
+end $$;
+select app.callable('set_category_active_cascade');
+
+/** Exactly these categories are on afterwards. */
+create function set_categories_active_bulk(p_store_id uuid, p_active_ids uuid[]) returns integer
+language plpgsql security definer set search_path = public as $$
+declare
+  changed integer;
+begin
+  perform app.require(p_store_id, 'manage_inventory');
+  if not exists (select from categories where store_id = p_store_id and id = any (p_active_ids)) then
+    raise exception 'Choose at least one category.' using errcode = '22023';
+  end if;
+  update categories set active = not active where store_id = p_store_id and active <> (id = any (p_active_ids));
+  get diagnostics changed = row_count;
+  return changed;
+end $$;
+select app.callable('set_categories_active_bulk');
+
+create function set_subcategory_active_cascade(p_id uuid, p_store_id uuid, p_active boolean) returns integer
+language plpgsql security definer set search_path = public as $$
+declare
+  changed integer;
+begin
+  perform app.require(p_store_id, 'manage_inventory');
+  with recursive branch as (
+    select id from subcategories where id = p_id and store_id = p_store_id
+    union
+    select s.id from branch join subcategories s on s.parent_id = branch.id
+  )
+  update subcategories set active = p_active where id in (select id from branch) and active is distinct from p_active and deleted_at is null;
+  get diagnostics changed = row_count;
+  return changed;
+end $$;
+select app.callable('set_subcategory_active_cascade');
+
+create function activate_subcategory_with_ancestors(p_id uuid, p_store_id uuid) returns integer
+language plpgsql security definer set search_path = public as $$
+declare
+  subcategories_changed integer;
+  categories_changed integer;
+begin
+  perform app.require(p_store_id, 'manage_inventory');
+  with recursive chain as (
+    select id, parent_id from subcategories where id = p_id and store_id = p_store_id
+    union
+    select s.id, s.parent_id from chain join subcategories s on s.id = chain.parent_id
+  )
+  update subcategories set active = true where id in (select id from chain) and active is not true and deleted_at is null;
+  get diagnostics subcategories_changed = row_count;
+  update categories set active = true where store_id = p_store_id and not active
+    and id = (select category_id from subcategories where id = p_id and store_id = p_store_id);
+  get diagnostics categories_changed = row_count;
+  return subcategories_changed + categories_changed;
+end $$;
+select app.callable('activate_subcategory_with_ancestors');
+
+-- == deleting and restoring ==
+
+/** Which records can be deleted for a while, and who may. */
+create table app.restorable (
+  table_name text primary key,
+  permissions text[] not null,
+  -- Rows that the platform gave and that stay.
+  lasting text
+);
+insert into app.restorable (table_name, permissions, lasting) values
+  ('subcategories', '{manage_inventory}', null),
+  ('products', '{manage_inventory}', null),
+  ('product_variants', '{manage_inventory}', null),
+  ('specification_templates', '{manage_inventory}', 'is_system_template'),
+  ('customers', '{manage_customers}', null),
+  ('gift_cards', '{manage_gift_cards}', null),
+  ('promotions', '{manage_campaigns,view_campaigns}', null),
+  ('expenses', '{manage_expenses}', null),
+  ('expense_categories', '{manage_expenses}', null),
+  ('collections', '{manage_collections,view_collections}', null),
+  ('product_collections', '{manage_ecommerce,view_ecommerce}', null),
+  ('pricing_rules', '{manage_pricing_rules,view_pricing_rules}', null),
+  ('search_rules', '{manage_discovery}', null),
+  ('cms_categories', '{manage_cms,view_cms}', 'is_system'),
+  ('cms_posts', '{manage_cms,view_cms}', null),
+  ('cms_lookbooks', '{manage_cms,view_cms}', null);
+
+create function app.require_restorable(asked text, store uuid) returns app.restorable
+language plpgsql stable security definer set search_path = public as $$
+declare
+  found_one app.restorable;
+begin
+  select * into found_one from app.restorable r where r.table_name = asked;
+  if found_one.table_name is null then raise exception 'Records of "%" can not be deleted here.', asked using errcode = '22023'; end if;
+  perform app.require(store, variadic found_one.permissions);
+  return found_one;
+end $$;
+
+create function soft_delete_row(p_table text, p_store_id uuid, p_id uuid) returns json
+language plpgsql security definer set search_path = public as $$
+declare
+  kind app.restorable := app.require_restorable(p_table, p_store_id);
+  gone integer;
+begin
+  execute format('update %I set deleted_at = now() where id = $1 and store_id = $2 and deleted_at is null and not coalesce(%s, false)',
+    kind.table_name, coalesce(quote_ident(kind.lasting), 'false')) using p_id, p_store_id;
+  get diagnostics gone = row_count;
+  if gone = 0 then return json_build_object('ok', false, 'reason', 'It may already have been removed.'); end if;
+  if p_table = 'subcategories' then
+    update subcategories set parent_id = null where parent_id = p_id;
+    update products set subcategory_id = null where subcategory_id = p_id;
+  end if;
+  return json_build_object('ok', true);
+end $$;
+select app.callable('soft_delete_row');
+comment on function soft_delete_row is '{{ ok: boolean; reason?: string }}';
+
+create function restore_row(p_table text, p_store_id uuid, p_id uuid) returns json
+language plpgsql security definer set search_path = public as $$
+declare
+  kind app.restorable := app.require_restorable(p_table, p_store_id);
+  back integer;
+begin
+  if p_table = 'subcategories' then
+    update subcategories s set parent_id = null where id = p_id and store_id = p_store_id and deleted_at is not null
+      and exists (select from subcategories above where above.id = s.parent_id and above.deleted_at is not null);
+  end if;
+  execute format('update %I set deleted_at = null where id = $1 and store_id = $2 and deleted_at > now() - interval ''90 days''', kind.table_name)
+  using p_id, p_store_id;
+  get diagnostics back = row_count;
+  if back = 0 then return json_build_object('ok', false, 'reason', 'It may already be back, or the 90 days have passed.'); end if;
+  return json_build_object('ok', true);
+exception when unique_violation then
+  return json_build_object('ok', false, 'reason', 'Its name or code has been taken since.');
+end $$;
+select app.callable('restore_row');
+comment on function restore_row is '{{ ok: boolean; reason?: string }}';

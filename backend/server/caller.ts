@@ -18,6 +18,24 @@ const ROLES: readonly Caller['role'][] = ['anon', 'authenticated', 'service_role
 
 const text = (claim: unknown) => (typeof claim === 'string' && claim ? claim : null)
 
+/** Tokens that were found good, until they expire: a page sends the same one with each of its many requests. */
+const known = new WeakMap<Keys, Map<string, { caller: Caller; ends: number }>>()
+const REMEMBERED = 1000
+
+async function verified(token: string, keys: Keys): Promise<Caller> {
+  const good = known.get(keys) ?? new Map<string, { caller: Caller; ends: number }>()
+  known.set(keys, good)
+  const found = good.get(token)
+  if (found && found.ends > Date.now()) return found.caller
+  const { payload } = await jwtVerify(token, Buffer.from(keys.secret, 'base64url'), { algorithms: ['HS256'] })
+  const role = ROLES.find((one) => one === payload.role)
+  if (!role) throw new Unauthorized('JWT names no known role')
+  const caller = { role, userId: text(payload.sub), sessionId: text(payload.session_id), claims: payload }
+  if (good.size >= REMEMBERED) good.clear()
+  good.set(token, { caller, ends: (payload.exp ?? 0) * 1000 })
+  return caller
+}
+
 /** Who sends a request: the bearer of its session token, else of its key, else a visitor. */
 export async function callerOf(request: Request, keys: Keys): Promise<Caller> {
   const token =
@@ -28,12 +46,7 @@ export async function callerOf(request: Request, keys: Keys): Promise<Caller> {
 /** Who holds a session token or a key, where it comes by another road than the usual headers. */
 export async function bearerOf(token: string, keys: Keys): Promise<Caller> {
   try {
-    const { payload } = await jwtVerify(token, Buffer.from(keys.secret, 'base64url'), {
-      algorithms: ['HS256'],
-    })
-    const role = ROLES.find((one) => one === payload.role)
-    if (!role) throw new Unauthorized('JWT names no known role')
-    return { role, userId: text(payload.sub), sessionId: text(payload.session_id), claims: payload }
+    return await verified(token, keys)
   } catch (error) {
     if (error instanceof errors.JWTExpired) throw new Unauthorized('JWT expired')
     if (error instanceof errors.JOSEError) throw new Unauthorized('JWT invalid')

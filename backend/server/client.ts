@@ -31,7 +31,7 @@ const opensProgram = (c: Context) =>
   ['GET', 'HEAD'].includes(c.req.method) &&
   !BACKEND_PATHS.test(c.req.path) &&
   !c.req.path.startsWith('/assets/') &&
-  (c.req.header('accept') ?? '*/*').match(/text\/html|\*\/\*/) !== null
+  (c.req.header('accept')?.includes('text/html') || !/\.\w+$/.test(c.req.path))
 
 /** Serves the built client: named by their content, its scripts are kept for ever and its page is asked for anew. */
 export function serveBuiltClient(app: Hono, backend: Backend): void {

@@ -1,6 +1,7 @@
 import { inspect } from 'node:util'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
+import { unsubscribeLink, wantsMail } from './unsubscribe.ts'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -22,6 +23,22 @@ test.each([
   const answer = await call(name, init)
   expect(answer.status).toBe(status)
   expect(await answer.json()).toMatchObject({ error: { code } })
+})
+
+test('a mailed link ends the onboarding mails of its owner, however often it is opened', async () => {
+  const email = 'Ada@mail.example'
+  const link = new URL(await unsubscribeLink(backend, email, 'onboarding'))
+  const open = (token: string) =>
+    backend.fetch(
+      `http://merovant.test/functions/v1/notifications-onboarding-unsubscribe?${new URLSearchParams({ token, format: 'json' })}`,
+      { headers: { apikey: backend.keys.anon, accept: 'application/json' } },
+    )
+  const token = link.searchParams.get('token') ?? ''
+  expect(await wantsMail(backend, email, 'onboarding')).toBe(true)
+  expect((await open(`${token}x`)).status).toBe(404)
+  expect((await open(backend.keys.anon)).status).toBe(404)
+  expect([(await open(token)).status, (await open(token)).status]).toEqual([200, 200])
+  expect(await wantsMail(backend, email, 'onboarding')).toBe(false)
 })
 
 test('an unexpected failure is logged with the function’s name and tells nothing of the inside', async () => {

@@ -21,15 +21,15 @@ const SMALL = 'margin:0 0 8px;font-size:13px;line-height:20px;color:#6b7280'
 
 /** Every mail of the backend: who writes, what it is about, one thing to do. */
 export function writeMail({ to, from, subject, text, button, code, note }: Letter): Mail {
-  const plain = [...text, button && `${button.label}:\n${button.url}`, code, note, `-- \n${from}`]
+  const plain = [...text, code, button && `${button.label}:\n${button.url}`, note, `-- \n${from}`]
   const html = [
     `<p style="margin:0 0 24px;font-size:14px;font-weight:600;color:#4b5563">${escaped(from)}</p>`,
     `<h1 style="margin:0 0 16px;font-size:20px;line-height:28px;font-weight:600;color:#0b0e14">${escaped(subject)}</h1>`,
     ...text.map((one) => `<p style="${PARAGRAPH}">${escaped(one)}</p>`),
-    button &&
-      `<p style="margin:24px 0"><a href="${escaped(button.url)}" style="display:inline-block;padding:12px 20px;border-radius:8px;background:#2563eb;color:#ffffff;font-size:16px;font-weight:600;text-decoration:none">${escaped(button.label)}</a></p>`,
     code &&
       `<p style="margin:24px 0;font-family:monospace;font-size:32px;line-height:40px;font-weight:600;letter-spacing:6px;color:#0b0e14">${escaped(code)}</p>`,
+    button &&
+      `<p style="margin:24px 0"><a href="${escaped(button.url)}" style="display:inline-block;padding:12px 20px;border-radius:8px;background:#2563eb;color:#ffffff;font-size:16px;font-weight:600;text-decoration:none">${escaped(button.label)}</a></p>`,
     note && `<p style="${SMALL}">${escaped(note)}</p>`,
     button &&
       `<p style="${SMALL}">If the button does not work, open this address: <a href="${escaped(button.url)}" style="color:#4b5563;word-break:break-all">${escaped(button.url)}</a></p>`,

@@ -1,22 +1,19 @@
 // The whole program in one process: database, backend and client on one address.
 import { mkdir } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
-import { join } from 'node:path'
 import { getRequestListener } from '@hono/node-server'
+import { describeDemoAccounts, guardDemoAccounts } from '../demo/accounts.ts'
 import { seedDemo } from '../demo/demo.ts'
 import { createApp } from './app.ts'
 import type { Backend } from './backend.ts'
 import { serveBuiltClient, serveClientSources } from './client.ts'
-import { openEmbedded } from './embedded.ts'
 import { keepKeys } from './keys.ts'
 import { lockFolder } from './lock.ts'
 import { createMailer } from './mail.ts'
-import { openRemote } from './remote.ts'
-import { loadSchema } from './schema.ts'
-import { readSettings, type Settings } from './settings.ts'
-
-/** Ends the start with one line for the person who started it. */
-class StartError extends Error {}
+import { openDatabase } from './open-database.ts'
+import { attachRealtime } from './realtime/attach.ts'
+import { markComplete } from './schema.ts'
+import { isLoopback, readSettings, type Settings, StartError } from './settings.ts'
 
 function listen(server: Server, { port, host }: Settings): Promise<number> {
   return new Promise((done, fail) => {
@@ -35,31 +32,40 @@ function listen(server: Server, { port, host }: Settings): Promise<number> {
   })
 }
 
+/** Finds out before the long work of a first start whether the address can be had, and a port where any will do. */
+async function choosePort(settings: Settings): Promise<number> {
+  const probe = createServer()
+  const port = await listen(probe, settings)
+  await new Promise((done) => probe.close(done))
+  return port
+}
+
 async function start(): Promise<void> {
-  const settings = readSettings(process.env)
-  await mkdir(settings.dataDir, { recursive: true })
-  const unlock = await lockFolder(settings.dataDir)
+  const wanted = readSettings(process.env)
+  await mkdir(wanted.dataDir, { recursive: true })
+  const unlock = await lockFolder(wanted.dataDir)
   if (!unlock)
     throw new StartError(
-      `The data folder ${settings.dataDir} is in use by another start of this program. Set DATA_DIR to another one.`,
+      `The data folder ${wanted.dataDir} is in use by another start of this program. Set DATA_DIR to another one.`,
     )
+  const settings = readSettings({ ...process.env, PORT: String(await choosePort(wanted)) })
   const keys = await keepKeys(settings.dataDir)
-  const database = settings.databaseUrl
-    ? await openRemote(settings.databaseUrl)
-    : await openEmbedded(join(settings.dataDir, 'database'))
-  const [known] = await database.query<{ schema: string | null }>(
-    `select to_regnamespace('app')::text as schema`,
-  )
-  const backend: Backend = {
-    database,
-    settings,
-    keys,
-    sendMail: createMailer(settings),
+  const { database, fresh } = await openDatabase(settings, console.log)
+  try {
+    await serve({ database, settings, keys, sendMail: createMailer(settings) }, fresh, unlock)
+  } catch (error) {
+    await database.close()
+    throw error
   }
-  if (!known?.schema) {
-    await loadSchema(database)
+}
+
+async function serve(backend: Backend, fresh: boolean, unlock: () => Promise<void>): Promise<void> {
+  const { database, settings } = backend
+  if (fresh) {
     if (settings.demo) await seedDemo(backend)
+    await markComplete(database)
   }
+  await guardDemoAccounts(backend)
 
   const app = createApp(backend)
   // Requests that name thousands of rows carry them in their address.
@@ -70,7 +76,8 @@ async function start(): Promise<void> {
   let closeClient = async () => {}
   if (process.argv.includes('--dev')) closeClient = await serveClientSources(app, backend, server)
   else serveBuiltClient(app, backend)
-  const port = await listen(server, settings)
+  const closeRealtime = attachRealtime(server, backend)
+  await listen(server, settings)
 
   let closing = false
   const close = async () => {
@@ -79,7 +86,7 @@ async function start(): Promise<void> {
     const closed = new Promise((done) => server.close(done))
     server.closeIdleConnections()
     setTimeout(() => server.closeAllConnections(), 2000).unref()
-    await closeClient()
+    await Promise.all([closeClient(), closeRealtime()])
     await closed
     await database.close()
     await unlock()
@@ -88,12 +95,14 @@ async function start(): Promise<void> {
   process.on('SIGINT', close)
   process.on('SIGTERM', close)
 
-  console.log(
-    `Merovant runs at http://${settings.host === '127.0.0.1' ? 'localhost' : settings.host}:${port}`,
-  )
+  const host = settings.host.includes(':') ? `[${settings.host}]` : settings.host
+  const address = `http://${isLoopback(settings.host) ? 'localhost' : host}:${settings.port}`
+  console.log(`Merovant runs at ${address}`)
+  for (const line of await describeDemoAccounts(backend)) console.log(line)
+  if (!settings.smtpUrl) console.log(`Mails it writes are at ${address}/outbox`)
 }
 
 start().catch((error) => {
-  console.error(error instanceof Error && error.constructor !== Error ? error.message : error)
+  console.error(error instanceof StartError ? error.message : error)
   process.exit(1)
 })

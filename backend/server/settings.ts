@@ -22,25 +22,28 @@ export interface Settings {
 
 export const DEFAULT_DEMO_PASSWORD = 'try-it-out'
 
-export class SettingError extends Error {}
+/** Ends the start with one line for the person who started it. */
+export class StartError extends Error {}
+
+export const isLoopback = (host: string) => /^(localhost|127(\.\d+){3}|::1)$/.test(host)
 
 function port(text: string): number {
   const value = Number(text)
   if (!Number.isInteger(value) || value < 0 || value > 65535)
-    throw new SettingError(`PORT must be a number from 0 to 65535, not "${text}"`)
+    throw new StartError(`PORT must be a number from 0 to 65535, not "${text}"`)
   return value
 }
 
 function flag(name: string, text: string): boolean {
   if (['on', 'true', '1', 'yes'].includes(text.toLowerCase())) return true
   if (['off', 'false', '0', 'no'].includes(text.toLowerCase())) return false
-  throw new SettingError(`${name} must be on or off, not "${text}"`)
+  throw new StartError(`${name} must be on or off, not "${text}"`)
 }
 
 function address(name: string, text: string | undefined, schemes: string[]): string | null {
   if (!text) return null
   if (!URL.canParse(text) || !schemes.includes(new URL(text).protocol)) {
-    throw new SettingError(`${name} must be an address that begins with ${schemes.join(' or ')}`)
+    throw new StartError(`${name} must be an address that begins with ${schemes.join(' or ')}`)
   }
   return text
 }
@@ -56,6 +59,7 @@ function clientSettings(env: Record<string, string | undefined>): Partial<Client
     pricingCacheUrl: web('PRICING_CACHE_URL'),
     exchangeRatesUrl: web('EXCHANGE_RATES_URL'),
     geocoderUrl: web('GEOCODER_URL'),
+    quarroSiteUrl: web('QUARRO_SITE_URL'),
   }
   return Object.fromEntries(Object.entries(all).filter(([, value]) => value !== undefined))
 }
@@ -64,13 +68,20 @@ function clientSettings(env: Record<string, string | undefined>): Partial<Client
 export function readSettings(env: Record<string, string | undefined>): Settings {
   const host = env.HOST || '127.0.0.1'
   const listening = port(env.PORT || '4000')
+  const demo = flag('DEMO', env.DEMO || 'on')
+  const demoPassword = env.DEMO_PASSWORD || DEFAULT_DEMO_PASSWORD
+  if (demo && demoPassword === DEFAULT_DEMO_PASSWORD && !isLoopback(host)) {
+    throw new StartError(
+      `HOST ${host} opens the program to other machines: set DEMO_PASSWORD to one that isn't published, or DEMO to off`,
+    )
+  }
   return {
     port: listening,
     host,
     dataDir: resolve(env.DATA_DIR || 'data'),
     databaseUrl: address('DATABASE_URL', env.DATABASE_URL, ['postgres:', 'postgresql:']),
-    demo: flag('DEMO', env.DEMO || 'on'),
-    demoPassword: env.DEMO_PASSWORD || DEFAULT_DEMO_PASSWORD,
+    demo,
+    demoPassword,
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
     assistantUrl: (
       address('ASSISTANT_URL', env.ASSISTANT_URL, ['http:', 'https:']) ?? 'https://api.anthropic.com'

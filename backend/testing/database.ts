@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { Database } from '../server/database.ts'
 import { openEmbedded } from '../server/embedded.ts'
 import { openRemote } from '../server/remote.ts'
-import { databaseOn, snapshotFolder, templateDatabase } from './prepare.ts'
+import { databaseOn, emptyFolder, snapshotFolder, templateDatabase } from './prepare.ts'
 
 export interface TestDatabase {
   database: Database
@@ -43,8 +43,8 @@ export async function openTestDatabase(tables: 'schema' | 'none' = 'schema'): Pr
       },
     }
   }
-  const files = tables === 'schema' ? join(folder, 'database') : undefined
-  if (files) await cp(snapshotFolder(), files, { recursive: true })
+  const files = join(folder, 'database')
+  await cp(tables === 'schema' ? snapshotFolder() : emptyFolder(), files, { recursive: true })
   const database = await openEmbedded(files, ['shared_buffers=4MB', 'fsync=off'])
   return {
     database,

@@ -1,24 +1,25 @@
 import { createHash } from 'node:crypto'
-import { existsSync } from 'node:fs'
-import { mkdir, readdir, rename, rm } from 'node:fs/promises'
+import { existsSync, readFileSync } from 'node:fs'
+import { cp, mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { openEmbedded } from '../server/embedded.ts'
 import { openRemote } from '../server/remote.ts'
 import { loadSchema, schemaScript } from '../server/schema.ts'
 
-const CACHE = resolve(import.meta.dirname, '../../.cache/schema')
+const ROOT = resolve(import.meta.dirname, '../..')
+const CACHE = join(ROOT, '.cache/schema')
 
-const version = () => createHash('sha256').update(schemaScript()).digest('hex').slice(0, 16)
+const hashOf = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 16)
+const engine = () => readFileSync(join(ROOT, 'node_modules/@electric-sql/pglite/package.json'), 'utf8')
+
+/** A database folder without a table, which takes seconds to make and a moment to copy. */
+export const emptyFolder = () => join(CACHE, `empty-${hashOf(engine())}`)
 
 /** A database folder with the present schema, built once; test files open copies of it. */
-export function snapshotFolder(): string {
-  return join(CACHE, version())
-}
+export const snapshotFolder = () => join(CACHE, hashOf(engine() + schemaScript()))
 
 /** The same as a template database, where the tests run on a server. */
-export function templateDatabase(): string {
-  return `template_${version()}`
-}
+export const templateDatabase = () => `template_${hashOf(schemaScript())}`
 
 /** The server's address with another database's name. */
 export function databaseOn(server: string, name: string): string {
@@ -42,16 +43,27 @@ async function prepareServer(server: string): Promise<void> {
   await maintenance.close()
 }
 
+async function build(folder: string, fill: (building: string) => Promise<void>): Promise<void> {
+  if (existsSync(folder)) return
+  const building = `${folder}-${process.pid}`
+  await fill(building)
+  await rename(building, folder)
+}
+
 export default async function prepare(): Promise<void> {
   const server = process.env.TEST_DATABASE_URL
-  if (server) return prepareServer(server)
-  const folder = snapshotFolder()
-  if (existsSync(folder)) return
+  if (server) await prepareServer(server)
+  const [empty, snapshot] = [emptyFolder(), snapshotFolder()]
+  if (existsSync(snapshot)) return
   await mkdir(CACHE, { recursive: true })
-  for (const old of await readdir(CACHE)) await rm(join(CACHE, old), { recursive: true, force: true })
-  const building = `${folder}-${process.pid}`
-  const database = await openEmbedded(building)
-  await loadSchema(database)
-  await database.close()
-  await rename(building, folder)
+  for (const old of await readdir(CACHE)) {
+    if (join(CACHE, old) !== empty) await rm(join(CACHE, old), { recursive: true, force: true })
+  }
+  await build(empty, async (building) => (await openEmbedded(building)).close())
+  await build(snapshot, async (building) => {
+    await cp(empty, building, { recursive: true })
+    const database = await openEmbedded(building)
+    await loadSchema(database)
+    await database.close()
+  })
 }

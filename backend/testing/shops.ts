@@ -3,8 +3,13 @@ import { SignJWT } from 'jose'
 import type { TestBackend } from './backend.ts'
 
 /** A session token as signing in gives one, good for an hour unless told otherwise. */
-export function sessionToken(backend: TestBackend, userId: string, seconds = 3600): Promise<string> {
-  return new SignJWT({ sub: userId, role: 'authenticated', session_id: randomUUID() })
+export function sessionToken(
+  backend: TestBackend,
+  userId: string,
+  seconds = 3600,
+  sessionId: string = randomUUID(),
+): Promise<string> {
+  return new SignJWT({ sub: userId, role: 'authenticated', session_id: sessionId })
     .setProtectedHeader({ alg: 'HS256', typ: 'JWT' })
     .setExpirationTime(Math.floor(Date.now() / 1000) + seconds)
     .sign(Buffer.from(backend.keys.secret, 'base64url'))
@@ -29,4 +34,19 @@ export async function openShop(backend: TestBackend, name: string): Promise<Shop
   )
   if (!owner || !store) throw new Error('the store was not stored')
   return { id: store.id, ownerId: owner.id, token: await sessionToken(backend, owner.id) }
+}
+
+/** Someone who works in the store, by the session token. */
+export async function employ(backend: TestBackend, shop: Shop, role: string): Promise<string> {
+  const [person] = await backend.database.query<{ id: string }>(
+    `insert into users (email, name) values ($1, $2) returning id`,
+    [`${role}-${randomUUID()}@example.test`, role],
+  )
+  if (!person) throw new Error('the person was not stored')
+  await backend.database.query('insert into user_stores (user_id, store_id, role) values ($1, $2, $3)', [
+    person.id,
+    shop.id,
+    role,
+  ])
+  return sessionToken(backend, person.id)
 }

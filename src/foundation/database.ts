@@ -621,7 +621,7 @@ export interface Database {
         Row: { archived_at: string | null; created_at: string; customer_email: string | null; customer_id: string | null; customer_name: string | null; customer_phone: string | null; customer_satisfaction: number | null; environment: string; first_response_time_minutes: number | null; id: string; is_archived: boolean; is_muted: boolean; is_pinned: boolean; last_message_at: string | null; last_message_by: string | null; muted_at: string | null; order_id: string | null; pinned_at: string | null; priority: string | null; product_id: string | null; status: string; store_avatar: string | null; store_id: string; store_name: string | null; subject: string | null; thread_type: string | null; unread_count_customer: number; unread_count_store: number; updated_at: string | null }
         Insert: { archived_at?: string | null; created_at?: string; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; customer_satisfaction?: number | null; environment?: string; first_response_time_minutes?: number | null; id?: string; is_archived?: boolean; is_muted?: boolean; is_pinned?: boolean; last_message_at?: string | null; last_message_by?: string | null; muted_at?: string | null; order_id?: string | null; pinned_at?: string | null; priority?: string | null; product_id?: string | null; status?: string; store_avatar?: string | null; store_id: string; store_name?: string | null; subject?: string | null; thread_type?: string | null; unread_count_customer?: number; unread_count_store?: number; updated_at?: string | null }
         Update: { archived_at?: string | null; created_at?: string; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; customer_satisfaction?: number | null; environment?: string; first_response_time_minutes?: number | null; id?: string; is_archived?: boolean; is_muted?: boolean; is_pinned?: boolean; last_message_at?: string | null; last_message_by?: string | null; muted_at?: string | null; order_id?: string | null; pinned_at?: string | null; priority?: string | null; product_id?: string | null; status?: string; store_avatar?: string | null; store_id?: string; store_name?: string | null; subject?: string | null; thread_type?: string | null; unread_count_customer?: number; unread_count_store?: number; updated_at?: string | null }
-        Relationships: [{ foreignKeyName: 'ecommerce_message_threads_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'ecommerce_message_threads_order_id_fkey'; columns: ["order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'ecommerce_message_threads_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'ecommerce_message_threads_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'ecommerce_message_threads_order_id_fkey'; columns: ["order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'ecommerce_message_threads_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'ecommerce_message_threads_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       ecommerce_messages: {
         Row: { attachments: Json | null; created_at: string; deleted_at: string | null; edited_at: string | null; environment: string; id: string; is_automated: boolean | null; is_deleted: boolean; is_edited: boolean; is_internal_note: boolean | null; message_content: string; message_status: string | null; message_type: string | null; metadata: Json | null; read_at: string | null; sender_id: string | null; sender_name: string | null; sender_type: string; store_id: string; thread_id: string; updated_at: string | null }
@@ -1083,7 +1083,7 @@ export interface Database {
         Row: { created_at: string; customer_id: string | null; environment: string; id: string; product_id: string; quantity: number; session_id: string; store_id: string; total_price: number; unit_price: number; updated_at: string }
         Insert: { created_at?: string; customer_id?: string | null; environment?: string; id?: string; product_id: string; quantity: number; session_id: string; store_id: string; total_price: number; unit_price: number; updated_at?: string }
         Update: { created_at?: string; customer_id?: string | null; environment?: string; id?: string; product_id?: string; quantity?: number; session_id?: string; store_id?: string; total_price?: number; unit_price?: number; updated_at?: string }
-        Relationships: [{ foreignKeyName: 'shopping_carts_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'shopping_carts_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'shopping_carts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'shopping_carts_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'marketplace_customers'; referencedColumns: ["id"] }, { foreignKeyName: 'shopping_carts_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'shopping_carts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       sourcing_escrows: {
         Row: { buyer_store_id: string; created_at: string; currency: string; environment: string; gross_amount: number; id: string; net_amount: number; quantity: number; quote_id: string | null; status: string }
@@ -1143,7 +1143,7 @@ export interface Database {
         Row: { created_at: string; customer_id: string | null; environment: string; expires_at: string; id: string; quantity: number; session_id: string | null; status: string; store_id: string; updated_at: string; variant_id: string }
         Insert: { created_at?: string; customer_id?: string | null; environment?: string; expires_at: string; id?: string; quantity: number; session_id?: string | null; status: string; store_id: string; updated_at?: string; variant_id: string }
         Update: { created_at?: string; customer_id?: string | null; environment?: string; expires_at?: string; id?: string; quantity?: number; session_id?: string | null; status?: string; store_id?: string; updated_at?: string; variant_id?: string }
-        Relationships: [{ foreignKeyName: 'stock_reservations_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'stock_reservations_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'stock_reservations_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'stock_reservations_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'stock_reservations_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
       }
       store_autonomy_config: {
         Row: { enabled: boolean | null; enabled_at: string | null; enabled_by: string | null; environment: string; last_curated_at: string | null; paused_reason: string | null; store_id: string }
@@ -1305,12 +1305,12 @@ export interface Database {
         Row: { created_at: string; customer_id: string; environment: string; id: string; product_id: string; store_id: string }
         Insert: { created_at?: string; customer_id: string; environment?: string; id?: string; product_id: string; store_id: string }
         Update: { created_at?: string; customer_id?: string; environment?: string; id?: string; product_id?: string; store_id?: string }
-        Relationships: [{ foreignKeyName: 'wishlists_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'wishlists_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'wishlists_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'wishlists_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'marketplace_customers'; referencedColumns: ["id"] }, { foreignKeyName: 'wishlists_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'wishlists_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
     }
     Views: {
       account_balances: {
-        Row: { account_code: string | null; current_balance: number | null; store_id: string | null }
+        Row: { account_code: string; current_balance: number; store_id: string }
         Relationships: []
       }
       cms_posts_view: {
@@ -1318,7 +1318,7 @@ export interface Database {
         Relationships: []
       }
       general_ledger: {
-        Row: { account_code: string | null; account_id: string | null; account_name: string | null; created_at: string | null; credit_amount: number | null; debit_amount: number | null; entry_date: string | null; entry_description: string | null; line_description: string | null; reference_type: string | null; running_balance: number | null; store_id: string | null }
+        Row: { account_code: string; account_id: string; account_name: string; created_at: string; credit_amount: number; debit_amount: number; entry_date: string; entry_description: string | null; line_description: string | null; reference_type: string; running_balance: number; store_id: string }
         Relationships: []
       }
       inventory_view: {
@@ -1346,11 +1346,12 @@ export interface Database {
         Relationships: []
       }
       trial_balance: {
-        Row: { account_code: string | null; account_name: string | null; category: string | null; credit_balance: number | null; debit_balance: number | null; store_id: string | null }
+        Row: { account_code: string; account_name: string; category: string; credit_balance: number; debit_balance: number; store_id: string }
         Relationships: []
       }
     }
     Functions: {
+      activate_subcategory_with_ancestors: { Args: { p_id: string | null; p_store_id: string | null }; Returns: number }
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
       close_operator_sessions: { Args: { p_user_id?: string | null }; Returns: undefined }
       create_journal_entry: { Args: { p_store_id: string | null; p_header: Json | null; p_lines: Json | null }; Returns: string }
@@ -1360,6 +1361,7 @@ export interface Database {
       list_user_invitations: { Args: { p_store_id: string | null }; Returns: ({ id: string | null; email: string | null; role: string | null; status: string | null; created_at: string | null; accepted_at: string | null; expires_at: string | null })[] }
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
+      pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
       post_gift_card_issuance_journal: { Args: { p_store_id: string | null; p_gift_card_id: string | null }; Returns: string }
       provision_default_collections: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_spec_templates: { Args: { p_store_id: string | null }; Returns: number }
@@ -1372,14 +1374,21 @@ export interface Database {
   appearance?: { palette?: Record<string, string>; density?: { radius?: number; font_scale?: number; spacing?: number; shadow?: string }
     nav?: { hidden?: string[]; order?: string[] }; copy?: { empty_state?: string } } } }
       resolve_store_logo: { Args: { p_store_id: string | null; p_placement?: string | null }; Returns: { url: string | null; usage_note: string | null } | null }
+      resolve_storefront_builder: { Args: { p_store_id: string | null }; Returns: { url: string; label: string; logo_url: string | null; source: string }[] }
+      restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string } }
+      set_categories_active_bulk: { Args: { p_store_id: string | null; p_active_ids: string[] | null }; Returns: number }
+      set_category_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
       set_store_context: { Args: { p_store_id: string | null }; Returns: undefined }
+      set_subcategory_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
       set_super_admin_context: { Args: Record<PropertyKey, never>; Returns: undefined }
+      soft_delete_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string } }
       store_defaults: { Args: Record<PropertyKey, never>; Returns: {
   roles: { name: string; label: string; hierarchy_level: number; can_manage_subordinates: boolean; description: string; permissions: string[] }[]
   account_types: { id: string; name: string; category: string; normal_balance: string; description: string }[]
   accounts: { account_code: string; account_name: string; account_type_id: string; is_system_account: boolean; description: string }[]
 } }
       upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }
+      validate_supplier_invite: { Args: { p_token: string | null }; Returns: ({ valid: boolean | null; reason: string | null; applicant_email: string | null; business_name: string | null; vendor_type: string | null })[] }
       write_store_hmac_secret: { Args: { p_secret: string | null; p_name: string | null }; Returns: string }
     }
     Enums: Record<never, never>

@@ -68,7 +68,7 @@ export async function addAccount(inside: Queries, account: NewAccount): Promise<
     [typeof name === 'string' ? name.trim() : null, email],
   )
   const id = added?.id ?? (confirmed ? await enteredPerson(inside, email) : undefined)
-  if (!id) throw new Refusal('user_already_exists', 'User already registered', 422)
+  if (!id) throw new Refusal('user_already_exists', 'This email address already has an account.', 422)
   await inside.query(
     `insert into auth.accounts (id, password_hash, metadata, confirmed_at)
      values ($1, $2, $3::text::jsonb, case when $4::boolean then now() end)`,
@@ -77,7 +77,12 @@ export async function addAccount(inside: Queries, account: NewAccount): Promise<
   return id
 }
 
-/** Opens an account that can sign in at once; answers its id. */
+/** The person has shown that mail to the address reaches them. */
+export async function confirmAddress(on: Queries, id: string): Promise<void> {
+  await on.query('update auth.accounts set confirmed_at = coalesce(confirmed_at, now()) where id = $1', [id])
+}
+
+/** Opens an account that can sign in at once, for an address known to be its owner's; answers its id. */
 export async function createAccount(
   backend: Pick<Backend, 'database'>,
   account: { email: string; password: string; metadata?: Record<string, unknown> },
@@ -85,7 +90,7 @@ export async function createAccount(
   const email = emailOf(account.email)
   const passwordHash = await hashPassword(requireStrongPassword(account.password))
   return backend.database.transaction((inside) =>
-    addAccount(inside, { email, passwordHash, metadata: account.metadata }),
+    addAccount(inside, { email, passwordHash, metadata: account.metadata, confirmed: true }),
   )
 }
 

@@ -39,7 +39,7 @@ describe('signing up', () => {
       name: 'New Person',
       email: 'new.person@mail.example',
       role: null,
-      permissions: null,
+      permissions: [],
       store_id: null,
       is_super_admin: false,
     })

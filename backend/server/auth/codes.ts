@@ -22,6 +22,7 @@ export async function makeCode(
 ): Promise<{ code: string; token: string }> {
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const token = makeToken()
+  await on.query("delete from auth.codes where expires_at < now() - interval '1 day'")
   await on.query(
     `insert into auth.codes (purpose, subject, salt, code_hash, link_hash, detail, expires_at)
      values ($1, $2, $3, auth.code_hash($3, $4), $5, $6::text::jsonb, now() + make_interval(mins => $7::integer))

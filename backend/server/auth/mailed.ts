@@ -3,7 +3,7 @@ import { Refusal } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
 import { writeMail } from '../mail-template.ts'
 import { returnAddress, type Site } from '../sites.ts'
-import { accountByEmail, addAccount, emailOf, isKnown } from './accounts.ts'
+import { accountByEmail, addAccount, confirmAddress, emailOf, isKnown } from './accounts.ts'
 import { checkCode, checkLink, makeCode } from './codes.ts'
 import { limitMails } from './limits.ts'
 import { type OpenSession, openSession, type SignInMethod } from './sessions.ts'
@@ -90,10 +90,7 @@ async function enter(
     const known = await accountByEmail(inside, email)
     const metadata = { ...Object(detail.metadata) }
     if (!known) return addAccount(inside, { email, passwordHash: null, metadata, confirmed: true })
-    await inside.query(
-      'update auth.accounts set confirmed_at = coalesce(confirmed_at, now()) where id = $1',
-      [known.id],
-    )
+    await confirmAddress(inside, known.id)
     return known.id
   })
   return openSession(backend, id, how)

@@ -36,7 +36,8 @@ describe('the catalogue cache', () => {
       [shop.id],
     )
     const [product] = await query<{ id: string }>(
-      `insert into products (store_id, name, category_id) values ($1, 'Green "leaf"', $2) returning id`,
+      `insert into products (store_id, name, category_id, description_blocks)
+       values ($1, 'Green "leaf"', $2, '{"blocks": []}') returning id`,
       [shop.id, category?.id],
     )
     await query(

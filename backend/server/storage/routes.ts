@@ -214,7 +214,8 @@ export function storageRoutes(backend: Backend): Hono {
     }
     if (error instanceof Unauthorized)
       return c.json({ statusCode: '401', error: 'Unauthorized', message: error.message }, 401)
-    console.error('Storage request failed:', error)
+    // An upload that its sender broke off is no fault of the server's.
+    if (!c.req.raw.signal.aborted) console.error('Storage request failed:', error)
     return c.json({ statusCode: '500', error: 'internal', message: 'The file could not be handled' }, 500)
   })
   return app

@@ -1,18 +1,13 @@
-// npm start: does the set-up that is missing, then runs client and backend in this process.
-// With --dev the client is served from its sources and the server restarts when the backend changes.
+// npm start: runs client and backend in this process. With --dev the client is served from its sources, and the
+// server restarts when the backend changes.
 import { spawn } from 'node:child_process'
-import { join } from 'node:path'
-import { ensureClient } from './client.mjs'
-import { ensurePackages, ROOT } from './packages.mjs'
+import { ensureClient } from './client.ts'
 
-const dev = process.argv.includes('--dev')
-ensurePackages()
-process.chdir(ROOT)
-if (dev) {
+if (process.argv.includes('--dev')) {
   const watcher = spawn(
     process.execPath,
     [
-      join(ROOT, 'node_modules/tsx/dist/cli.mjs'),
+      'node_modules/tsx/dist/cli.mjs',
       'watch',
       '--clear-screen=false',
       '--include=backend/**/*',
@@ -27,7 +22,5 @@ if (dev) {
   watcher.on('exit', (code) => process.exit(code ?? 0))
 } else {
   ensureClient()
-  const { register } = await import('tsx/esm/api')
-  register()
   await import('../backend/server/main.ts')
 }

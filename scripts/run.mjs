@@ -1,9 +1,11 @@
-// Installs the packages when they are missing or older than package-lock.json. Node's own modules only: there may be nothing else yet.
+// Runs scripts/NAME.ts, after installing the packages where they are missing or older than package-lock.json.
+// Node's own modules only: there may be nothing else yet.
 import { spawnSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 
-export const ROOT = resolve(import.meta.dirname, '..')
+const ROOT = resolve(import.meta.dirname, '..')
+const [name] = process.argv.slice(2)
 
 const packagesOf = (file) => {
   try {
@@ -25,21 +27,24 @@ function upToDate(withDevelopment) {
   )
 }
 
-export function ensurePackages(withDevelopment = false) {
-  const [major, minor] = process.versions.node.split('.').map(Number)
-  if (major < 20 || (major === 20 && minor < 19)) {
-    console.error(`Node.js 20.19 or newer is needed; this is ${process.versions.node}.`)
-    process.exit(1)
-  }
-  if (upToDate(withDevelopment)) return
+function stop(line) {
+  console.error(line)
+  process.exit(1)
+}
+
+const [major, minor] = process.versions.node.split('.').map(Number)
+if (major < 20 || (major === 20 && minor < 19))
+  stop(`Node.js 20.19 or newer is needed; this is ${process.versions.node}.`)
+if (!upToDate(name !== 'start')) {
   console.log('Installing packages …')
   const { status } = spawnSync('npm', ['ci', '--include=dev', '--loglevel=error'], {
     cwd: ROOT,
     stdio: ['ignore', 'inherit', 'inherit'],
     shell: process.platform === 'win32',
   })
-  if (status !== 0) {
-    console.error('The packages could not be installed; see the lines above.')
-    process.exit(1)
-  }
+  if (status !== 0) stop('The packages could not be installed; see the lines above.')
 }
+process.chdir(ROOT)
+const { register } = await import('tsx/esm/api')
+register()
+await import(`./${name}.ts`)

@@ -1,0 +1,97 @@
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createAccount } from '../server/auth/accounts.ts'
+import { hashOfLink, makeToken } from '../server/auth/codes.ts'
+import { openTestBackend, type TestBackend } from '../testing/backend.ts'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await openTestBackend()
+})
+afterAll(() => backend.close())
+
+async function invited(email: string, status = 'pending', days = 7) {
+  const token = makeToken()
+  await backend.database.query(
+    `with invite as (
+       insert into b2b_supplier_invites (id, applicant_email, status, expires_at)
+       values ($1, $2, $3, now() + make_interval(days => $4::integer)) returning id),
+     application as (
+       insert into b2b_supplier_applications (business_name, applicant_email, vendor_type)
+       values ('Acme', $2, 'manufacturer') returning id)
+     select 1 from invite, application`,
+    [randomUUID(), email, status, days],
+  )
+  await backend.database.query(
+    `insert into app.supplier_links select i.id, a.id, $2 from b2b_supplier_invites i
+     join b2b_supplier_applications a using (applicant_email) where applicant_email = $1`,
+    [email, hashOfLink(token)],
+  )
+  return token
+}
+
+async function register(token: string, more = {}) {
+  const body = {
+    action: 'register',
+    token,
+    name: 'Ada',
+    email: 'someone@else.example',
+    password: 'a good password',
+    store_name: 'Acme Wholesale',
+    vendor_type: 'wholesaler',
+    country: 'Kenya',
+    currency: 'KES',
+    phone: null,
+    ...more,
+  }
+  const { data, error } = await backend.client().functions.invoke('b2b-supplier-onboarding', { body })
+  return error ? (await error.context.json()).error.message : data
+}
+const check = async (token: string) =>
+  (await backend.client().rpc('validate_supplier_invite', { p_token: token })).data?.[0]
+
+test('an invited supplier gets an account and a whole wholesale store, once', async () => {
+  const email = 'acme@mail.example'
+  const token = await invited(email)
+  expect(await check(token)).toEqual({
+    valid: true,
+    reason: null,
+    applicant_email: email,
+    business_name: 'Acme',
+    vendor_type: 'manufacturer',
+  })
+  expect(await register(token)).toMatchObject({ success: true })
+  const client = backend.client()
+  await client.auth.signInWithPassword({ email, password: 'a good password' })
+  const { data } = await client
+    .from('stores')
+    .select('store_name, store_code, b2b_enabled, vendor_type, currency, setup_complete')
+  expect(data).toEqual([
+    {
+      store_name: 'Acme Wholesale',
+      store_code: 'ACMEWH',
+      b2b_enabled: true,
+      vendor_type: 'manufacturer',
+      currency: 'KES',
+      setup_complete: true,
+    },
+  ])
+  expect(await register(token)).toBe('accepted')
+  expect(await check(token)).toMatchObject({ valid: false, reason: 'accepted', applicant_email: null })
+})
+
+test.each([
+  ['revoked', 7, 'revoked'],
+  ['pending', -1, 'expired'],
+])('an invitation that is %s and good for %i days opens nothing', async (status, days, reason) => {
+  const token = await invited(`${reason}@mail.example`, status, days)
+  expect(await check(token)).toMatchObject({ valid: false, reason, applicant_email: null })
+  expect(await register(token)).toBe(reason)
+})
+
+test('an unknown link, and an address that has an account', async () => {
+  expect(await check('nonsense')).toMatchObject({ valid: false, reason: 'not_found' })
+  expect(await register('nonsense')).toBe('invalid_invite')
+  await createAccount(backend, { email: 'known@mail.example', password: 'a good password' })
+  expect(await register(await invited('known@mail.example'))).toBe('email_already_registered')
+})

@@ -1,0 +1,95 @@
+import { deriveStoreCode } from '../../src/foundation/store-code.ts'
+import { accountByEmail, addAccount } from '../server/auth/accounts.ts'
+import { hashOfLink } from '../server/auth/codes.ts'
+import { limit } from '../server/auth/limits.ts'
+import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
+import type { Queries } from '../server/database.ts'
+import { type EdgeCall, type EdgeFunction, Refusal } from '../server/edge-function.ts'
+
+interface Invitation {
+  id: string
+  email: string
+  status: string
+  late: boolean
+  agency_id: string | null
+  vendor_type: string | null
+}
+
+const KINDS = ['supplier', 'manufacturer', 'distributor', 'wholesaler']
+
+const text = (value: unknown) => (typeof value === 'string' && value.trim() ? value.trim() : null)
+const refuse = (marker: string) => new Refusal(marker, marker, 409)
+
+async function invitationOf(on: Queries, token: unknown): Promise<Invitation> {
+  const [invitation] = await on.query<Invitation>(
+    `select i.id, lower(i.applicant_email) as email, i.status, i.expires_at <= now() as late, a.agency_id, a.vendor_type
+     from app.supplier_links l join b2b_supplier_invites i on i.id = l.invite_id
+     join b2b_supplier_applications a on a.id = l.application_id where l.link_hash = $1 for update of i`,
+    [hashOfLink(token)],
+  )
+  if (!invitation) throw refuse('invalid_invite')
+  if (invitation.status !== 'pending') throw refuse(invitation.status)
+  if (invitation.late) throw refuse('expired')
+  return invitation
+}
+
+async function freeStoreCode(on: Queries, storeName: string): Promise<string> {
+  const first = deriveStoreCode(storeName)
+  const prefix = first.slice(0, 3).replace(/\d/g, '').padEnd(3, 'X')
+  const others = Array.from({ length: 999 }, (_, n) => prefix + String(n + 1).padStart(3, '0'))
+  const [free] = await on.query<{ code: string }>(
+    `select code from unnest($1::text[]) with ordinality as candidates (code, n)
+     where not exists (select from stores where store_code = code) order by n limit 1`,
+    [[first, ...others]],
+  )
+  if (!free) throw new Refusal('no_store_code', 'Please choose another store name.')
+  return free.code
+}
+
+/** Opens an invited supplier's account and wholesale store, both or neither. */
+async function register({ backend, body, sender }: EdgeCall) {
+  await limit(backend, `supplier:${sender}`, 50)
+  const { email } = await invitationOf(backend.database, body.token)
+  const name = text(body.name)
+  const storeName = text(body.store_name)
+  if (!name || !storeName) throw new Refusal('missing_name', 'Your name and a store name are required.')
+  const passwordHash = await hashPassword(requireStrongPassword(body.password))
+
+  const store = await backend.database.transaction(async (inside) => {
+    const invitation = await invitationOf(inside, body.token)
+    const kind = invitation.vendor_type ?? body.vendor_type
+    if (!KINDS.includes(String(kind)))
+      throw new Refusal('unknown_vendor_type', 'Please tell us what kind of business you are')
+    if (await accountByEmail(inside, email)) throw refuse('email_already_registered')
+    const id = await addAccount(inside, { email, passwordHash, metadata: { name }, confirmed: true })
+    await inside.query("select set_config('request.jwt.claims', $1, true)", [JSON.stringify({ sub: id })])
+    const [opened] = await inside.query<{ id: string }>(
+      `select create_owner_store(p_user_id => $1, p_name => $2, p_email => $3, p_permissions => '["all"]',
+         p_store_name => $4, p_store_code => $5, p_b2b_enabled => true, p_vendor_type => $6, p_country => $7,
+         p_currency => $8, p_phone => $9, p_store_email => $3, p_agency_id => $10) ->> 'id' as id`,
+      [
+        id,
+        name,
+        email,
+        storeName,
+        await freeStoreCode(inside, storeName),
+        kind,
+        text(body.country),
+        text(body.currency),
+        text(body.phone),
+        invitation.agency_id,
+      ],
+    )
+    await inside.query('select provision_store_defaults($1)', [opened?.id])
+    await inside.query(`update b2b_supplier_invites set status = 'accepted' where id = $1`, [invitation.id])
+    return opened
+  })
+  return { success: true, store_id: store?.id }
+}
+
+const supplierOnboarding: EdgeFunction = async (call) => {
+  if (call.body.action === 'register') return register(call)
+  throw new Refusal('unknown_action', 'There is no such action')
+}
+
+export default supplierOnboarding

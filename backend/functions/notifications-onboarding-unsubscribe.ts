@@ -1,0 +1,12 @@
+import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { unsubscribe } from '../server/unsubscribe.ts'
+
+export const byLink = true
+
+const endOnboardingMails: EdgeFunction = async ({ backend, body }) => {
+  if (!(await unsubscribe(backend, String(body.token ?? ''), 'onboarding')))
+    throw new Refusal('invalid_token', 'This link is not valid.', 404)
+  return { success: true }
+}
+
+export default endOnboardingMails

@@ -1,0 +1,207 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { asCaller, type Caller, type Queries, type Row } from '../server/database.ts'
+import { openTestDatabase, type TestDatabase } from '../testing/database.ts'
+import { insertion, StoreRows, type Table, tablesOf } from '../testing/rows.ts'
+
+// Whoever opens a table to clients says here what a stranger and a cashier may do with a store's rows in it.
+const STRANGERS = {
+  select: 'merchant_onboarding_templates store_currencies deployment_config',
+  // Looking at the store, as its shoppers do.
+  selectInStore: 'categories subcategories',
+}
+const CASHIER = {
+  select: `account_types assistant_conversations assistant_messages barcode_inventory campaigns categories
+    chart_of_accounts customer_stores customers deployment_config gift_card_automation_rules gift_cards integration_settings
+    inventory_tracking invoice_settings merchant_extensions merchant_notification_prefs merchant_onboarding_templates
+    online_order_items online_orders payment_settings payment_transaction_logs pending_c2b_payments printed_receipts_log
+    printer_settings product_media product_variants products promotions roles sale_items sales specification_fields
+    specification_templates store_currencies store_provider_selection store_settings stores subcategories tax_settings
+    transactional_notification_logs users`,
+  insert: 'customers gift_cards merchant_notification_prefs printed_receipts_log',
+  update: 'campaigns customers gift_cards merchant_notification_prefs online_orders sales',
+  delete: 'assistant_conversations merchant_notification_prefs',
+}
+
+type Act = 'select' | 'insert' | 'update' | 'delete'
+const ACTS: Act[] = ['select', 'insert', 'update', 'delete']
+const names = (text: string) => text.split(/\s+/).sort()
+
+let opened: TestDatabase
+let open: Table[]
+let rows: StoreRows
+let shop: string
+let owner: Caller
+let cashier: Caller
+let rival: Caller
+const visitor: Caller = { role: 'anon', userId: null, sessionId: null, claims: { role: 'anon' } }
+
+class Undo extends Error {}
+
+/** Whether the caller gets at the shop's row of a table; whatever was done is undone. */
+async function reaches(caller: Caller, context: string | null, table: Table, act: Act): Promise<boolean> {
+  const target = await rows.row(table.name)
+  const draft = act === 'insert' ? await rows.draft(table.name) : {}
+  const here = `from ${table.name} where ${table.primary.map((column, at) => `"${column}" = $${at + 1}`).join(' and ')}`
+  const key = table.primary.map((column) => target[column])
+  let reached = false
+  const change = async (inside: Queries) => {
+    const become = (role: string) => inside.query(`select set_config('role', $1, true)`, [role])
+    const version = async () =>
+      (await inside.query<Row>(`select xmin::text as version ${here}`, key))[0]?.version
+    await become('none')
+    const before = await version()
+    const [free] = await inside.query<{ column: string }>(
+      `select one as column from unnest($1::text[]) one where has_column_privilege($2, $3, one, 'update') limit 1`,
+      [table.columns.map((column) => column.name), caller.role, table.name],
+    )
+    const column = free?.column ?? table.primary[0]
+    await become(caller.role)
+    await inside.query(
+      act === 'delete' ? `delete from ${table.name}` : `update ${table.name} set "${column}" = "${column}"`,
+    )
+    await become('none')
+    return before !== (await version())
+  }
+  try {
+    await asCaller(opened.database, caller, context, async (inside) => {
+      if (act === 'select') reached = (await inside.query(`select 1 ${here}`, key)).length > 0
+      else if (act === 'insert') reached = Boolean(await inside.query(...insertion(table.name, draft)))
+      else reached = await change(inside)
+      throw new Undo()
+    })
+  } catch (error) {
+    if (error instanceof Undo) return reached
+    // Refused for any other reason, the caller had passed the row rules.
+    return (error as { code?: string }).code !== '42501'
+  }
+  return reached
+}
+
+async function reached(caller: Caller, context: string | null): Promise<Record<Act, string[]>> {
+  const found: Record<Act, string[]> = { select: [], insert: [], update: [], delete: [] }
+  for (const table of open) {
+    for (const act of ACTS) if (await reaches(caller, context, table, act)) found[act].push(table.name)
+  }
+  return found
+}
+
+beforeAll(async () => {
+  opened = await openTestDatabase()
+  const { database } = opened
+  const store = async (sql: string, values: unknown[]) => {
+    const [row] = await database.query<Row & { id: string }>(`${sql} returning *`, values)
+    if (!row) throw new Error(sql)
+    return row
+  }
+  const person = (name: string) => store('insert into users (email, name) values ($1, $1)', [name])
+  const caller = ({ id }: { id: string }): Caller => ({
+    role: 'authenticated',
+    userId: id,
+    sessionId: null,
+    claims: { sub: id, role: 'authenticated' },
+  })
+  const shopOf = (code: string, { id }: { id: string }) =>
+    store('insert into stores (store_name, store_code, owner_id) values ($1, $1, $2)', [code, id])
+
+  const [mine, till, theirs] = [await person('owner'), await person('cashier'), await person('rival')]
+  const place = await shopOf('SHOP01', mine)
+  await shopOf('RIVAL1', theirs)
+  shop = place.id
+  owner = caller(mine)
+  cashier = caller(till)
+  rival = caller(theirs)
+  await database.query(`select app.provision_store($1, 'retail')`, [shop])
+  await store(`insert into user_stores (user_id, store_id, role) values ($1, $2, 'cashier')`, [till.id, shop])
+
+  const tables = await tablesOf(database)
+  const [configuration] = await database.query<Row>('select * from deployment_config')
+  rows = new StoreRows(database, tables, {
+    stores: place,
+    users: mine,
+    deployment_config: configuration ?? {},
+  })
+  const granted = await database.query<{ name: string }>(
+    `select c.relname as name from pg_class c, unnest('{anon,authenticated}'::text[]) client
+     where c.relnamespace = 'public'::regnamespace and c.relkind = 'r'
+       and (has_any_column_privilege(client, c.oid, 'select, insert, update') or has_table_privilege(client, c.oid, 'delete'))`,
+  )
+  open = tables.filter((table) => granted.some((one) => one.name === table.name))
+})
+afterAll(() => opened.close())
+
+test('a table is closed to clients or says for each right who has it', async () => {
+  const unruled = await opened.database.query(
+    `select c.relname, client, act from pg_class c, unnest('{anon,authenticated}'::text[]) client, unnest('{select,insert,update,delete}'::text[]) act
+     where c.relnamespace = 'public'::regnamespace and c.relkind = 'r'
+       and (has_table_privilege(client, c.oid, act) or act <> 'delete' and has_any_column_privilege(client, c.oid, act))
+       and not (c.relrowsecurity and exists (select from pg_policy p where p.polrelid = c.oid and client::regrole = any (p.polroles)
+         and p.polcmd in ('*', case act when 'select' then 'r' when 'insert' then 'a' when 'update' then 'w' else 'd' end)))`,
+  )
+  expect(unruled).toEqual([])
+})
+
+test('a view that clients read shows them no more than its tables do', async () => {
+  const wide = await opened.database.query(
+    `select c.relname from pg_class c where c.relnamespace = 'public'::regnamespace and c.relkind = 'v'
+     and (has_table_privilege('anon', c.oid, 'select') or has_table_privilege('authenticated', c.oid, 'select'))
+     and not coalesce('security_invoker=true' = any (c.reloptions), false)`,
+  )
+  expect(wide).toEqual([])
+})
+
+test('no client reads a secret or a reference to one', async () => {
+  const readable = await opened.database.query<{ place: string }>(
+    `select c.relname || '.' || a.attname as place from pg_class c join pg_attribute a on a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped
+     where c.relnamespace = 'public'::regnamespace and a.attname ~ '(secret|vault_id|token|password|private_key|_hash)'
+       and (has_column_privilege('anon', c.oid, a.attnum, 'select') or has_column_privilege('authenticated', c.oid, a.attnum, 'select'))
+     order by 1`,
+  )
+  // The store's own people read these; others see the store through another view.
+  expect(readable.map((one) => one.place)).toEqual([
+    'stores.feed_token',
+    'stores.hmac_secret_seen',
+    'stores.hmac_secret_vault_id',
+  ])
+  const strangers = await asCaller(opened.database, rival, null, (inside) =>
+    inside.query(`select store_name, owner_id, feed_token, storage_bytes from seen.stores where id = $1`, [
+      shop,
+    ]),
+  )
+  expect(strangers).toEqual([{ store_name: 'SHOP01', owner_id: null, feed_token: null, storage_bytes: null }])
+})
+
+test.each([
+  ['a visitor', () => visitor],
+  ['the owner of another store', () => rival],
+])('%s gets at nothing of a store but its public side', async (_, who) => {
+  const nothing = { insert: [], update: [], delete: [] }
+  expect(await reached(who(), null)).toEqual({ ...nothing, select: names(STRANGERS.select) })
+  expect(await reached(who(), shop)).toEqual({
+    ...nothing,
+    select: names(`${STRANGERS.select} ${STRANGERS.selectInStore}`),
+  })
+})
+
+test('a cashier does what the till needs and no more', async () => {
+  expect(await reached(cashier, shop)).toEqual({
+    select: names(CASHIER.select),
+    insert: names(CASHIER.insert),
+    update: names(CASHIER.update),
+    delete: names(CASHIER.delete),
+  })
+})
+
+test('an owner reads every table that is open to anyone of a store', async () => {
+  const { select } = await reached(owner, shop)
+  const missing = open.map((table) => table.name).filter((name) => !select.includes(name))
+  expect(missing).toEqual(['merchant_applications', 'system_error_logs'])
+})
+
+test('the all-stores mark leaves someone who is no operator the own account and stores', async () => {
+  expect(await reached(owner, '*')).toEqual({
+    select: names(`${STRANGERS.select} stores user_stores users`),
+    insert: [],
+    update: ['stores', 'users'],
+    delete: [],
+  })
+})

@@ -1,0 +1,30 @@
+-- The mailed links of supplier invitations, apart from what the operators' console reads of them.
+create table app.supplier_links (
+  invite_id uuid primary key,
+  application_id uuid not null,
+  link_hash text not null unique
+);
+
+-- == keys and row rules ==
+
+alter table app.supplier_links add foreign key (invite_id) references b2b_supplier_invites (id) on delete cascade;
+alter table app.supplier_links add foreign key (application_id) references b2b_supplier_applications (id) on delete cascade;
+
+-- == procedures ==
+
+/** What the owner of a mailed link may know; of a link that no longer opens a store, only why. */
+create function validate_supplier_invite(p_token text) returns table (
+  valid boolean, reason text, applicant_email text, business_name text, vendor_type text
+) language sql stable security definer set search_path = public as $$
+  select why is null, why, case when why is null then i.applicant_email end, case when why is null then a.business_name end,
+    case when why is null then a.vendor_type end
+  from (select encode(sha256(convert_to(p_token, 'UTF8')), 'hex') as link_hash) given
+  left join app.supplier_links l on l.link_hash = given.link_hash
+  left join b2b_supplier_invites i on i.id = l.invite_id
+  left join b2b_supplier_applications a on a.id = l.application_id
+  cross join lateral (select case
+    when i.id is null then 'not_found'
+    when i.status <> 'pending' then i.status
+    when i.expires_at <= now() then 'expired' end as why) state
+$$;
+select app.callable('validate_supplier_invite', true);

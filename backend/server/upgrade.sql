@@ -1,0 +1,104 @@
+-- Takes the rows of an older schema over into the present one. Runs in one transaction with it: the older schemas step
+-- aside, the present one loads, the rows move, and what found no place stays readable in a schema of its own.
+
+do $$
+declare
+  name text;
+begin
+  foreach name in array (select schemas from app.installation) loop
+    execute format('alter schema %I rename to %I', name, 'older_' || name);
+  end loop;
+  create schema public;
+  grant usage on schema public to public;
+end $$;
+
+-- == move ==
+
+do $$
+declare
+  kept constant text := 'kept_' || to_char(now(), 'YYYYMMDD_HH24MISS');
+  keys jsonb;
+  key jsonb;
+  older record;
+  present regclass;
+  filled boolean;
+  seeded boolean;
+  without_place text;
+  into_columns text;
+  from_columns text;
+  source record;
+  last bigint;
+  called boolean;
+begin
+  -- Rows move in any order: references are laid again, and so checked, when all are there.
+  select coalesce(jsonb_agg(jsonb_build_object('of', conrelid::regclass::text, 'name', conname, 'rule', pg_get_constraintdef(oid))), '[]')
+  into keys from pg_constraint
+  where contype = 'f' and conparentid = 0 and connamespace::regnamespace::text not like 'older\_%';
+  for key in select * from jsonb_array_elements(keys) loop
+    execute format('alter table %s drop constraint %I', key ->> 'of', key ->> 'name');
+  end loop;
+
+  for older in
+    select c.oid, substr(n.nspname, 7) as schema, c.relname as name
+    from pg_class c join pg_namespace n on n.oid = c.relnamespace
+    where c.relkind = 'r' and n.nspname like 'older\_%' and c.oid <> 'older_app.installation'::regclass
+  loop
+    execute format('select exists (select from %s)', older.oid::regclass) into filled;
+    continue when not filled;
+    select c.oid into present from pg_class c
+    where c.relkind = 'r' and c.relname = older.name and c.relnamespace = to_regnamespace(quote_ident(older.schema));
+    seeded := false;
+    if present is not null then execute format('select exists (select from %s)', present) into seeded; end if;
+    -- What the schema writes into its own inner tables is part of it.
+    continue when seeded and older.schema = 'app';
+
+    select string_agg(quote_ident(o.attname), ', ') into without_place
+    from pg_attribute o
+    where o.attrelid = older.oid and o.attnum > 0 and not o.attisdropped and o.attgenerated = '' and not exists (
+      select from pg_attribute n where n.attrelid = present and n.attname = o.attname and not n.attisdropped);
+    if without_place is not null then
+      execute format('select exists (select from %s where num_nonnulls(%s) > 0)', older.oid::regclass, without_place) into filled;
+      if filled then
+        execute format('create schema if not exists %I', kept);
+        execute format('create table %I.%I as table %s', kept, older.name, older.oid::regclass);
+      end if;
+    end if;
+    continue when present is null;
+
+    select string_agg(quote_ident(n.attname), ', '),
+      string_agg(case when n.attnotnull and d.adbin is not null
+        then format('coalesce(%s, %s)', value, pg_get_expr(d.adbin, d.adrelid)) else value end, ', ')
+    into into_columns, from_columns
+    from pg_attribute n
+    join pg_attribute o on o.attrelid = older.oid and o.attname = n.attname and not o.attisdropped
+    left join pg_attrdef d on d.adrelid = n.attrelid and d.adnum = n.attnum
+    cross join lateral (
+      select quote_ident(o.attname) || case when format_type(n.atttypid, n.atttypmod) = format_type(o.atttypid, o.atttypmod)
+        then '' else '::text::' || format_type(n.atttypid, n.atttypmod) end as value) v
+    where n.attrelid = present and n.attnum > 0 and not n.attisdropped and n.attgenerated = '';
+    execute format('alter table %s disable trigger user', present);
+    if older.schema = 'public' then execute format('delete from %s', present); end if;
+    execute format('insert into %s (%s) overriding system value select %s from %s %s', present, into_columns, from_columns,
+      older.oid::regclass, case when seeded and older.schema <> 'public' then 'on conflict do nothing' else '' end);
+    execute format('alter table %s enable trigger user', present);
+  end loop;
+
+  for source in
+    select s.oid, to_regclass(format('%I.%I', substr(n.nspname, 7), s.relname)) as present
+    from pg_class s join pg_namespace n on n.oid = s.relnamespace where s.relkind = 'S' and n.nspname like 'older\_%'
+  loop
+    continue when source.present is null;
+    execute format('select last_value, is_called from %s', source.oid::regclass) into last, called;
+    perform setval(source.present, last, called);
+  end loop;
+
+  for key in select * from jsonb_array_elements(keys) loop
+    execute format('alter table %s add constraint %I %s', key ->> 'of', key ->> 'name', key ->> 'rule');
+  end loop;
+  for source in select nspname from pg_namespace where nspname like 'older\_%' loop
+    execute format('drop schema %I cascade', source.nspname);
+  end loop;
+exception when others then
+  -- A code of its own tells rows that don't fit from a schema that doesn't load.
+  raise exception '%', sqlerrm using errcode = 'MV001';
+end $$;

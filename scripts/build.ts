@@ -1,0 +1,3 @@
+import { ensureClient } from './client.ts'
+
+ensureClient()

@@ -1,0 +1,43 @@
+// Builds the client when its sources changed since the last build.
+import { spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+const SOURCES = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json']
+const STAMP = 'dist/client.sha256'
+
+function filesOf(path: string): string[] {
+  const found = statSync(path, { throwIfNoEntry: false })
+  if (!found) return []
+  if (found.isFile()) return [path]
+  return readdirSync(path, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && !/\.test\.tsx?$/.test(entry.name))
+    .map((entry) => join(entry.parentPath, entry.name))
+    .sort()
+}
+
+function sourcesHash(): string {
+  const hash = createHash('sha256')
+  const fixed = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
+  hash.update(JSON.stringify(fixed.sort()))
+  for (const file of SOURCES.flatMap(filesOf)) hash.update(`\n${file}\n`).update(readFileSync(file))
+  return hash.digest('hex')
+}
+
+export function ensureClient(): void {
+  const hash = sourcesHash()
+  if (statSync(STAMP, { throwIfNoEntry: false }) && readFileSync(STAMP, 'utf8') === hash) return
+  console.log('Building the client …')
+  rmSync(STAMP, { force: true })
+  const { status } = spawnSync(
+    process.execPath,
+    ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn'],
+    { stdio: ['ignore', 'inherit', 'inherit'] },
+  )
+  if (status !== 0) {
+    console.error('The client could not be built; see the lines above.')
+    process.exit(1)
+  }
+  writeFileSync(STAMP, hash)
+}

@@ -1,0 +1,108 @@
+// npm test: everything that has to hold before a change goes in. Steps of one round run side by side.
+import { type ChildProcess, spawn } from 'node:child_process'
+import { type PostgresServer, startPostgres } from './postgres.ts'
+import { ensureTools, findChromium } from './tools.ts'
+
+interface Step {
+  name: string
+  command: string[]
+  /** Its summary closes the run, and its tests count in the last line. */
+  tests?: boolean
+  env?: Record<string, string>
+}
+
+const bin = (name: string, ...rest: string[]) => [`node_modules/.bin/${name}`, ...rest]
+const script = (name: string, ...rest: string[]) => [process.execPath, 'scripts/run.mjs', name, ...rest]
+const SUMMARY = /^ *(Test Files|Tests|\d+ (passed|failed|flaky|skipped|did not run)\b).*$/gm
+
+const running = new Set<ChildProcess>()
+const summaries: string[] = []
+const counts = { passed: 0, failed: 0, skipped: 0 }
+let server: PostgresServer | undefined
+
+function count(output: string): void {
+  const lines = output.match(SUMMARY)?.filter((line) => !line.includes('Test Files')) ?? []
+  for (const [, number, word = ''] of lines.join('\n').matchAll(/(\d+) (\w+)/g)) {
+    if (word === 'passed' || word === 'flaky') counts.passed += Number(number)
+    else if (word === 'failed') counts.failed += Number(number)
+    else counts.skipped += Number(number)
+  }
+}
+
+function run({ name, command: [program = '', ...rest], tests, env }: Step): Promise<void> {
+  const began = performance.now()
+  const child = spawn(program, rest, {
+    stdio: ['ignore', 'pipe', 'pipe'],
+    env: { ...process.env, NO_COLOR: '1', FORCE_COLOR: undefined, ...env },
+  })
+  running.add(child)
+  let output = ''
+  for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (output += text))
+  return new Promise((done, fail) => {
+    child.once('close', (code) => {
+      running.delete(child)
+      const seconds = ((performance.now() - began) / 1000).toFixed(1)
+      if (tests) {
+        summaries.push(`${name}:`, ...(output.match(SUMMARY) ?? []))
+        count(output)
+      }
+      if (code === 0) {
+        console.log(`ok      ${name}, ${seconds} s`)
+        done()
+      } else {
+        console.log(`${output}\nFAILED  ${name}, ${seconds} s`)
+        fail(new Error(`${name} failed; its output stands above.`))
+      }
+    })
+  })
+}
+
+async function all(steps: Step[]): Promise<void> {
+  await Promise.all(steps.map(run))
+}
+
+function close(reason?: string): void {
+  if (summaries.length) console.log(`\n${summaries.join('\n')}\n`)
+  const skipped = counts.skipped ? `, ${counts.skipped} skipped` : ''
+  console.log(`${counts.passed} passed, ${counts.failed} failed${skipped}`)
+  if (reason) console.error(reason)
+}
+
+ensureTools()
+try {
+  await all([
+    { name: 'types of the schema are written', command: script('types', '--check') },
+    { name: 'type check', command: bin('tsc', '--noEmit') },
+    { name: 'lint', command: bin('biome', 'check', '.') },
+    { name: 'direction of imports', command: script('check-imports') },
+    { name: 'unused packages and files', command: bin('knip') },
+    { name: 'build of the client', command: script('build') },
+  ])
+  await all([{ name: 'tests', command: bin('vitest', 'run'), tests: true }])
+  server = await startPostgres()
+  await all([
+    {
+      name: 'tests of the backend on a PostgreSQL server',
+      command: bin('vitest', 'run', 'backend'),
+      tests: true,
+      env: { TEST_DATABASE_URL: server.url },
+    },
+    { name: 'check of the schema', command: script('check-schema'), env: { DATABASE_URL: server.url } },
+  ])
+  await server.stop()
+  server = undefined
+  await all([
+    {
+      name: 'journeys in the browser',
+      command: bin('playwright', 'test'),
+      tests: true,
+      env: { CHROMIUM: findChromium() ?? '' },
+    },
+  ])
+  close()
+} catch (error) {
+  for (const child of running) child.kill()
+  await server?.stop()
+  close(error instanceof Error ? error.message : String(error))
+  process.exitCode = 1
+}

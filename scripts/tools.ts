@@ -1,0 +1,57 @@
+// What the tests need beside the packages: a browser, and a PostgreSQL server to start.
+import { execFileSync } from 'node:child_process'
+import { accessSync, constants, existsSync, readdirSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+
+const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+const DEBIAN = '/usr/lib/postgresql'
+const PACKAGES = ['chromium', 'fonts-liberation', 'postgresql-15', 'postgresql-15-plpgsql-check']
+
+function onPath(name: string): string | null {
+  for (const folder of (process.env.PATH ?? '').split(delimiter)) {
+    try {
+      accessSync(join(folder, name), constants.X_OK)
+      return join(folder, name)
+    } catch {
+      // Not in this folder.
+    }
+  }
+  return null
+}
+
+/** The browser of this machine; Playwright's own is never downloaded. */
+export function findChromium(): string | null {
+  return process.env.CHROMIUM || BROWSERS.map(onPath).find((path) => path) || null
+}
+
+/** The programs of the oldest version that the schema is written for, so that nothing newer slips in. */
+export function findPostgres(): string | null {
+  const versions = existsSync(DEBIAN) ? readdirSync(DEBIAN).map(Number) : []
+  const [oldest] = versions.filter((version) => version >= 15).sort((a, b) => a - b)
+  if (oldest && existsSync(`/usr/share/postgresql/${oldest}/extension/plpgsql_check.control`))
+    return join(DEBIAN, String(oldest), 'bin')
+  const configuration = onPath('pg_config')
+  if (!configuration) return null
+  const read = (what: string) => execFileSync(configuration, [what], { encoding: 'utf8' }).trim()
+  const checks = existsSync(join(read('--sharedir'), 'extension/plpgsql_check.control'))
+  return checks && Number.parseInt(read('--version').replace(/\D+/, ''), 10) >= 15 ? read('--bindir') : null
+}
+
+/** Installs what is missing where that is allowed; otherwise says what to install. */
+export function ensureTools(): void {
+  if (findChromium() && findPostgres()) return
+  if (process.getuid?.() === 0 && onPath('apt-get')) {
+    console.log('Installing Chromium and PostgreSQL …')
+    const options = {
+      stdio: ['ignore', 'ignore', 'inherit'] as ['ignore', 'ignore', 'inherit'],
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    }
+    execFileSync('apt-get', ['update'], options)
+    execFileSync('apt-get', ['install', '-y', '--no-install-recommends', ...PACKAGES], options)
+    if (findChromium() && findPostgres()) return
+  }
+  console.error(
+    `The tests need Chromium and PostgreSQL 15 with plpgsql_check. On Debian: sudo apt-get install ${PACKAGES.join(' ')}`,
+  )
+  process.exit(1)
+}

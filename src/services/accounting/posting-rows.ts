@@ -1,0 +1,145 @@
+import { backendClient } from '@/foundation/backend-client'
+import { filterProduction } from '@/foundation/production'
+import type { RowChanges } from '@/foundation/records'
+import { forStore } from '@/services/accounting/posting-engine'
+import { answerOf } from '@/services/answers'
+
+/** The tables whose rows wait to be posted to the books. */
+export type PostingTable = 'sales' | 'online_orders'
+
+type PostingColumns = Pick<
+  RowChanges<'sales'>,
+  | 'accounting_status'
+  | 'accounting_retry_count'
+  | 'last_accounting_error'
+  | 'last_retry_at'
+  | 'accounting_completed_at'
+  | 'updated_at'
+>
+
+const FAILURES_ALLOWED = 10
+/** How long a row waits after its first failure, after its second and so on. */
+const POSTING_BACKOFF_MINUTES = [1, 2, 5, 15, 30, 60, 180, 360, 720, 1440]
+/** A claim this old was left behind by a page that closed. */
+const CLAIM_MINUTES = 10
+
+const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
+const waitAfter = (failures: number) => POSTING_BACKOFF_MINUTES[failures - 1] ?? 1440
+
+export function isPostingDue(retryCount: number, lastRetryAt: string | null): boolean {
+  return !retryCount || !lastRetryAt || new Date(lastRetryAt) <= new Date(minutesAgo(waitAfter(retryCount)))
+}
+
+/** For the backend to pick by, so that rows waiting out a failure don't stand before those whose turn it is. */
+function dueRows(): string {
+  const waited = POSTING_BACKOFF_MINUTES.slice(0, FAILURES_ALLOWED - 1).map(
+    (minutes, index) =>
+      `and(accounting_retry_count.eq.${index + 1},last_retry_at.lte.${minutesAgo(minutes)})`,
+  )
+  const due = ['accounting_retry_count.eq.0', 'last_retry_at.is.null', ...waited].join()
+  return `and(accounting_status.eq.pending,or(${due})),${abandoned()}`
+}
+
+const abandoned = () => `and(accounting_status.eq.processing,updated_at.lt.${minutesAgo(CLAIM_MINUTES)})`
+
+/** The sales whose turn it is, the oldest first, of every store that the signed-in person may read. */
+export async function fetchPendingSales(limit = 10) {
+  const { data, error } = await backendClient
+    .from('sales')
+    .select('*, sale_items(*, product_variants(cost_price))')
+    .or(dueRows())
+    .lt('accounting_retry_count', FAILURES_ALLOWED)
+    .order('created_at')
+    .limit(limit)
+    .setHeader('x-store-context', '')
+  if (error) {
+    console.error('Error fetching pending sales:', error)
+    return []
+  }
+  return data.map((sale) => ({
+    ...sale,
+    sale_items: sale.sale_items.map(({ product_variants: variant, ...item }) => ({
+      ...item,
+      cost_price: variant?.cost_price ?? 0,
+    })),
+  }))
+}
+
+export async function fetchPendingOnlineOrders(limit = 10) {
+  const { data, error } = await filterProduction(
+    backendClient
+      .from('online_orders')
+      .select(
+        'id, store_id, total_amount, subtotal, tax_amount, discount_amount, shipping_amount, payment_method, marketplace_order_group_id, accounting_retry_count, last_retry_at, gift_card_discount:attribution->discount_breakdown->>gift_card_discount',
+      ),
+  )
+    .eq('payment_status', 'paid')
+    .or(dueRows())
+    .lt('accounting_retry_count', FAILURES_ALLOWED)
+    .order('created_at')
+    .limit(limit)
+    .setHeader('x-store-context', '')
+  if (error) {
+    console.error('Error fetching pending online orders:', error)
+    return []
+  }
+  return data
+}
+
+export type PendingSale = Awaited<ReturnType<typeof fetchPendingSales>>[number]
+export type PendingOnlineOrder = Awaited<ReturnType<typeof fetchPendingOnlineOrders>>[number]
+
+/** What singles out the rows of a store that the queue knows. */
+export const postingRows = (table: PostingTable, storeId: string) =>
+  table === 'online_orders' ? { store_id: storeId, environment: 'production' } : { store_id: storeId }
+
+function changeRow(table: PostingTable, id: string, storeId: string, changes: PostingColumns) {
+  return forStore(
+    backendClient
+      .from(table)
+      .update(changes)
+      .match({ id, ...postingRows(table, storeId) }),
+    storeId,
+  )
+}
+
+/** Takes a row for this page; false when another one was faster. */
+export async function claimPosting(table: PostingTable, id: string, storeId: string): Promise<boolean> {
+  const { data, error } = await changeRow(table, id, storeId, {
+    accounting_status: 'processing',
+    updated_at: new Date().toISOString(),
+  })
+    .or(`accounting_status.in.(pending,failed),${abandoned()}`)
+    .select('id')
+  if (!error) return data.length > 0
+  if (table === 'online_orders') throw error
+  console.error('Error marking accounting processing:', error)
+  return false
+}
+
+export async function markPostingComplete(table: PostingTable, id: string, storeId: string): Promise<void> {
+  const response = await changeRow(table, id, storeId, {
+    accounting_status: 'complete',
+    accounting_completed_at: new Date().toISOString(),
+    last_accounting_error: null,
+  })
+  answerOf(response, 'Error marking accounting complete:')
+}
+
+/** Counts a failure; the tenth one takes the row out of the queue until someone resets it. */
+export async function markPostingFailed(
+  table: PostingTable,
+  id: string,
+  storeId: string,
+  message: string,
+  retryCount: number,
+): Promise<void> {
+  const failures = retryCount + 1
+  const { error } = await changeRow(table, id, storeId, {
+    accounting_status: failures >= FAILURES_ALLOWED ? 'failed' : 'pending',
+    accounting_retry_count: failures,
+    last_accounting_error: message,
+    last_retry_at: new Date().toISOString(),
+  })
+  if (error) throw error
+}

@@ -1,0 +1,22 @@
+import { backendClient, setStoreContext } from '@/foundation/backend-client'
+import { normalizeBackendError } from '@/foundation/backend-errors'
+
+export interface ProvisionedTemplates {
+  templatesCreated: number
+  success: boolean
+  error?: string
+}
+
+/** Gives every category without one its starter specification template. Never throws. */
+export async function provisionSpecTemplates(storeId: string): Promise<ProvisionedTemplates> {
+  try {
+    await setStoreContext(storeId)
+    const { data, error } = await backendClient.rpc('provision_spec_templates', { p_store_id: storeId })
+    if (error) throw error
+    return { templatesCreated: data, success: true }
+  } catch (error) {
+    console.error('Error in spec template provisioning:', error)
+    const message = normalizeBackendError(error).message || 'Unknown error occurred'
+    return { templatesCreated: 0, success: false, error: message }
+  }
+}

@@ -1,0 +1,225 @@
+import type { PostgrestSingleResponse } from '@supabase/postgrest-js'
+import { backendClient, setStoreContext } from '@/foundation/backend-client'
+import { normalizeBackendError } from '@/foundation/backend-errors'
+import type { Row } from '@/foundation/records'
+import { settings } from '@/foundation/settings'
+import { answerOf, isAlreadyThere } from '@/services/answers'
+import { provisionExpenseCategories } from '@/services/expense-categories'
+import { provisionSpecTemplates } from '@/services/provisioning/spec-templates'
+
+export interface StoreSetupOptions {
+  /** Selects the expense categories; without it there are none. */
+  businessType?: string
+  includeOptionalCategories?: boolean
+  customCategories?: { name: string; budget: number }[]
+}
+
+export interface StoreSetupResult {
+  rolesCreated: number
+  accountsCreated: number
+  /** Expense categories. */
+  categoriesCreated: number
+  productCategoriesCreated: number
+  templatesCreated: number
+  errors: string[]
+  success: boolean
+  attemptsUsed?: number
+}
+
+/** The roles and accounts that every store starts with stand in the backend, which gives them too. */
+async function storeDefaults() {
+  return answerOf(await backendClient.rpc('store_defaults'), 'Error fetching the defaults of a store:')
+}
+
+/** Inserts what a store lacks. A conflict means that someone else was faster; then all rows are read again. */
+async function addMissing<Wanted, Known, Stored>(
+  wanted: Wanted[],
+  known: Known[],
+  isSame: (wanted: Wanted, known: Known) => boolean,
+  insert: (missing: Wanted[]) => PromiseLike<PostgrestSingleResponse<Stored[]>>,
+  readAll: () => PromiseLike<PostgrestSingleResponse<Stored[]>>,
+): Promise<(Known | Stored)[]> {
+  const missing = wanted.filter((row) => !known.some((one) => isSame(row, one)))
+  if (!missing.length) return known
+  const { data, error } = await insert(missing)
+  if (!error) return data
+  if (!isAlreadyThere(error)) throw error
+  return (await readAll()).data ?? []
+}
+
+export async function createDefaultStoreRoles(
+  storeId: string,
+): Promise<(Row<'roles'> | Pick<Row<'roles'>, 'name'>)[]> {
+  await setStoreContext(storeId)
+  const { roles } = await storeDefaults()
+  const known = await backendClient.from('roles').select('name').eq('store_id', storeId)
+  return addMissing(
+    roles,
+    known.data ?? [],
+    (role, one) => role.name === one.name,
+    (missing) =>
+      backendClient
+        .from('roles')
+        .insert(missing.map((role) => ({ ...role, store_id: storeId })))
+        .select('*'),
+    () => backendClient.from('roles').select('*').eq('store_id', storeId),
+  )
+}
+
+export async function ensureStandardAccountTypes(storeId: string): Promise<void> {
+  await setStoreContext(storeId)
+  const { account_types: types } = await storeDefaults()
+  const known = await backendClient.from('account_types').select('id').eq('store_id', storeId)
+  if (known.error) console.error('Failed to fetch existing account_types:', known.error)
+  const missing = types.filter((type) => !known.data?.some(({ id }) => id === type.id))
+  if (!missing.length) return
+  const { error } = await backendClient
+    .from('account_types')
+    .insert(missing.map((type) => ({ ...type, store_id: storeId })))
+  if (error && !isAlreadyThere(error)) throw error
+}
+
+export async function createStandardChartOfAccounts(
+  storeId: string,
+): Promise<(Row<'chart_of_accounts'> | Pick<Row<'chart_of_accounts'>, 'account_code'>)[]> {
+  await ensureStandardAccountTypes(storeId)
+  const { accounts } = await storeDefaults()
+  const known = await backendClient.from('chart_of_accounts').select('account_code').eq('store_id', storeId)
+  return addMissing(
+    accounts,
+    known.data ?? [],
+    (account, one) => account.account_code === one.account_code,
+    (missing) =>
+      backendClient
+        .from('chart_of_accounts')
+        .insert(missing.map((account) => ({ ...account, store_id: storeId })))
+        .select('*'),
+    () => backendClient.from('chart_of_accounts').select('*').eq('store_id', storeId),
+  )
+}
+
+/** Nothing to do: the standard accounts come with the store. For callers that await it before they post. */
+export async function ensureRequiredAccounts(_storeId?: string): Promise<true> {
+  return true
+}
+
+/** The columns' own defaults say the rest: round the total, show the breakdown, ask for certificates. */
+export async function initializeTaxSettings(storeId: string): Promise<void> {
+  await setStoreContext(storeId)
+  const { data } = await backendClient.from('tax_settings').select('id').eq('store_id', storeId).maybeSingle()
+  if (data) return
+  const { error } = await backendClient.from('tax_settings').insert({ store_id: storeId })
+  if (error && !isAlreadyThere(error)) throw error
+}
+
+/** Every method starts switched off; the merchant switches on what the store accepts. */
+export async function initializePaymentSettings(storeId: string): Promise<void> {
+  await setStoreContext(storeId)
+  const { data } = await backendClient
+    .from('payment_settings')
+    .select('id')
+    .eq('store_id', storeId)
+    .maybeSingle()
+  if (data) return
+  const { error } = await backendClient.from('payment_settings').insert({
+    store_id: storeId,
+    mpesa_callback_url: `${settings.backendUrl}/functions/v1/mpesa-callback`,
+  })
+  if (error && !isAlreadyThere(error)) throw error
+}
+
+export async function createMasterProductCategories(storeId: string): Promise<Row<'categories'>[]> {
+  await setStoreContext(storeId)
+  answerOf(
+    await backendClient.rpc('provision_store_categories', { p_store_id: storeId }),
+    'Failed to provision product categories:',
+  )
+  const { data } = await backendClient.from('categories').select('*').eq('store_id', storeId)
+  return data ?? []
+}
+
+const NOTHING_CREATED = {
+  rolesCreated: 0,
+  accountsCreated: 0,
+  categoriesCreated: 0,
+  productCategoriesCreated: 0,
+  templatesCreated: 0,
+}
+
+/** Fills a new store with what the first day needs. A step that fails stops no other; it never throws. */
+export async function setupStoreAccounting(
+  storeId: string,
+  { businessType, includeOptionalCategories = false, customCategories = [] }: StoreSetupOptions = {},
+): Promise<StoreSetupResult> {
+  const result = { ...NOTHING_CREATED }
+  const errors: string[] = []
+  const step = async (failure: string, work: () => Promise<void>) => {
+    try {
+      await work()
+    } catch (error) {
+      errors.push(`${failure}: ${normalizeBackendError(error).message}`)
+    }
+  }
+
+  await step('Failed to create default roles', async () => {
+    result.rolesCreated = (await createDefaultStoreRoles(storeId)).length
+  })
+  await step('Failed to initialize payment settings', () => initializePaymentSettings(storeId))
+  await step('Failed to initialize tax settings', () => initializeTaxSettings(storeId))
+  await step('Failed to create chart of accounts', async () => {
+    result.accountsCreated = (await createStandardChartOfAccounts(storeId)).length
+  })
+  if (businessType) {
+    await step('Failed to create expense categories', async () => {
+      const made = await provisionExpenseCategories(storeId, businessType, includeOptionalCategories)
+      result.categoriesCreated = made.created
+      errors.push(...made.errors)
+    })
+  }
+  await step('Failed to create master product categories', async () => {
+    result.productCategoriesCreated = (await createMasterProductCategories(storeId)).length
+  })
+  await step('Failed to create master specification templates', async () => {
+    const made = await provisionSpecTemplates(storeId)
+    result.templatesCreated = made.templatesCreated
+    if (made.error) errors.push(`Failed to create specification templates: ${made.error}`)
+  })
+  await step('Failed to create custom categories', async () => {
+    for (const { name, budget } of customCategories) {
+      const { error } = await backendClient
+        .from('expense_categories')
+        .insert({ store_id: storeId, name, budget, spent: 0 })
+      if (error) errors.push(`Failed to create custom category ${name}: ${error.message}`)
+      else result.categoriesCreated++
+    }
+  })
+  await step('Failed to provision default collections', async () => {
+    const { error } = await backendClient.rpc('provision_default_collections', { p_store_id: storeId })
+    if (error) throw error
+  })
+
+  const success = errors.length === 0
+  console.log('Store setup:', { ...result, errors: errors.length, success })
+  return { ...result, errors, success }
+}
+
+/** Tries again at once while nothing at all could be created; what a partial result lacks, a later run adds. */
+export async function setupStoreAccountingWithRetry(
+  storeId: string,
+  options: StoreSetupOptions = {},
+  maxAttempts = 3,
+): Promise<StoreSetupResult & { attemptsUsed: number }> {
+  let lastError = 'Unknown error'
+  for (let attemptsUsed = 1; attemptsUsed <= maxAttempts; attemptsUsed++) {
+    const result = await setupStoreAccounting(storeId, options)
+    const partly = result.accountsCreated + result.categoriesCreated + result.productCategoriesCreated > 0
+    if (result.success || partly) return { ...result, attemptsUsed }
+    lastError = `Setup failed: ${result.errors.join(', ')}`
+  }
+  return {
+    ...NOTHING_CREATED,
+    errors: [`All ${maxAttempts} attempts failed. Last error: ${lastError}`],
+    success: false,
+    attemptsUsed: maxAttempts,
+  }
+}
