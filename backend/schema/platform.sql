@@ -6,7 +6,7 @@ create table users (
   status text not null default 'active' check (status in ('active', 'inactive')),
   store_id uuid,
   role text,
-  permissions jsonb,
+  permissions jsonb default '[]',
   vendor_id uuid,
   is_vendor boolean default false,
   is_super_admin boolean not null default false,
