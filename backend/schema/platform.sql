@@ -259,6 +259,8 @@ grant select, insert, update on stores to authenticated;
 create policy "members read" on stores for select to authenticated using (id = any ((select app.own_stores())::uuid[]) and not is_master_store);
 create policy "members update" on stores for update to authenticated using (id = any ((select app.own_stores('{manage_settings,view_ecommerce}', true))::uuid[]));
 create policy "operators insert" on stores for insert to authenticated with check ((select app.is_operator('merchant_admin')) and not is_master_store);
+-- A store that was just created is not yet in the list of own_stores, and yet its creator reads it back.
+create policy "operators read" on stores for select to authenticated using ((select app.is_everywhere()) and not is_master_store);
 
 select app.person('user_stores', 'user_id', 'select');
 select app.members('user_stores', '{view_users,manage_users}', '{manage_users}');

@@ -59,6 +59,7 @@ function clientSettings(env: Record<string, string | undefined>): Partial<Client
     pricingCacheUrl: web('PRICING_CACHE_URL'),
     exchangeRatesUrl: web('EXCHANGE_RATES_URL'),
     geocoderUrl: web('GEOCODER_URL'),
+    quarroSiteUrl: web('QUARRO_SITE_URL'),
   }
   return Object.fromEntries(Object.entries(all).filter(([, value]) => value !== undefined))
 }

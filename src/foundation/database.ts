@@ -1389,6 +1389,7 @@ export interface Database {
   appearance?: { palette?: Record<string, string>; density?: { radius?: number; font_scale?: number; spacing?: number; shadow?: string }
     nav?: { hidden?: string[]; order?: string[] }; copy?: { empty_state?: string } } } }
       resolve_store_logo: { Args: { p_store_id: string | null; p_placement?: string | null }; Returns: { url: string | null; usage_note: string | null } | null }
+      resolve_storefront_builder: { Args: { p_store_id: string | null }; Returns: { url: string; label: string; logo_url: string | null; source: string }[] }
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string } }
       set_categories_active_bulk: { Args: { p_store_id: string | null; p_active_ids: string[] | null }; Returns: number }
       set_category_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }

@@ -13,6 +13,8 @@ export interface ClientSettings {
   exchangeRatesUrl: string
   /** A public service that finds places by name at /search. */
   geocoderUrl: string
+  /** The storefront generator's own site. */
+  quarroSiteUrl: string
 }
 
 declare global {
@@ -34,4 +36,5 @@ export const settings: ClientSettings = {
   pricingCacheUrl: given.pricingCacheUrl ?? built.VITE_PRICING_CACHE_URL ?? backendUrl,
   exchangeRatesUrl: given.exchangeRatesUrl ?? built.VITE_EXCHANGE_RATES_URL ?? 'https://open.er-api.com',
   geocoderUrl: given.geocoderUrl ?? built.VITE_GEOCODER_URL ?? 'https://nominatim.openstreetmap.org',
+  quarroSiteUrl: given.quarroSiteUrl ?? built.VITE_QUARRO_SITE_URL ?? `${here}/quarro`,
 }

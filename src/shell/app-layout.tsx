@@ -1,16 +1,18 @@
-import { Suspense } from 'react'
-import { Outlet } from 'react-router'
+import { lazy, Suspense } from 'react'
 import { ProtectedRoute } from '@/foundation/protected-route'
-import { PageSkeleton } from '@/ui/page-skeleton'
+import { AppLayoutSkeleton } from './app-layout-skeleton'
+import { loadOrReload } from './load-page'
 
+export const loadFrame = () => import('./frame/app-frame')
+const AppFrame = lazy(() => loadOrReload(loadFrame))
+
+/** The back office around its pages. What draws it isn't loaded for people who have yet to sign in. */
 export function AppLayout() {
   return (
     <ProtectedRoute>
-      <main className="main-content p-4">
-        <Suspense fallback={<PageSkeleton />}>
-          <Outlet />
-        </Suspense>
-      </main>
+      <Suspense fallback={<AppLayoutSkeleton />}>
+        <AppFrame />
+      </Suspense>
     </ProtectedRoute>
   )
 }

@@ -1,15 +1,19 @@
 import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
+import { matchPath } from 'react-router'
 import { PERMISSIONS } from '@/foundation/permissions'
+import { loadOrReload } from './load-page'
 
 type Load = () => Promise<{ default: ComponentType }>
-export type Page = LazyExoticComponent<ComponentType>
+export type Page = LazyExoticComponent<ComponentType> & { load: Load }
 
-const page = (load: Load): Page => lazy(load)
+const page = (load: Load): Page =>
+  Object.assign(
+    lazy(() => loadOrReload(load)),
+    { load },
+  )
 /** Stands wherever an area has no pages yet; the area replaces this import. */
 const toCome = page(() => import('./page-to-come'))
 
-/** At top level it shares its path with a page of the public site. */
-export const IntegrationsPage = toCome
 export const SiteIntegrationsPage = toCome
 export const NotFoundPage = toCome
 
@@ -23,6 +27,14 @@ export interface BackOfficePage {
   topLevelPermission?: string
   only?: 'app' | 'top'
   wholesale?: boolean
+}
+
+/** At top level it shares its path with a page of the public site. */
+export const INTEGRATIONS_PAGE: BackOfficePage = {
+  path: 'integrations',
+  permission: PERMISSIONS.VIEW_INTEGRATIONS,
+  Page: toCome,
+  only: 'app',
 }
 
 export const BACK_OFFICE_PAGES: BackOfficePage[] = [
@@ -64,7 +76,7 @@ export const BACK_OFFICE_PAGES: BackOfficePage[] = [
   { path: 'settings/*', permission: PERMISSIONS.VIEW_SETTINGS, Page: toCome },
   { path: 'profile', Page: toCome },
   { path: 'users', permission: PERMISSIONS.VIEW_USERS, Page: toCome },
-  { path: 'integrations', permission: PERMISSIONS.VIEW_INTEGRATIONS, Page: IntegrationsPage, only: 'app' },
+  INTEGRATIONS_PAGE,
   { path: 'b2b/quotes', permission: PERMISSIONS.VIEW_B2B, Page: toCome, wholesale: true },
   { path: 'b2b/purchase-orders', permission: PERMISSIONS.VIEW_B2B, Page: toCome, wholesale: true },
   { path: 'b2b/invoices', permission: PERMISSIONS.VIEW_B2B, Page: toCome, wholesale: true },
@@ -127,3 +139,21 @@ export const SITE_PAGES: { path: string; Page: Page }[] = [
   'terms',
   'refunds',
 ].map((path) => ({ path, Page: toCome }))
+
+function preloadLinkedPage({ target }: Event): void {
+  const link = target instanceof Element ? target.closest('a') : null
+  if (!link || link.origin !== window.location.origin) return
+  const path = link.pathname.replace(/^\/app(?=\/)/, '')
+  const linked = BACK_OFFICE_PAGES.find((one) => matchPath(one.path, path))
+  linked?.Page.load().catch(() => undefined)
+}
+
+/** Fetches the page behind a link as soon as someone points at it, so that it is there on the click. */
+export function preloadLinkedPages(): () => void {
+  document.addEventListener('pointerover', preloadLinkedPage)
+  document.addEventListener('focusin', preloadLinkedPage)
+  return () => {
+    document.removeEventListener('pointerover', preloadLinkedPage)
+    document.removeEventListener('focusin', preloadLinkedPage)
+  }
+}

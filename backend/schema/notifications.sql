@@ -1,0 +1,144 @@
+-- What a store is told of. The rows of transactional_notification_logs are what the bell and every other channel show.
+
+-- == keys and row rules ==
+
+-- == procedures ==
+
+create function app.notify(store uuid, event text, record uuid default null) returns void language sql set search_path = public as $$
+  insert into transactional_notification_logs (store_id, trigger_key, record_id) values (store, event, record)
+$$;
+
+create function app.tell_of_order() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  usual numeric;
+begin
+  if tg_op = 'INSERT' then
+    perform app.notify(new.store_id, 'order_received', new.id);
+    -- Before its tenth order a shop has no usual size.
+    select avg(recent.total_amount) into usual from (
+      select total_amount from online_orders o where o.store_id = new.store_id and o.environment = 'production' and o.id <> new.id
+      order by created_at desc limit 50
+    ) recent having count(*) >= 10;
+    if new.total_amount >= 3 * usual then perform app.notify(new.store_id, 'high_value_order', new.id); end if;
+  elsif new.payment_status = 'paid' then
+    perform app.notify(new.store_id, 'payment_received', new.id);
+  elsif new.payment_status = 'failed' then
+    perform app.notify(new.store_id, 'payment_failed', new.id);
+  end if;
+  return null;
+end $$;
+create trigger tell_received after insert on online_orders for each row
+  when (new.environment = 'production') execute function app.tell_of_order();
+create trigger tell_paid after update of payment_status on online_orders for each row
+  when (new.environment = 'production' and new.payment_status is distinct from old.payment_status) execute function app.tell_of_order();
+
+create function app.tell_of_message() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if not exists (select from ecommerce_messages m where m.thread_id = new.thread_id and m.sender_type = 'customer' and m.id <> new.id) then
+    perform app.notify(new.store_id, 'message_first', new.thread_id);
+  end if;
+  return null;
+end $$;
+create trigger tell after insert on ecommerce_messages for each row
+  when (new.environment = 'production' and new.sender_type = 'customer') execute function app.tell_of_message();
+
+create function app.tell_of_review() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.notify(new.store_id, case when new.rating <= 2 then 'low_review' else 'new_review' end, new.id);
+  return null;
+end $$;
+create trigger tell after insert on product_reviews for each row
+  when (new.environment = 'production') execute function app.tell_of_review();
+
+/** For events that a row's new state says all about. */
+create function app.tell() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.notify(new.store_id, tg_argv[0], new.id);
+  return null;
+end $$;
+create trigger tell after insert on returns for each row
+  when (new.environment = 'production' and new.status = 'pending' and new.channel is distinct from 'pos') execute function app.tell('return_requested');
+create trigger tell_escalated after update of status on ecommerce_message_threads for each row
+  when (new.environment = 'production' and new.status = 'escalated' and old.status <> 'escalated') execute function app.tell('thread_escalated');
+create trigger tell_failed after update of last_sync_status on merchant_ingestion_sources for each row
+  when (new.store_id is not null and new.last_sync_status = 'failed' and old.last_sync_status is distinct from 'failed')
+  execute function app.tell('feed_sync_failed');
+create trigger tell_failed after update of last_sync_status on sales_channels for each row
+  when (new.last_sync_status in ('failed', 'partial') and old.last_sync_status is distinct from new.last_sync_status)
+  execute function app.tell('channel_sync_failed');
+create trigger tell_disconnected after update of status on sales_channels for each row
+  when (new.status = 'error' and old.status = 'connected') execute function app.tell('integration_disconnected');
+
+/** A shopper's account is no customer of the store yet, so there is no record to open. */
+create function app.tell_of_shopper() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.notify(new.store_id, 'new_customer');
+  return null;
+end $$;
+create trigger tell after insert on marketplace_customers for each row
+  when (new.store_id is not null) execute function app.tell_of_shopper();
+
+/** One line a product for stock that has just run out or low; a change of many rows is looked through at once. */
+create function app.tell_of_stock() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  insert into transactional_notification_logs (store_id, trigger_key, record_id)
+  select distinct t.store_id, case when t.stock = 0 then 'out_of_stock' else 'low_stock' end, v.product_id::text
+  from after_change t join before_change b on b.variant_id = t.variant_id join product_variants v on v.id = t.variant_id
+  where t.stock = 0 and b.stock > 0 or t.stock > 0 and t.stock <= t.threshold and b.stock > t.threshold;
+  return null;
+end $$;
+create trigger tell after update on inventory_tracking referencing old table as before_change new table as after_change
+for each statement execute function app.tell_of_stock();
+
+/** Said once a week at most: it is about all products of the store. */
+create function app.tell_of_cost() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  insert into transactional_notification_logs (store_id, trigger_key)
+  select distinct n.store_id, 'cost_price_missing' from added n
+  where coalesce(n.cost_price, 0) = 0 and not exists (select from transactional_notification_logs l
+    where l.store_id = n.store_id and l.trigger_key = 'cost_price_missing' and l.created_at > now() - interval '7 days');
+  return null;
+end $$;
+create trigger tell after insert on product_variants referencing new table as added
+for each statement execute function app.tell_of_cost();
+
+create function app.takes_test_payments(s payment_settings) returns boolean language sql immutable as $$
+  select coalesce(s.stripe and s.stripe_environment = 'test' or s.paystack and s.paystack_environment = 'test'
+    or s.paypal and s.paypal_environment = 'sandbox'
+    or s.mpesa and s.mpesa_integration_mode = 'merchant_api' and s.mpesa_environment = 'sandbox', false)
+$$;
+
+create function app.tell_of_test_payments() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if app.takes_test_payments(new) and not app.takes_test_payments(old) then
+    perform app.notify(new.store_id, 'payment_sandbox');
+  end if;
+  return null;
+end $$;
+create trigger tell after update on payment_settings for each row execute function app.tell_of_test_payments();
+
+/** Where a store builds its online shop: its agency's builder, else the platform's own. No row leaves it to the client. */
+create function resolve_storefront_builder(p_store_id uuid) returns table (url text, label text, logo_url text, source text)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id);
+  return query
+  select b.url, coalesce(nullif(trim(b.label), ''), 'Build Storefront'), nullif(b.logo_url, ''), b.source from (
+    select 1 as rank, a.brand ->> 'storefront_builder_url' as url, a.brand ->> 'storefront_builder_label' as label,
+      a.brand ->> 'storefront_builder_logo_url' as logo_url, 'agency' as source
+    from stores s join agencies a on a.id = s.agency_id and a.status = 'active' where s.id = p_store_id
+    union all
+    select 2, d.branding ->> 'storefront_builder_url', d.branding ->> 'storefront_builder_label',
+      d.branding ->> 'storefront_builder_logo_url', 'platform' from deployment_config d
+  ) b where b.url like 'https://%' order by b.rank limit 1;
+end $$;
+comment on function resolve_storefront_builder is '{{ url: string; label: string; logo_url: string | null; source: string }[]}';
+select app.callable('resolve_storefront_builder');

@@ -1,0 +1,32 @@
+import { backendClient, setStoreContext } from '@/foundation/backend-client'
+import type { Database } from '@/foundation/database'
+
+/** A variant as stock lists and the till show it; a unit's own code is in `scannedBarcodes`. */
+export type ScannedProduct = Database['public']['Views']['inventory_view']['Row'] & {
+  scannedBarcodes?: string[]
+}
+
+/** The variant that a code stands for: the code that all its units share, or one that a single unit has. */
+export async function getProductByBarcode(barcode: string, storeId: string): Promise<ScannedProduct | null> {
+  await setStoreContext(storeId)
+  const variants = () => backendClient.from('inventory_view').select('*').eq('store_id', storeId).limit(1)
+  const shared = await variants().eq('barcode', barcode).maybeSingle()
+  if (shared.error) {
+    console.error(`Error fetching product with barcode ${barcode}:`, shared.error)
+    throw shared.error
+  }
+  if (shared.data) return shared.data
+
+  const { data: unit } = await backendClient
+    .from('barcode_inventory')
+    .select('variant_id')
+    .eq('store_id', storeId)
+    .eq('barcode', barcode)
+    .eq('status', 'available')
+    .limit(1)
+    .maybeSingle()
+  if (!unit) return null
+  const { data, error } = await variants().eq('variant_id', unit.variant_id).maybeSingle()
+  if (!data) console.error(`Error fetching product for variant ${unit.variant_id}:`, error)
+  return data && { ...data, scannedBarcodes: [barcode] }
+}

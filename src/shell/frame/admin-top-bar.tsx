@@ -1,0 +1,99 @@
+import { AppWindow, ExternalLink, Settings } from 'lucide-react'
+import { use, useState } from 'react'
+import { Link } from 'react-router'
+import { useAuth } from '@/foundation/use-auth'
+import { useBranding } from '@/foundation/use-branding'
+import { useDeploymentConfig } from '@/foundation/use-deployment-config'
+import { useCurrentStore } from '@/foundation/use-store'
+import { AssistantContext, getAssistantName } from '@/services/assistant-panel'
+import { AssistantAvatar } from '@/shared/assistant-avatar'
+import { buttonStyles } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { NotificationBell } from './notification-bell'
+import { StoreSelectorButton } from './store-selector-button'
+import { useStorefrontBuilderLink } from './use-storefront-builder-link'
+import { UserMenu } from './user-menu'
+
+function BuilderLink() {
+  const { storeId } = useCurrentStore()
+  const { url, label, logo_url: logo } = useStorefrontBuilderLink(storeId)
+  const [brokenLogo, setBrokenLogo] = useState<string | null>(null)
+  return (
+    <a
+      href={url}
+      target="_blank"
+      rel="noopener noreferrer"
+      title={label}
+      aria-label={`${label} (opens in a new tab)`}
+      className={cn(buttonStyles({ variant: 'ghost' }), 'tap min-w-0 shrink px-2.5')}
+    >
+      {!logo && <AppWindow aria-hidden="true" />}
+      {logo && logo !== brokenLogo && (
+        <img
+          src={logo}
+          alt=""
+          onError={() => setBrokenLogo(logo)}
+          className="size-5 shrink-0 rounded-sm object-contain"
+        />
+      )}
+      <span className="hidden truncate sm:block">{label}</span>
+      <ExternalLink aria-hidden="true" className="size-3! text-ink-faint" />
+    </a>
+  )
+}
+
+function AssistantButton() {
+  const { branding, flags } = useDeploymentConfig()
+  const { branding: host, isAgency } = useBranding()
+  const panel = use(AssistantContext)
+  const isOff = isAgency && host.assistant_enabled === false
+  if (!panel || !flags['assistant.enabled'] || isOff) return null
+  const text = `Ask ${getAssistantName(branding)}`
+  return (
+    <button
+      type="button"
+      title={text}
+      aria-label={text}
+      onClick={() => panel.open()}
+      className={cn(buttonStyles({ variant: 'ghost' }), 'tap px-2.5')}
+    >
+      <AssistantAvatar className="size-5!" />
+      <span className="hidden md:inline">{text}</span>
+    </button>
+  )
+}
+
+/** The bar over every page of the back office. */
+export function AdminTopBar({ isSidebarExpanded = true }: { isSidebarExpanded?: boolean }) {
+  const { user, isAuthenticated } = useAuth()
+  const { mode } = useDeploymentConfig()
+  if (!isAuthenticated || !user) return null
+  return (
+    <header
+      className={cn(
+        'fixed top-0 right-0 left-0 z-30 flex h-[calc(4rem+var(--safe-top))] items-center gap-3 border-line border-b bg-surface px-3 pt-[var(--safe-top)] sm:px-4 print:hidden',
+        'transition-[left] duration-300 motion-reduce:transition-none',
+        isSidebarExpanded ? 'lg:left-[16rem]' : 'lg:left-[5rem]',
+      )}
+    >
+      <div className="ml-[3rem] flex min-w-0 flex-1 lg:ml-0">{mode !== 'marketplace' && <BuilderLink />}</div>
+      <div className="hidden min-w-0 max-w-[20rem] lg:block">
+        <StoreSelectorButton className="w-full" />
+      </div>
+      <div className="flex min-w-0 flex-1 items-center justify-end gap-1">
+        <AssistantButton />
+        <NotificationBell />
+        <Link
+          to="/settings"
+          aria-label="Settings"
+          title="Settings"
+          className={cn(buttonStyles({ variant: 'ghost' }), 'tap w-9 px-0 [&_svg]:size-4.5')}
+        >
+          <Settings aria-hidden="true" />
+        </Link>
+        <span aria-hidden="true" className="mx-1.5 h-6 w-px shrink-0 bg-line sm:mx-2" />
+        <UserMenu user={user} />
+      </div>
+    </header>
+  )
+}

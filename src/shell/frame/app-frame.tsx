@@ -1,0 +1,90 @@
+import { useEffect, useRef, useState } from 'react'
+import { Outlet, useLocation, useNavigationType } from 'react-router'
+import { PRODUCT_NAME } from '@/foundation/branding'
+import { useRouteDocumentTitle } from '@/foundation/use-document-title'
+import { usePermissions } from '@/foundation/use-permissions'
+import { useCurrentStore } from '@/foundation/use-store'
+import { startAccountingQueue } from '@/services/accounting/posting-queue'
+import { cn } from '@/ui/cn'
+import { AppErrorBoundary } from '../app-error-boundary'
+import { AppLayoutSkeleton } from '../app-layout-skeleton'
+import { preloadLinkedPages } from '../pages'
+import { AdminSidebar } from './admin-sidebar'
+import { AdminTopBar } from './admin-top-bar'
+import { PullToRefreshIndicator } from './pull-to-refresh'
+import { useProvisioningRepair } from './use-provisioning-repair'
+import { useScanToSale } from './use-scan-to-sale'
+
+/** A new page begins at its top; going back finds the old one where it was left. */
+function usePageScroll() {
+  const area = useRef<HTMLDivElement>(null)
+  const { key, pathname } = useLocation()
+  const isReturn = useNavigationType() === 'POP'
+  const offsets = useRef(new Map<string, number>())
+  const shown = useRef({ key, pathname })
+  useEffect(() => {
+    const before = shown.current
+    shown.current = { key, pathname }
+    if (isReturn) area.current?.scrollTo(0, offsets.current.get(key) ?? 0)
+    else if (before.pathname !== pathname) area.current?.scrollTo(0, 0)
+  }, [key, pathname, isReturn])
+  const onScroll = () => offsets.current.set(shown.current.key, area.current?.scrollTop ?? 0)
+  return { ref: area, onScroll }
+}
+
+interface AppLayoutBodyProps {
+  isSidebarExpanded: boolean
+  setIsSidebarExpanded: (expanded: boolean) => void
+}
+
+function AppLayoutBody({ isSidebarExpanded, setIsSidebarExpanded }: AppLayoutBodyProps) {
+  const { pathname } = useLocation()
+  const { storeId } = useCurrentStore()
+  const scrolling = usePageScroll()
+  useEffect(preloadLinkedPages, [])
+  return (
+    <>
+      <button
+        type="button"
+        onClick={() => scrolling.ref.current?.focus()}
+        className="focus-ring fixed top-2 left-2 z-50 -translate-y-20 rounded-lg bg-surface px-4 py-2 font-medium shadow-pop focus:translate-y-0"
+      >
+        Skip to the page
+      </button>
+      <AdminSidebar onExpandedChange={setIsSidebarExpanded} />
+      <AdminTopBar isSidebarExpanded={isSidebarExpanded} />
+      <PullToRefreshIndicator />
+      <main
+        className={cn(
+          'flex h-dvh flex-col pt-[calc(4rem+var(--safe-top))] transition-[padding] duration-300 motion-reduce:transition-none print:block print:h-auto print:p-0!',
+          isSidebarExpanded ? 'lg:pl-[16rem]' : 'lg:pl-[5rem]',
+        )}
+      >
+        <div
+          {...scrolling}
+          tabIndex={-1}
+          className="main-content min-h-0 flex-1 overflow-y-auto p-4 pb-[calc(1rem+var(--safe-bottom))] outline-none sm:p-6 print:overflow-visible"
+        >
+          {/* A new store begins with new pages: nothing typed for one reaches another. */}
+          <AppErrorBoundary resetKey={`${pathname} ${storeId}`}>
+            <Outlet key={storeId} />
+          </AppErrorBoundary>
+        </div>
+      </main>
+    </>
+  )
+}
+
+export default function AppFrame() {
+  const { pathname } = useLocation()
+  const { storeId, storeName, isLoading, isInitialized } = useCurrentStore()
+  const permissions = usePermissions()
+  const [isSidebarExpanded, setIsSidebarExpanded] = useState(true)
+  useRouteDocumentTitle(pathname.startsWith('/app/') ? '/app' : '', storeName ?? PRODUCT_NAME, 'Dashboard')
+  useProvisioningRepair(storeId)
+  useScanToSale()
+  useEffect(startAccountingQueue, [])
+
+  if (permissions.loading || (isLoading && !isInitialized)) return <AppLayoutSkeleton />
+  return <AppLayoutBody isSidebarExpanded={isSidebarExpanded} setIsSidebarExpanded={setIsSidebarExpanded} />
+}

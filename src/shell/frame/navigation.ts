@@ -1,0 +1,289 @@
+import {
+  BadgeCheck,
+  BadgePercent,
+  Blocks,
+  BookOpen,
+  ChartColumn,
+  ChartLine,
+  ClipboardCheck,
+  ClipboardList,
+  Coins,
+  FileText,
+  Gift,
+  HandCoins,
+  HeartPulse,
+  Landmark,
+  LayoutDashboard,
+  type LucideIcon,
+  Megaphone,
+  Package,
+  PanelsTopLeft,
+  ReceiptText,
+  Settings,
+  ShoppingCart,
+  Sparkles,
+  Store,
+  Tags,
+  Truck,
+  Undo2,
+  UserCog,
+  Users,
+} from 'lucide-react'
+import type { AppearanceOverrides } from '@/foundation/branding'
+import type { DeploymentFlags } from '@/foundation/deployment-flags'
+import { PERMISSIONS } from '@/foundation/permissions'
+import type { NavGroupLink, NavTab } from '@/shared/nav-group'
+import { type SettingsContext, settingsTabs } from '@/shared/settings-sections'
+
+export interface NavItem {
+  name: string
+  to: string
+  icon: LucideIcon
+  /** Shown only to people who hold it. */
+  permission: string
+  /** Left out of the menu of a store that sells to other businesses. */
+  hideInSupplier?: boolean
+  /** The name that it has there. */
+  supplierLabel?: string
+}
+
+export interface NavGroupDef {
+  name: string
+  icon: LucideIcon
+  childPaths: readonly string[]
+}
+
+const P = PERMISSIONS
+
+export const MAIN_NAV_ITEMS: NavItem[] = [
+  { name: 'Dashboard', to: '/dashboard', icon: LayoutDashboard, permission: P.VIEW_DASHBOARD },
+  { name: 'Sales', to: '/sales', icon: ShoppingCart, permission: P.VIEW_SALES, hideInSupplier: true },
+  { name: 'Orders', to: '/orders', icon: ClipboardList, permission: P.VIEW_ECOMMERCE },
+  { name: 'Inventory', to: '/inventory', icon: Package, permission: P.VIEW_INVENTORY },
+  { name: 'Categories', to: '/categories', icon: Tags, permission: P.MANAGE_INVENTORY },
+  {
+    name: 'Product Specifications',
+    to: '/product-specifications',
+    icon: FileText,
+    permission: P.MANAGE_INVENTORY,
+  },
+  { name: 'E-commerce', to: '/ecommerce', icon: Store, permission: P.VIEW_ECOMMERCE },
+  {
+    name: 'Shopping',
+    to: '/shopping',
+    icon: ShoppingCart,
+    permission: P.VIEW_ECOMMERCE,
+    hideInSupplier: true,
+  },
+  {
+    name: 'Recommendations',
+    to: '/recommendations',
+    icon: Sparkles,
+    permission: P.MANAGE_DISCOVERY,
+    hideInSupplier: true,
+  },
+  {
+    name: 'Customers',
+    to: '/customers',
+    icon: Users,
+    permission: P.VIEW_CUSTOMERS,
+    supplierLabel: 'Buyers',
+  },
+  { name: 'Reports', to: '/reports', icon: ChartColumn, permission: P.VIEW_REPORTS },
+  { name: 'Business Health', to: '/business-health', icon: HeartPulse, permission: P.VIEW_B2B },
+]
+
+export const B2B_NAV_ITEMS: NavItem[] = [
+  { name: 'RFQs & Quotes', to: '/b2b/quotes', icon: FileText, permission: P.VIEW_B2B },
+  { name: 'Purchase Orders', to: '/b2b/purchase-orders', icon: ClipboardCheck, permission: P.VIEW_B2B },
+  { name: 'Invoices', to: '/b2b/invoices', icon: ReceiptText, permission: P.VIEW_B2B },
+  { name: 'Price Lists', to: '/b2b/price-lists', icon: Tags, permission: P.VIEW_B2B },
+  { name: 'Buyer Accounts', to: '/b2b/buyers', icon: Users, permission: P.VIEW_B2B },
+  { name: 'Approvals', to: '/b2b/approvals', icon: BadgeCheck, permission: P.VIEW_B2B },
+  { name: 'Catalogues', to: '/b2b/catalogs', icon: BookOpen, permission: P.VIEW_B2B },
+]
+
+export const ADVERTISING_NAV_ITEMS: NavItem[] = [
+  { name: 'Advertisements', to: '/advertisements', icon: Megaphone, permission: P.VIEW_ADVERTISING },
+  {
+    name: 'Marketplace Promos',
+    to: '/marketplace-promos',
+    icon: BadgePercent,
+    permission: P.VIEW_ADVERTISING,
+  },
+]
+
+export const SECONDARY_NAV_ITEMS: NavItem[] = [
+  { name: 'Users', to: '/users', icon: UserCog, permission: P.VIEW_USERS },
+  { name: 'Procurement', to: '/procurement', icon: Truck, permission: P.VIEW_SOURCING },
+  { name: 'Gift Cards', to: '/gift-cards', icon: Gift, permission: P.VIEW_GIFT_CARDS, hideInSupplier: true },
+  { name: 'Expenses', to: '/expenses', icon: Coins, permission: P.VIEW_EXPENSES },
+  { name: 'Collections', to: '/collections', icon: HandCoins, permission: P.VIEW_COLLECTIONS },
+  { name: 'Returns', to: '/returns', icon: Undo2, permission: P.VIEW_RETURNS, hideInSupplier: true },
+  { name: 'CMS', to: '/cms', icon: PanelsTopLeft, permission: P.VIEW_CMS, hideInSupplier: true },
+  {
+    name: 'Pricing & Currency',
+    to: '/dynamic-pricing',
+    icon: Coins,
+    permission: P.VIEW_PRICING_RULES,
+    hideInSupplier: true,
+  },
+  { name: 'Accounting', to: '/accounting', icon: Landmark, permission: P.VIEW_ACCOUNTING },
+  { name: 'Marketing', to: '/marketing', icon: Megaphone, permission: P.VIEW_CAMPAIGNS },
+]
+
+export const BOTTOM_NAV_ITEMS: NavItem[] = [
+  { name: 'Store Analytics', to: '/analytics', icon: ChartLine, permission: P.VIEW_ANALYTICS },
+  { name: 'Integrations', to: '/integrations', icon: Blocks, permission: P.VIEW_INTEGRATIONS },
+  { name: 'Settings', to: '/settings', icon: Settings, permission: P.VIEW_SETTINGS },
+]
+
+export const NAV_GROUPS: NavGroupDef[] = [
+  { name: 'Sales', icon: ShoppingCart, childPaths: ['/sales', '/orders', '/returns'] },
+  {
+    name: 'Inventory',
+    icon: Package,
+    childPaths: ['/inventory', '/categories', '/product-specifications', '/dynamic-pricing', '/procurement'],
+  },
+  { name: 'Selling', icon: Store, childPaths: ['/ecommerce', '/shopping', '/cms', '/recommendations'] },
+  {
+    name: 'Customers',
+    icon: Users,
+    childPaths: ['/customers', '/gift-cards', '/marketing', '/advertisements', '/marketplace-promos'],
+  },
+  { name: 'Finance', icon: Landmark, childPaths: ['/accounting', '/expenses', '/collections'] },
+  { name: 'Insights', icon: ChartColumn, childPaths: ['/reports', '/analytics', '/business-health'] },
+  { name: 'Settings', icon: Settings, childPaths: ['/settings', '/users'] },
+]
+
+export const NAV_GROUP_ORDER = [
+  'Sales',
+  'Inventory',
+  'Selling',
+  'Customers',
+  'Finance',
+  'Insights',
+  'Integrations',
+  'Settings',
+]
+
+export const PINNED_NAV_PATHS = ['/dashboard']
+
+const sections = (page: string, parameter: string, names: Record<string, string>): NavTab[] =>
+  Object.entries(names).map(([id, name]) => ({ name, to: `${page}?${parameter}=${id}` }))
+
+export const INTEGRATIONS_NAV_GROUP = {
+  name: 'Integrations',
+  icon: Blocks,
+  permission: P.VIEW_INTEGRATIONS,
+  links: sections('/integrations', 'section', {
+    'api-keys': 'API Keys',
+    marketing: 'Marketing',
+    'google-ads': 'Google Ads',
+    'meta-ads': 'Meta Ads',
+    notifications: 'Email & SMS',
+    tax: 'Tax',
+    shipping: 'Shipping',
+    accounting: 'Accounting',
+    'catalog-sync': 'Catalog Sync',
+    'sales-channels': 'Sales Channels',
+    extensions: 'Extensions',
+  }),
+}
+
+export const NAV_SUB_TABS: Record<string, NavTab[]> = {
+  '/ecommerce': sections('/ecommerce', 'section', {
+    products: 'Products',
+    collections: 'Collections',
+    messaging: 'Messages',
+    reviews: 'Reviews',
+    location: 'Delivery',
+    settings: 'Storefront',
+  }),
+  '/categories': sections('/categories', 'tab', {
+    categories: 'Categories',
+    subcategories: 'Subcategories',
+  }),
+}
+
+/** The menu that suits a store which sells to other businesses. */
+export function adaptNavForB2B(items: NavItem[], b2b: boolean): NavItem[] {
+  if (!b2b) return items
+  return items
+    .filter(({ hideInSupplier }) => !hideInSupplier)
+    .map((item) => ({ ...item, name: item.supplierLabel ?? item.name }))
+}
+
+type NavAppearance = AppearanceOverrides['nav']
+
+/** What the agency of this host leaves out of the menu, and what it shows first. */
+export function applyNavAppearance(items: NavItem[], appearance: NavAppearance): NavItem[] {
+  const hidden = appearance?.hidden ?? []
+  const order = appearance?.order ?? []
+  const rank = ({ to }: NavItem) => (order.includes(to) ? order.indexOf(to) : order.length)
+  return items.filter(({ to }) => !hidden.includes(to)).sort((a, b) => rank(a) - rank(b))
+}
+
+export interface MenuContext extends SettingsContext {
+  b2b: boolean
+  flags: DeploymentFlags
+  hasPermission(permission: string): boolean
+  appearance?: NavAppearance
+}
+
+export interface MenuGroup {
+  name: string
+  icon: LucideIcon
+  links: NavGroupLink[]
+}
+
+export interface Menu {
+  links: NavItem[]
+  groups: MenuGroup[]
+}
+
+function appendedItems({ b2b, flags, marketplaceEnabled }: MenuContext): NavItem[] {
+  if (marketplaceEnabled && flags['advertising.enabled']) return ADVERTISING_NAV_ITEMS
+  return b2b ? B2B_NAV_ITEMS : []
+}
+
+/** The menu of one person in one store: flat where it sells to other businesses, else by subject. */
+export function composeMenu(context: MenuContext): Menu {
+  const { b2b, hasPermission, appearance } = context
+  const own = (items: NavItem[]) => applyNavAppearance(adaptNavForB2B(items, b2b), appearance)
+  const visible = [
+    ...own(MAIN_NAV_ITEMS),
+    ...appendedItems(context),
+    ...own(SECONDARY_NAV_ITEMS),
+    ...BOTTOM_NAV_ITEMS,
+  ].filter(({ permission }) => hasPermission(permission))
+  if (b2b) return { links: visible, groups: [] }
+
+  const gathered = NAV_GROUPS.map(({ childPaths, ...group }) => ({
+    ...group,
+    items: childPaths.flatMap((path) => visible.find(({ to }) => to === path) ?? []),
+  }))
+  const tabsOf = (to: string) => (to === '/settings' ? settingsTabs(context) : NAV_SUB_TABS[to])
+  const groups: MenuGroup[] = gathered
+    .filter(({ items }) => items.length > 1)
+    .map(({ name, icon, items }) => ({
+      name,
+      icon,
+      links: items.map((item) => ({ name: item.name, to: item.to, tabs: tabsOf(item.to) })),
+    }))
+  const covered = new Set(NAV_GROUPS.flatMap(({ childPaths }) => childPaths))
+  const { permission, ...integrations } = INTEGRATIONS_NAV_GROUP
+  if (hasPermission(permission)) {
+    groups.push(integrations)
+    covered.add('/integrations')
+  }
+  const isPinned = ({ to }: NavItem) => PINNED_NAV_PATHS.includes(to)
+  return {
+    links: [
+      ...visible.filter(isPinned),
+      ...visible.filter((item) => !isPinned(item) && !covered.has(item.to)),
+      ...gathered.flatMap(({ items }) => (items.length === 1 ? items : [])),
+    ],
+    groups: groups.sort((a, b) => NAV_GROUP_ORDER.indexOf(a.name) - NAV_GROUP_ORDER.indexOf(b.name)),
+  }
+}

@@ -1,0 +1,161 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { Bell, X } from 'lucide-react'
+import { useState } from 'react'
+import { useNavigate } from 'react-router'
+import { formatTimeAgo } from '@/foundation/dates'
+import { useAuth } from '@/foundation/use-auth'
+import { useCurrentStore } from '@/foundation/use-store'
+import { type BellFeed, type BellNotification, getBellFeed, markBellSeen } from '@/services/notifications'
+import { Badge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { EmptyState } from '@/ui/empty-state'
+import { IconButton } from '@/ui/icon-button'
+import { Popover } from '@/ui/popover'
+
+const POLL_MS = 60_000
+
+function useBell() {
+  const { storeId } = useCurrentStore()
+  const userId = useAuth().user?.id ?? null
+  const queryClient = useQueryClient()
+  const queryKey = [storeId, 'bell', userId]
+  const { data } = useQuery({
+    queryKey,
+    queryFn: () => getBellFeed(storeId ?? '', userId ?? ''),
+    enabled: storeId !== null && userId !== null,
+    refetchInterval: POLL_MS,
+    staleTime: POLL_MS / 2,
+    refetchOnWindowFocus: true,
+  })
+
+  /** Marks entries read, here at once and at the backend for every browser of this person. */
+  async function markRead(which: (entry: BellNotification) => boolean) {
+    if (!storeId || !userId) return
+    // An answer on its way would still say unread.
+    await queryClient.cancelQueries({ queryKey })
+    queryClient.setQueryData<BellFeed>(queryKey, (feed) => {
+      if (!feed) return feed
+      const notifications = feed.notifications.map((entry) =>
+        which(entry) ? { ...entry, read: true } : entry,
+      )
+      return { notifications, unreadCount: notifications.filter(({ read }) => !read).length }
+    })
+    await markBellSeen(storeId, userId).catch(() => undefined)
+  }
+  return { notifications: data?.notifications ?? [], unreadCount: data?.unreadCount ?? 0, markRead }
+}
+
+function Entry({ title, message, createdAt, read }: BellNotification) {
+  return (
+    <>
+      <span
+        aria-hidden="true"
+        className={cn('mt-1.5 size-2 shrink-0 rounded-full', read ? 'bg-transparent' : 'bg-brand-600')}
+      />
+      <span className="min-w-0 flex-1">
+        <span className="flex items-baseline justify-between gap-3">
+          <span className="truncate font-medium text-ink">{title}</span>
+          <span className="shrink-0 text-ink-faint text-xs">{formatTimeAgo(createdAt)}</span>
+        </span>
+        <span className="mt-0.5 block break-words text-ink-soft">{message}</span>
+      </span>
+    </>
+  )
+}
+
+/** What happened in the open store, and the way to the page that handles it. */
+export function NotificationBell() {
+  const { notifications, unreadCount, markRead } = useBell()
+  const [open, setOpen] = useState(false)
+  const navigate = useNavigate()
+
+  const change = (next: boolean) => {
+    setOpen(next)
+    if (next && unreadCount > 0) void markRead(() => true)
+  }
+  const follow = ({ id, read, href }: BellNotification) => {
+    setOpen(false)
+    if (!read) void markRead((entry) => entry.id === id)
+    if (href) navigate(href)
+  }
+  const row = (read: boolean) =>
+    cn('flex w-full gap-3 px-4 py-3 text-left', read ? 'bg-surface' : 'bg-info-surface')
+  return (
+    <Popover
+      open={open}
+      onOpenChange={change}
+      align="end"
+      label="Notifications"
+      className="flex max-h-[calc(100dvh-5rem)] w-[calc(100vw-1rem)] flex-col p-0 sm:w-[24rem]"
+      trigger={
+        <IconButton
+          label={unreadCount > 0 ? `Notifications, ${unreadCount} unread` : 'Notifications'}
+          title="Notifications"
+          className="relative [&_svg]:size-4.5"
+          icon={
+            <>
+              <Bell aria-hidden="true" />
+              {unreadCount > 0 && (
+                <span
+                  aria-hidden="true"
+                  className="absolute top-0.5 right-0 grid h-4 min-w-4 place-items-center rounded-full bg-danger px-1 font-semibold text-[0.625rem] text-white tabular-nums leading-none ring-2 ring-surface"
+                >
+                  {unreadCount}
+                </span>
+              )}
+            </>
+          }
+        />
+      }
+    >
+      <header className="flex shrink-0 items-center gap-2 border-line-soft border-b py-2 pr-2 pl-4">
+        <h2 className="font-semibold text-ink text-sm">Notifications</h2>
+        {unreadCount > 0 && <Badge tone="brand">{`${unreadCount} new`}</Badge>}
+        <IconButton
+          size="sm"
+          label="Close notifications"
+          icon={<X />}
+          className="ml-auto"
+          onClick={() => setOpen(false)}
+        />
+      </header>
+      {notifications.length === 0 ? (
+        <EmptyState icon={<Bell />} title="No notifications" className="py-10" />
+      ) : (
+        <>
+          <ul className="divide-y divide-line-soft overflow-y-auto sm:max-h-[24rem]">
+            {notifications.map((entry) => (
+              <li key={entry.id}>
+                {entry.href ? (
+                  <button
+                    type="button"
+                    onClick={() => follow(entry)}
+                    className={cn(row(entry.read), 'focus-ring-inside transition-colors hover:bg-ink/4')}
+                  >
+                    <Entry {...entry} />
+                  </button>
+                ) : (
+                  <div className={row(entry.read)}>
+                    <Entry {...entry} />
+                  </div>
+                )}
+              </li>
+            ))}
+          </ul>
+          <footer className="flex shrink-0 items-center justify-between border-line-soft border-t py-1.5 pr-2 pl-4 text-ink-soft text-xs">
+            {unreadCount > 0 ? `${unreadCount} unread` : 'All caught up'}
+            <Button
+              variant="ghost"
+              size="sm"
+              disabled={unreadCount === 0}
+              onClick={() => void markRead(() => true)}
+            >
+              Mark all as read
+            </Button>
+          </footer>
+        </>
+      )}
+    </Popover>
+  )
+}

@@ -1,0 +1,93 @@
+import { Store as StoreIcon } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { createPortal } from 'react-dom'
+import type { Store } from '@/foundation/records'
+import { useAuth } from '@/foundation/use-auth'
+import { useStoreSwitcher } from '@/foundation/use-store'
+import { EmptyState } from '@/ui/empty-state'
+import { SearchableSelect, type SelectOption } from '@/ui/searchable-select'
+import { Spinner } from '@/ui/spinner'
+import { StoreCard } from './store-card'
+
+const capitalised = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
+
+function optionOf(store: Store, role: string | null): SelectOption {
+  return {
+    value: store.id,
+    label: store.store_name,
+    description: `Code: ${store.store_code}${role ? ` · ${capitalised(role)}` : ''}`,
+    keywords: [store.store_code, store.business_type, role].flatMap((word) => word || []),
+    icon: <StoreIcon aria-hidden="true" />,
+  }
+}
+
+function Heading({ children }: { children: ReactNode }) {
+  return <h3 className="mb-2 font-medium text-ink-soft text-sm">{children}</h3>
+}
+
+/** The open store and the way to every other one of the signed-in person. */
+export function StoreSwitcher({ onClose }: { onClose: () => void }) {
+  const { currentStore, stores, hasMultipleStores, switchToStore } = useStoreSwitcher()
+  const { getUserRoleInStore } = useAuth()
+  const [switching, setSwitching] = useState(false)
+  const currentRole = currentStore && getUserRoleInStore(currentStore.id)
+
+  if (!hasMultipleStores) {
+    return (
+      <EmptyState
+        className="py-8"
+        icon={<StoreIcon />}
+        title="Single Store Setup"
+        description={`You currently have access to one store. ${
+          currentRole === 'owner'
+            ? 'Create additional stores or get invited to others to see them here.'
+            : 'Ask a store owner to create additional stores or get invited to others.'
+        }`}
+      />
+    )
+  }
+
+  const open = async (storeId: string) => {
+    if (storeId === currentStore?.id) return onClose()
+    setSwitching(true)
+    try {
+      await switchToStore(storeId)
+      onClose()
+    } catch (error) {
+      console.error('Failed to switch store:', error)
+    }
+    setSwitching(false)
+  }
+  return (
+    <div className="flex flex-col gap-5">
+      {currentStore && (
+        <section>
+          <Heading>Current Store</Heading>
+          <StoreCard store={currentStore} isSelected userRole={currentRole} />
+        </section>
+      )}
+      <section>
+        <Heading>{`Switch Store (${stores.length})`}</Heading>
+        <SearchableSelect
+          aria-label="Store"
+          value={currentStore?.id}
+          onChange={open}
+          options={stores.map((store) => optionOf(store, getUserRoleInStore(store.id)))}
+          placeholder="Select a store to switch to"
+          searchPlaceholder="Search stores by name or code…"
+          emptyText="No stores match your search"
+        />
+      </section>
+      {switching &&
+        createPortal(
+          <div className="fixed inset-0 z-60 grid place-items-center bg-ink/20">
+            <p role="status" className="flex items-center gap-3 rounded-lg bg-surface px-5 py-4 shadow-pop">
+              <Spinner />
+              Switching stores...
+            </p>
+          </div>,
+          document.body,
+        )}
+    </div>
+  )
+}

@@ -1,0 +1,34 @@
+import { useLocation, useNavigate } from 'react-router'
+import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
+import { useCurrentStore } from '@/foundation/use-store'
+import { getProductByBarcode } from '@/services/product-lookup'
+import { toast } from '@/ui/toast'
+
+const TILL = '/sales/new'
+
+/** A scan on any page of the back office begins a sale with the product. */
+export function useScanToSale(): void {
+  const { pathname } = useLocation()
+  const navigate = useNavigate()
+  const { storeId } = useCurrentStore()
+
+  async function onScan(code: string) {
+    const fail = (title: string, description: string) => toast({ title, description, variant: 'destructive' })
+    if (!storeId) return fail('No store selected', 'Please select a store first')
+    try {
+      const product = await getProductByBarcode(code, storeId)
+      if (!product) return fail('Product not found', `Barcode: ${code}`)
+      toast({
+        title: 'Product found!',
+        description: `Navigating to sales... ${product.name}`,
+        variant: 'success',
+      })
+      navigate(TILL, { state: { scannedBarcode: code, scannedProduct: product } })
+    } catch (error) {
+      fail('Failed to process barcode', (error instanceof Error && error.message) || 'Unknown error')
+    }
+  }
+  // The till hears the scanner itself.
+  const isTill = pathname === TILL || pathname === `/app${TILL}`
+  useBarcodeScanner({ onScan, enabled: !isTill, minLength: 8, maxLength: 13, beepOnScan: true })
+}

@@ -1,0 +1,35 @@
+import { useQuery } from '@tanstack/react-query'
+import { backendClient, setStoreContext } from '@/foundation/backend-client'
+import { settings } from '@/foundation/settings'
+
+export interface StorefrontBuilderLink {
+  url: string
+  label: string
+  logo_url: string | null
+  /** "default" for the built-in one. */
+  source: string
+}
+
+export const STOREFRONT_BUILDER_DEFAULT: StorefrontBuilderLink = {
+  url: settings.quarroSiteUrl,
+  label: 'Build Storefront',
+  logo_url: null,
+  source: 'default',
+}
+
+async function resolveBuilder(storeId: string): Promise<StorefrontBuilderLink> {
+  await setStoreContext(storeId)
+  const { data } = await backendClient.rpc('resolve_storefront_builder', { p_store_id: storeId })
+  const [row] = [data].flat()
+  return row?.url ? row : STOREFRONT_BUILDER_DEFAULT
+}
+
+/** Where the merchant of a store builds its online shop. */
+export function useStorefrontBuilderLink(storeId: string | null): StorefrontBuilderLink {
+  const { data } = useQuery({
+    queryKey: [storeId, 'storefront-builder'],
+    queryFn: () => resolveBuilder(storeId ?? ''),
+    enabled: storeId !== null,
+  })
+  return data ?? STOREFRONT_BUILDER_DEFAULT
+}
