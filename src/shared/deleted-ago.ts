@@ -2,12 +2,14 @@ import { RESTORE_WINDOW_DAYS } from '@/ui/restore-window'
 
 const DAY_MS = 86_400_000
 
-const wholeDaysSince = (deletedAt: string) => Math.floor((Date.now() - Date.parse(deletedAt)) / DAY_MS)
+/** The backend's clock may be ahead of this one. */
+const wholeDaysSince = (deletedAt: string) =>
+  Math.max(0, Math.floor((Date.now() - Date.parse(deletedAt)) / DAY_MS))
 
 export function deletedAgoLabel(deletedAt: string | null | undefined): string {
   if (!deletedAt) return ''
   const days = wholeDaysSince(deletedAt)
-  if (days <= 0) return 'deleted today'
+  if (days === 0) return 'deleted today'
   return days === 1 ? 'deleted yesterday' : `deleted ${days} days ago`
 }
 
