@@ -1,12 +1,18 @@
 import { TriangleAlert } from 'lucide-react'
 import { useNavigate } from 'react-router'
 import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 
-function Warning() {
+function Warning({ className }: { className: string }) {
   return (
-    <span className="flex size-12 items-center justify-center rounded-full bg-danger-surface text-danger">
-      <TriangleAlert className="size-6" aria-hidden="true" />
+    <span
+      className={cn(
+        'flex shrink-0 items-center justify-center rounded-full bg-danger-surface text-danger',
+        className,
+      )}
+    >
+      <TriangleAlert className="size-1/2" aria-hidden="true" />
     </span>
   )
 }
@@ -23,7 +29,7 @@ export default function AccessDenied({ fallbackPath, showMessage }: AccessDenied
   if (showMessage) {
     return (
       <div className="flex min-h-[50dvh] flex-col items-center justify-center gap-4 px-4 text-center">
-        <Warning />
+        <Warning className="size-12" />
         <h2 className="font-semibold text-ink text-lg">Access Denied</h2>
         <p className="max-w-md text-ink-soft text-sm">
           You don't have permission to access this page. Please contact your store administrator if you
@@ -37,7 +43,12 @@ export default function AccessDenied({ fallbackPath, showMessage }: AccessDenied
     <Dialog
       onClose={goBack}
       size="sm"
-      title="Access denied"
+      title={
+        <span className="flex items-center gap-3">
+          <Warning className="size-9" />
+          Access denied
+        </span>
+      }
       description="You don't have permission to view this page in the current store. If you need access, please contact your store owner or administrator to update your role."
       footer={
         <>
@@ -47,8 +58,6 @@ export default function AccessDenied({ fallbackPath, showMessage }: AccessDenied
           </Button>
         </>
       }
-    >
-      <Warning />
-    </Dialog>
+    />
   )
 }
