@@ -122,7 +122,7 @@ export const PUBLIC_PAGES: { path: string; Page: Page }[] = [
   { path: '/agency/*', Page: toCome },
 ]
 
-export const SellerApplicationPage = toCome
+export const SellerApplicationPage = page(() => import('./sign-in/seller-application-page'))
 
 /** The public site. Until it exists, "/" leads to the sign-in page on hosts that serve only the application. */
 export const SITE_PAGES: { path: string; Page: Page }[] = [
