@@ -1398,6 +1398,7 @@ export interface Database {
   key_prefix?: string | null; assistant_name?: string | null; assistant_enabled?: boolean
   appearance?: { palette?: Record<string, string>; density?: { radius?: number; font_scale?: number; spacing?: number; shadow?: string }
     nav?: { hidden?: string[]; order?: string[] }; copy?: { empty_state?: string } } } }
+      resolve_onboarding_template: { Args: { p_template_id?: string | null; p_category_id?: string | null }; Returns: (Database['public']['Tables']['merchant_onboarding_templates']['Row'])[] }
       resolve_store_logo: { Args: { p_store_id: string | null; p_placement?: string | null }; Returns: { url: string | null; usage_note: string | null } | null }
       resolve_storefront_builder: { Args: { p_store_id: string | null }; Returns: { url: string; label: string; logo_url: string | null; source: string }[] }
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string } }
