@@ -32,8 +32,8 @@ function Waiting({ text }: { text: string }) {
 
 function Warning() {
   return (
-    <span className="flex size-12 items-center justify-center rounded-full bg-danger-surface text-danger">
-      <TriangleAlert className="size-6" aria-hidden="true" />
+    <span className="flex size-10 shrink-0 items-center justify-center rounded-full bg-danger-surface text-danger">
+      <TriangleAlert className="size-5" aria-hidden="true" />
     </span>
   )
 }
@@ -83,18 +83,17 @@ export function ProtectedRoute({
     <Dialog
       onClose={goBack}
       size="sm"
+      icon={<Warning />}
       title="Access denied"
       description="You don't have permission to view this page in the current store. If you need access, please contact your store owner or administrator to update your role."
       footer={
         <>
           <Button onClick={goBack}>Go back</Button>
-          <Button variant="primary" onClick={() => navigate(fallbackPath, { replace: true })}>
+          <Button data-autofocus variant="primary" onClick={() => navigate(fallbackPath, { replace: true })}>
             Go to Sales
           </Button>
         </>
       }
-    >
-      <Warning />
-    </Dialog>
+    />
   )
 }
