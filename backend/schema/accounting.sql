@@ -228,8 +228,6 @@ create table recurring_expense_templates (
 alter table journal_entry_lines add constraint journal_entry_lines_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table journal_entry_lines add constraint journal_entry_lines_journal_entry_id_fkey foreign key (store_id, journal_entry_id) references journal_entries (store_id, id) on delete cascade;
 alter table journal_entry_lines add constraint journal_entry_lines_account_id_fkey foreign key (store_id, account_id) references chart_of_accounts (store_id, id);
--- NaN counts as greater than every number.
-alter table journal_entry_lines add check (abs(debit_amount) < 1e15 and abs(credit_amount) < 1e15);
 create index on journal_entry_lines (journal_entry_id);
 create index on journal_entry_lines (account_id);
 select app.members('journal_entry_lines', '{view_accounting}');
@@ -371,7 +369,7 @@ begin
   if accounts is null then
     raise exception 'A journal entry needs lines';
   end if;
-  -- Amounts worked out as binary fractions may differ in their last digits.
+  -- Amounts worked out as binary fractions may differ in their last digits. NaN counts as greater than any number.
   if abs(debits - credits) > 0.000001 then
     raise exception 'Journal entry is not balanced: debits % <> credits %', debits, credits using errcode = '23514';
   end if;

@@ -78,7 +78,7 @@ create trigger keep_address before update of email on users for each row
   when (new.email <> old.email) execute function auth.keep_address();
 
 /** What was confirmed for a sign-in ends with it. */
-create function auth.end_session() returns trigger language plpgsql as $$
+create function auth.end_session() returns trigger language plpgsql security definer as $$
 begin
   delete from app.operator_sessions where session_id = old.id;
   return null;

@@ -54,6 +54,7 @@ create table product_variants (
   updated_at timestamptz,
   constraint product_variants_store_id_id_key unique (store_id, id)
 );
+comment on column product_variants.variant_attributes is '{Record<string, string>}';
 
 create table inventory_tracking (
   variant_id uuid primary key,
@@ -153,6 +154,7 @@ select store_id, product_id, variant_id, is_default, coalesce(online_name, name)
   app.online_price(price, online_price, online_sale_price) as selling_price, stock, category_id, category_name, image, primary_media_url
 from inventory_view where is_active and is_online_enabled;
 
+comment on column inventory_view.variant_attributes is '{Record<string, string> | null}';
 grant select on inventory_view, pos_inventory_view, online_inventory_view to authenticated, service_role;
 select app.view_key(view, key, target) from unnest('{inventory_view,online_inventory_view}'::regclass[]) view,
   (values ('product_id', 'products'::regclass), ('variant_id', 'product_variants'), ('category_id', 'categories')) keys (key, target);

@@ -255,6 +255,7 @@ create table merchant_onboarding_templates (
   created_at timestamptz not null default now(),
   updated_at timestamptz
 );
+comment on column merchant_onboarding_templates.fields is '{{ key: string; label: string; type: ''text'' | ''number'' | ''email'' | ''select'' | ''checkbox'' | ''file_url''; required: boolean; help?: string; options?: string[] }[]}';
 
 create table merchant_applications (
   id uuid primary key default gen_random_uuid(),
@@ -274,6 +275,7 @@ create table merchant_applications (
   selected_category_name text,
   created_at timestamptz not null default now()
 );
+comment on column merchant_applications.template_snapshot is '{{ key: string; label: string; type: ''text'' | ''number'' | ''email'' | ''select'' | ''checkbox'' | ''file_url''; required: boolean; help?: string; options?: string[] }[]}';
 
 create table merchant_template_scopes (
   template_id uuid not null,

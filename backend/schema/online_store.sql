@@ -214,6 +214,7 @@ create table return_items (
   restock_date timestamptz,
   media jsonb
 );
+comment on column return_items.media is '{string[]}';
 
 create table order_status_note_presets (
   id uuid primary key default gen_random_uuid(),
@@ -329,7 +330,6 @@ alter table delivery_zones add constraint delivery_zones_store_id_fkey foreign k
 alter table online_orders add constraint online_orders_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table online_orders add constraint online_orders_marketplace_order_group_id_fkey foreign key (marketplace_order_group_id) references marketplace_order_groups (id);
 alter table ecommerce_message_threads add constraint ecommerce_message_threads_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table ecommerce_message_threads add constraint ecommerce_message_threads_customer_id_fkey foreign key (customer_id) references customers (id);
 alter table ecommerce_message_threads add constraint ecommerce_message_threads_product_id_fkey foreign key (product_id) references products (id);
 alter table ecommerce_message_threads add constraint ecommerce_message_threads_order_id_fkey foreign key (order_id) references online_orders (id);
 alter table ecommerce_message_feedback add constraint ecommerce_message_feedback_thread_id_fkey foreign key (thread_id) references ecommerce_message_threads (id) on delete cascade;
@@ -358,7 +358,6 @@ alter table product_collection_items add constraint product_collection_items_pro
 alter table product_reviews add constraint product_reviews_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table product_reviews add constraint product_reviews_product_id_fkey foreign key (product_id) references products (id);
 alter table stock_reservations add constraint stock_reservations_variant_id_fkey foreign key (variant_id) references product_variants (id);
-alter table stock_reservations add constraint stock_reservations_customer_id_fkey foreign key (customer_id) references customers (id);
 alter table stock_reservations add constraint stock_reservations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table store_closure_exceptions add constraint store_closure_exceptions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table store_operating_hours add constraint store_operating_hours_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
@@ -424,3 +423,19 @@ group by store_id, environment, product_id;
 select app.always('product_reviews_summary', 'store_id', 'environment', 'product_id', 'average_rating', 'total_reviews');
 
 -- == procedures ==
+
+/** POLYGON and MULTIPOLYGON texts, longitude first, as GeoJSON. */
+create function app.geojson(wkt text) returns jsonb language sql immutable as $$
+  select jsonb_build_object('type', case when upper(wkt) like 'MULTI%' then 'MultiPolygon' else 'Polygon' end, 'coordinates',
+    translate(regexp_replace(substr(wkt, strpos(wkt, '(')), '([-+.0-9eE]+)\s+([-+.0-9eE]+)', '(\1,\2)', 'g'), '()', '[]')::jsonb)
+$$;
+
+create function app.read_zone() returns trigger language plpgsql as $$
+begin
+  if jsonb_typeof(new.zone_polygon) = 'string' then
+    new.zone_polygon := case when new.zone_polygon #>> '{}' ~* '^\s*(MULTI)?POLYGON\s*\(' then app.geojson(trim(new.zone_polygon #>> '{}'))
+      else (new.zone_polygon #>> '{}')::jsonb end;
+  end if;
+  return new;
+end $$;
+create trigger read_zone before insert or update of zone_polygon on delivery_zones for each row execute function app.read_zone();

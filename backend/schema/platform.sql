@@ -138,6 +138,8 @@ create table store_currencies (
   updated_at timestamptz,
   constraint store_currencies_store_id_currency_code_key unique (store_id, currency_code)
 );
+-- Older rows hold plain texts.
+comment on column store_currencies.region_labels is '{({ name: string; display_name: string; short_name: string } | string)[]}';
 
 create table merchant_notification_prefs (
   store_id uuid not null,
@@ -207,6 +209,7 @@ create table deployment_config (
   feature_overrides jsonb not null default '{}',
   branding jsonb not null default '{}'
 );
+comment on column store_currencies.region_labels is '{{ name: string; display_name: string; short_name: string }[]}';
 comment on column deployment_config.mode is '{"standard" | "marketplace" | "supplier"}';
 comment on column deployment_config.feature_overrides is '{Record<string, boolean>}';
 comment on column deployment_config.branding is '{Record<string, string>}';
@@ -257,6 +260,8 @@ grant select, insert, update on stores to authenticated;
 create policy "members read" on stores for select to authenticated using (id = any ((select app.own_stores())::uuid[]) and not is_master_store);
 create policy "members update" on stores for update to authenticated using (id = any ((select app.own_stores('{manage_settings,view_ecommerce}', true))::uuid[]));
 create policy "operators insert" on stores for insert to authenticated with check ((select app.is_operator('merchant_admin')) and not is_master_store);
+-- A store that was just created is not yet in the list of own_stores, and yet its creator reads it back.
+create policy "operators read" on stores for select to authenticated using ((select app.is_everywhere()) and not is_master_store);
 
 select app.person('user_stores', 'user_id', 'select');
 select app.members('user_stores', '{view_users,manage_users}', '{manage_users}');

@@ -88,10 +88,10 @@ alter table pricing_rules add constraint pricing_rules_store_id_fkey foreign key
 alter table pricing_rule_conditions add constraint pricing_rule_conditions_rule_id_fkey foreign key (rule_id) references pricing_rules (id);
 alter table pricing_rule_conditions add constraint pricing_rule_conditions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table search_rules add constraint search_rules_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table shopping_carts add constraint shopping_carts_customer_id_fkey foreign key (customer_id) references customers (id);
+alter table shopping_carts add constraint shopping_carts_customer_id_fkey foreign key (customer_id) references marketplace_customers (id);
 alter table shopping_carts add constraint shopping_carts_product_id_fkey foreign key (product_id) references products (id);
 alter table shopping_carts add constraint shopping_carts_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table wishlists add constraint wishlists_customer_id_fkey foreign key (customer_id) references customers (id);
+alter table wishlists add constraint wishlists_customer_id_fkey foreign key (customer_id) references marketplace_customers (id);
 alter table wishlists add constraint wishlists_product_id_fkey foreign key (product_id) references products (id);
 alter table wishlists add constraint wishlists_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 

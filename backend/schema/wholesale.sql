@@ -42,7 +42,7 @@ create table b2b_buyer_users (
   is_active boolean not null default true,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
-  constraint b2b_buyer_users_buyer_account_id_customer_id_key unique (buyer_account_id, customer_id)
+  constraint b2b_buyer_users_unique_member unique (buyer_account_id, customer_id)
 );
 
 create table b2b_approvals (
@@ -413,5 +413,6 @@ create index on b2b_price_list_items (variant_id);
 create index on b2b_supplier_applications (agency_id);
 create index on sourcing_quotes (rfq_id);
 create index on sourcing_escrows (quote_id);
+create unique index b2b_catalogs_one_default_per_store on b2b_catalogs (store_id, environment) where is_default;
 
 -- == procedures ==

@@ -10,3 +10,12 @@ export async function openProgram(): Promise<TestBackend> {
   globalThis.fetch = backend.fetch
   return backend
 }
+
+/** From now on the program's client speaks for the bearer of the session token. */
+export function speakFor(backend: TestBackend, token: string): void {
+  globalThis.fetch = (input, init) => {
+    const headers = new Headers(init?.headers ?? (input instanceof Request ? input.headers : undefined))
+    headers.set('authorization', `Bearer ${token}`)
+    return backend.fetch(input, { ...init, headers })
+  }
+}

@@ -35,3 +35,18 @@ export async function openShop(backend: TestBackend, name: string): Promise<Shop
   if (!owner || !store) throw new Error('the store was not stored')
   return { id: store.id, ownerId: owner.id, token: await sessionToken(backend, owner.id) }
 }
+
+/** Someone who works in the store, by the session token. */
+export async function employ(backend: TestBackend, shop: Shop, role: string): Promise<string> {
+  const [person] = await backend.database.query<{ id: string }>(
+    `insert into users (email, name) values ($1, $2) returning id`,
+    [`${role}-${randomUUID()}@example.test`, role],
+  )
+  if (!person) throw new Error('the person was not stored')
+  await backend.database.query('insert into user_stores (user_id, store_id, role) values ($1, $2, $3)', [
+    person.id,
+    shop.id,
+    role,
+  ])
+  return sessionToken(backend, person.id)
+}

@@ -105,7 +105,7 @@ export const BACK_OFFICE_REDIRECTS: { path: string; app: string; top: string }[]
 
 /** Pages without the back office's frame. */
 export const PUBLIC_PAGES: { path: string; Page: Page }[] = [
-  { path: '/login', Page: toCome },
+  { path: '/login', Page: page(() => import('./sign-in/login-page')) },
   { path: '/forgot-password', Page: toCome },
   { path: '/reset-password', Page: toCome },
   { path: '/register/owner', Page: toCome },

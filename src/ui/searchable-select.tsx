@@ -27,6 +27,7 @@ interface SharedProps {
   searchPlaceholder?: string
   emptyText?: string
   disabled?: boolean
+  size?: 'sm' | 'md' | 'lg'
   className?: string
   id?: string
   'aria-label'?: string
@@ -111,7 +112,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
             if (clearable && !open && (event.key === 'Delete' || event.key === 'Backspace')) clear()
           }}
           className={cn(
-            inputStyles(),
+            inputStyles(props.size),
             'flex items-center gap-1.5 text-left [&_svg]:size-4 [&_svg]:shrink-0',
             clearable ? 'pr-14' : 'pr-8',
           )}

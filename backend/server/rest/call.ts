@@ -84,12 +84,15 @@ export async function callProcedure(
     const json = procedure.many ? `coalesce(json_agg(c.value), '[]')` : 'to_json(c.value)'
     const [found] = await statement.run<{ body: string | null; rows: number }>(
       inside,
-      procedure.many
-        ? `select ${json}::text as body, count(*)::int as rows from ${call} c(value)`
-        : `select ${json}::text as body, 1 as rows from ${call} c(value)`,
+      `select ${json}::text as body, ${procedure.many ? 'count(*)::int' : '1'} as rows from ${call} c(value)`,
     )
     const rows = found?.rows ?? 0
-    return { body: found?.body ?? 'null', rows, total: wishes.count ? rows : null, list: procedure.many }
+    return {
+      body: wishes.rows ? (found?.body ?? 'null') : null,
+      rows,
+      total: wishes.count ? rows : null,
+      list: procedure.many,
+    }
   }
   const relation = relationOf(catalogue, procedure)
   const node = statement.root({ relation, table: procedure.table, from: 'called', open: true })

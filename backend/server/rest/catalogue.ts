@@ -53,7 +53,7 @@ export interface Catalogue {
 
 const RELATIONS = `
 select coalesce(json_agg(json_build_object('schema', n.nspname, 'name', c.relname,
-  'columns', (select coalesce(json_agg(json_build_object('name', a.attname, 'type', format_type(a.atttypid, null),
+  'columns', (select coalesce(json_agg(json_build_object('name', a.attname, 'type', format_type(a.atttypid, -1),
       'standard', case when a.attgenerated = '' then pg_get_expr(d.adbin, d.adrelid) end,
       'readers', (select coalesce(json_agg(r), '[]') from unnest(array['anon', 'authenticated']) r
                   where has_column_privilege(r, c.oid, a.attnum, 'select'))) order by a.attnum), '[]')
@@ -86,13 +86,13 @@ select coalesce(json_agg(json_build_object('name', p.proname, 'many', p.proretse
   'kind', case when p.prorettype = 'void'::regtype then 'nothing'
     when t.typtype = 'c' or o.columns is not null then 'row' else 'value' end,
   'composite', t.typtype = 'c', 'table', case when c.relnamespace = 'public'::regnamespace and c.relkind <> 'c' then c.relname end,
-  'inputs', (select coalesce(json_agg(json_build_object('name', coalesce(p.proargnames[n], ''), 'type', format_type(ty, null),
+  'inputs', (select coalesce(json_agg(json_build_object('name', coalesce(p.proargnames[n], ''), 'type', format_type(ty, -1),
       'optional', n > p.pronargs - p.pronargdefaults) order by n), '[]')
     from unnest(p.proargtypes::oid[]) with ordinality a(ty, n)),
-  'columns', coalesce(o.columns, (select json_agg(json_build_object('name', a.attname, 'type', format_type(a.atttypid, null)) order by a.attnum)
+  'columns', coalesce(o.columns, (select json_agg(json_build_object('name', a.attname, 'type', format_type(a.atttypid, -1)) order by a.attnum)
     from pg_attribute a where a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped), '[]'))), '[]')::text as found
 from pg_proc p join pg_type t on t.oid = p.prorettype left join pg_class c on c.oid = t.typrelid
-left join lateral (select json_agg(json_build_object('name', p.proargnames[n], 'type', format_type(ty, null)) order by n) as columns
+left join lateral (select json_agg(json_build_object('name', p.proargnames[n], 'type', format_type(ty, -1)) order by n) as columns
   from unnest(p.proallargtypes) with ordinality a(ty, n) where p.proargmodes[n] in ('o', 'b', 't')) o on p.prorettype = 'record'::regtype
 where p.pronamespace = 'public'::regnamespace and p.prokind = 'f'
   and p.prorettype not in ('trigger'::regtype, 'event_trigger'::regtype)`
@@ -180,7 +180,7 @@ async function read(database: Database): Promise<Catalogue> {
 }
 
 /** How long an unknown name waits before it makes the catalogue be read again. */
-const AGAIN_AFTER = 2000
+const AGAIN_AFTER = 60_000
 
 /** The database's tables, relations and procedures, read once until its schema changes. */
 export class Catalogues {

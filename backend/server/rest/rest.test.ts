@@ -453,7 +453,7 @@ describe('writes', () => {
       .from('books')
       .update({ price: 3, title: 'Cake' }, { count: 'exact' })
       .eq('title', 'Bread (white)')
-      .select('id, title')
+      .select('id, title, shelves!shelf_id!inner()')
     expect(changed).toMatchObject({ count: 1, data: [{ id: 2, title: 'Cake' }] })
     expect(await service.from('books').delete({ count: 'exact' }).lt('id', 3)).toMatchObject({
       count: 2,

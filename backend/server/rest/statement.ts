@@ -7,7 +7,8 @@ import type { Condition, Embed, Item, Level, Order, Path, Query, Test } from './
 const MARK = '\ue000'
 
 /** Quotes a name: one found in the catalogue, or an alias of the request's own. */
-export const quoted = (name: string) => `"${name.replaceAll(MARK, '').replaceAll('"', '""')}"`
+export const quoted = (name: string) =>
+  `"${name.replaceAll(MARK, '').replaceAll('\0', '').replaceAll('"', '""')}"`
 export const located = (relation: Relation) => `${quoted(relation.schema)}.${quoted(relation.name)}`
 
 const NOTHING: Level = { where: [], order: [], limit: null, offset: 0 }
@@ -311,8 +312,8 @@ export class Statement {
       throw new Failure(400, 'PGRST123', 'A count stands alone, without other columns')
     }
     for (const { embed, link, node: child } of node.embeds) {
-      if (!embed.items.length || counting) continue
       for (const column of link.columns) node.used.add(column)
+      if (!embed.items.length || counting) continue
       const rows = this.rows(child, { link, alias: node.outer })
       const json = link.single ? 'row_to_json(r)' : `coalesce(json_agg(r), '[]')`
       joins.push(` left join lateral (select ${json} as j from (${rows}) r) ${child.outer}j on true`)

@@ -1,0 +1,308 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import type { Database as Tables } from '../../src/foundation/database.ts'
+import { openTestBackend, type TestBackend } from '../testing/backend.ts'
+import { employ, openShop, type Shop } from '../testing/shops.ts'
+
+type Client = SupabaseClient<Tables>
+type Line = [code: string, debit: number | string, credit: number | string]
+
+let backend: TestBackend
+let shop: Shop
+let rival: Shop
+let owner: Client
+let cashier: Client
+let accounts: Map<string, string>
+
+const codesOf = async (store: Shop) => {
+  const rows = await backend.database.query<{ account_code: string; id: string }>(
+    'select account_code, id from chart_of_accounts where store_id = $1',
+    [store.id],
+  )
+  return new Map(rows.map((row) => [row.account_code, row.id]))
+}
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  shop = await openShop(backend, 'Corner')
+  rival = await openShop(backend, 'Rival')
+  for (const store of [shop, rival])
+    await backend.database.query(`select app.provision_store($1, 'retail')`, [store.id])
+  owner = backend.client(shop.token)
+  cashier = backend.client(await employ(backend, shop, 'cashier'))
+  accounts = await codesOf(shop)
+})
+afterAll(() => backend.close())
+
+const post = (type: string, reference: string | null, lines: Line[], by = owner, header = {}) =>
+  by.rpc('create_journal_entry', {
+    p_store_id: shop.id,
+    p_header: {
+      entry_number: 'JE-1',
+      entry_date: '2025-03-01',
+      description: 'A test',
+      reference_type: type,
+      reference_id: reference,
+      status: 'POSTED',
+      ...header,
+    },
+    p_lines: lines.map(([code, debit, credit], index) => ({
+      account_id: accounts.get(code) ?? code,
+      description: `Line ${index + 1}`,
+      debit_amount: debit,
+      credit_amount: credit,
+      line_number: index + 1,
+    })),
+  })
+
+const written = async () =>
+  backend.database.query(
+    `select (select count(*) from journal_entries), (select count(*) from journal_entry_lines), (select sum(abs(balance)) from chart_of_accounts)`,
+  )
+
+describe('a journal entry', () => {
+  test('moves the accounts and every view of the books in the same step', async () => {
+    const sale = await post('SALE', 'sale-1', [
+      ['1001', 97.2, 0],
+      ['4003', 10, 0],
+      ['4001', 0, 100],
+      ['2101', 0, 7.2],
+    ])
+    expect(sale.error).toBeNull()
+    await post('EXPENSE', 'expense-1', [
+      ['6001', 30, 0],
+      ['1001', 0, 30],
+    ])
+    // Booked late on an earlier day, so it comes first in the ledger.
+    await post(
+      'MANUAL',
+      null,
+      [
+        ['1001', 50, 0],
+        ['3001', 0, 50],
+      ],
+      owner,
+      { entry_date: '2025-02-01' },
+    )
+
+    const { data: entry } = await owner
+      .from('journal_entries')
+      .select('total_debit, total_credit, journal_entry_lines(debit_amount, chart_of_accounts(account_code))')
+      .eq('id', sale.data ?? '')
+      .single()
+    expect(entry).toMatchObject({ total_debit: 107.2, total_credit: 107.2 })
+    expect(entry?.journal_entry_lines[0]).toEqual({
+      debit_amount: 97.2,
+      chart_of_accounts: { account_code: '1001' },
+    })
+
+    const { data: balances } = await owner
+      .from('account_balances')
+      .select('account_code, current_balance')
+      .neq('current_balance', 0)
+      .order('account_code')
+    expect(balances?.map((row) => [row.account_code, row.current_balance])).toEqual([
+      ['1001', 117.2],
+      ['2101', 7.2],
+      ['3001', 50],
+      ['4001', 100],
+      ['4003', 10],
+      ['6001', 30],
+    ])
+    const { data: cash } = await owner
+      .from('general_ledger')
+      .select('running_balance')
+      .eq('account_code', '1001')
+      .gte('entry_date', '2025-03-01')
+      .order('created_at')
+    expect(cash?.map((row) => row.running_balance)).toEqual([147.2, 117.2])
+    const { data: trial } = await owner.from('trial_balance').select('debit_balance, credit_balance')
+    const sum = (side: 'debit_balance' | 'credit_balance') =>
+      trial?.reduce((total, row) => total + row[side], 0)
+    expect(sum('debit_balance')).toBeCloseTo(157.2)
+    expect(sum('credit_balance')).toBeCloseTo(157.2)
+  })
+
+  test('is refused whole', async () => {
+    const before = await written()
+    const elsewhere = (await codesOf(rival)).get('4001') ?? ''
+    const cases: [fault: RegExp, lines: Line[], header?: object][] = [
+      [
+        /not balanced: debits 10 <> credits 9.99/,
+        [
+          ['1001', 10, 0],
+          ['4001', 0, 9.99],
+        ],
+      ],
+      [
+        /not in the chart of this store/,
+        [
+          ['1001', 10, 0],
+          [elsewhere, 0, 10],
+        ],
+      ],
+      [/needs lines/, []],
+      [
+        /not balanced/,
+        [
+          ['1001', 'NaN', 0],
+          ['4001', 0, 'NaN'],
+        ],
+      ],
+      [
+        /entry_date/,
+        [
+          ['1001', 1, 0],
+          ['4001', 0, 1],
+        ],
+        { entry_date: null },
+      ],
+      [
+        /Only posted/,
+        [
+          ['1001', 1, 0],
+          ['4001', 0, 1],
+        ],
+        { status: 'DRAFT' },
+      ],
+    ]
+    for (const [fault, lines, header] of cases) {
+      expect((await post('ADJUSTMENT', null, lines, owner, header)).error?.message).toMatch(fault)
+    }
+    expect(await written()).toEqual(before)
+  })
+
+  test('stands once for a sale, and as often as needed for a receivable', async () => {
+    const lines: Line[] = [
+      ['1001', 5, 0],
+      ['4001', 0, 5],
+    ]
+    expect((await post('SALE_COGS', 'sale-2', lines)).error).toBeNull()
+    const second = await post('SALE_COGS', 'sale-2', lines)
+    expect(second.error).toMatchObject({
+      code: '23505',
+      message: expect.stringContaining('idx_journal_entries_reference_unique'),
+    })
+    expect((await post('COLLECTION', 'invoice-1', lines)).error).toBeNull()
+    expect((await post('COLLECTION', 'invoice-1', lines)).error).toBeNull()
+  })
+
+  test('comes from those whose work it records, and only through the procedure', async () => {
+    const lines: Line[] = [
+      ['1001', 5, 0],
+      ['4001', 0, 5],
+    ]
+    expect((await post('SALE', 'sale-3', lines, cashier)).error).toBeNull()
+    expect((await post('MANUAL', null, lines, cashier)).error?.code).toBe('42501')
+    expect((await post('SALE', 'sale-4', lines, backend.client(rival.token))).error?.code).toBe('42501')
+    const straight = await owner
+      .from('journal_entries')
+      .insert({ store_id: shop.id, reference_type: 'MANUAL', entry_date: '2025-03-01', entry_number: 'x' })
+    expect(straight.error?.code).toBe('42501')
+    const balance = await owner.from('chart_of_accounts').update({ balance: 1 }).eq('account_code', '1001')
+    expect(balance.error?.code).toBe('42501')
+    // A till looks for the entries that its queue posts, and sees no others.
+    const { data: seen } = await cashier.from('journal_entries').select('reference_type')
+    expect(new Set(seen?.map((row) => row.reference_type))).toEqual(new Set(['SALE', 'SALE_COGS']))
+  })
+
+  test('keeps its account: one with lines can not be deleted, and shows them on the side of its type', async () => {
+    const bank = owner.from('chart_of_accounts')
+    expect((await bank.delete().eq('account_code', '3001')).error?.code).toBe('23503')
+    const { data } = await bank
+      .update({ account_type_id: 'CASH_BANK' })
+      .eq('account_code', '3001')
+      .select('balance, account_types(normal_balance)')
+      .single()
+    expect(data).toEqual({ balance: -50, account_types: { normal_balance: 'DEBIT' } })
+  })
+})
+
+test('the value of an issued gift card is posted once', async () => {
+  const { data: card } = await owner
+    .from('gift_cards')
+    .insert({ store_id: shop.id, code: 'GIFT-1', value: 25, balance: 25 })
+    .select('id')
+    .single()
+  const issue = () =>
+    cashier.rpc('post_gift_card_issuance_journal', { p_store_id: shop.id, p_gift_card_id: card?.id ?? '' })
+  const first = await issue()
+  expect(first.error).toBeNull()
+  expect((await issue()).data).toBe(first.data)
+  const { data: lines } = await owner
+    .from('journal_entry_lines')
+    .select('debit_amount, credit_amount, chart_of_accounts(account_code)')
+    .eq('journal_entry_id', first.data ?? '')
+    .order('line_number')
+  expect(lines).toEqual([
+    { debit_amount: 25, credit_amount: 0, chart_of_accounts: { account_code: '6004' } },
+    { debit_amount: 0, credit_amount: 25, chart_of_accounts: { account_code: '2003' } },
+  ])
+})
+
+describe('an invoice paid as a sale', () => {
+  const invoice = async (quantity: number) => {
+    const [row] = await backend.database.query<{ id: string; variant: string }>(
+      `with product as (insert into products (store_id, name) values ($1, 'Lamp') returning id),
+         variant as (insert into product_variants (store_id, product_id, sku, price, cost_price)
+           select $1, id, gen_random_uuid()::text, 50, 20 from product returning id),
+         stock as (insert into inventory_tracking (store_id, variant_id, stock) select $1, id, 3 from variant),
+         invoice as (insert into collections (store_id, amount, due_date) values ($1, $2::integer * 50 + 26, '2025-04-01') returning id),
+         lines as (insert into collection_items (collection_id, store_id, is_product, variant_id, description, quantity, unit_price, cost_price)
+           select invoice.id, $1, true, variant.id, 'Lamp', $2::integer, 50, 20 from invoice, variant
+           union all select invoice.id, $1, false, null, 'Delivery', 1, 10, 0 from invoice)
+       select invoice.id, variant.id as variant from invoice, variant`,
+      [shop.id, quantity],
+    )
+    if (!row) throw new Error('no invoice')
+    return row
+  }
+  const pay = (id: string) =>
+    owner.rpc('pay_invoice_as_sale', {
+      p_store_id: shop.id,
+      p_collection_id: id,
+      p_payload: { payment_method: 'Cash', payment_reference: null, tax_amount: 9999 },
+    })
+  const stockOf = (variant: string) =>
+    backend.database.query('select stock from inventory_tracking where variant_id = $1', [variant])
+
+  test('takes its goods out of stock, works out its own tax and is settled', async () => {
+    const { id, variant } = await invoice(2)
+    const { data } = await pay(id)
+    const { data: sale } = await owner
+      .from('sales')
+      .select('total, tax_amount, subtotal_before_tax, total_cogs, accounting_status, sale_items(subtotal)')
+      .eq('id', data?.sale_id ?? '')
+      .single()
+    expect(sale).toEqual({
+      total: 126,
+      tax_amount: 16,
+      subtotal_before_tax: 110,
+      total_cogs: 40,
+      accounting_status: 'pending',
+      sale_items: [{ subtotal: 100 }, { subtotal: 10 }],
+    })
+    expect(await stockOf(variant)).toEqual([{ stock: 1 }])
+    const { data: settled } = await owner.from('collections').select('*').eq('id', id).single()
+    expect(settled).toMatchObject({
+      status: 'paid',
+      balance: 0,
+      sale_id: data?.sale_id,
+      payment_method: 'Cash',
+    })
+    expect((await pay(id)).error?.message).toBe('This invoice is already settled')
+  })
+
+  test('stays open when the stock does not suffice', async () => {
+    const { id, variant } = await invoice(4)
+    expect((await pay(id)).error?.message).toContain('insufficient_stock')
+    expect(await stockOf(variant)).toEqual([{ stock: 3 }])
+    const { data } = await owner.from('collections').select('status, sale_id').eq('id', id).single()
+    expect(data).toEqual({ status: 'pending', sale_id: null })
+  })
+})
+
+test('a store that is deleted takes its books along', async () => {
+  await backend.database.query('delete from stores where id = $1', [shop.id])
+  expect(await backend.database.query('select from journal_entry_lines')).toHaveLength(0)
+})

@@ -1,0 +1,78 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
+import { chromium } from '@playwright/test'
+import { ensureClient } from '../client.ts'
+import { startProgram } from '../program.ts'
+import { findChromium } from '../tools.ts'
+
+interface Chunk {
+  file: string
+  isEntry?: boolean
+  imports?: string[]
+}
+
+const kilobytes = (bytes: number) => `${(bytes / 1024).toFixed(0)} KB`
+
+/** What a page and the program around it load before the page shows, from the build's own list. */
+function perPage(): string[] {
+  const manifest = JSON.parse(readFileSync('dist/client/.vite/manifest.json', 'utf8')) as Record<
+    string,
+    Chunk
+  >
+  const sizes = new Map<string, number>()
+  const sizeOf = (file: string) => {
+    const known = sizes.get(file) ?? gzipSync(readFileSync(join('dist/client', file))).length
+    sizes.set(file, known)
+    return known
+  }
+  const withImports = (name: string, found = new Set<string>()): Set<string> => {
+    if (!found.has(name)) {
+      found.add(name)
+      for (const next of manifest[name]?.imports ?? []) withImports(next, found)
+    }
+    return found
+  }
+  const entries = Object.keys(manifest).filter((name) => manifest[name]?.isEntry)
+  return Object.keys(manifest)
+    .filter((name) => /-page\.tsx$/.test(name))
+    .map((page) => {
+      const loaded = new Set([...entries, page].flatMap((name) => [...withImports(name)]))
+      const total = [...loaded].reduce((sum, name) => sum + sizeOf(manifest[name]?.file ?? ''), 0)
+      return { page: page.replace(/^src\//, ''), total }
+    })
+    .sort((a, b) => b.total - a.total)
+    .map(({ page, total }) => `${kilobytes(total).padStart(8)}  ${page}`)
+}
+
+async function loadedBy(address: string): Promise<number> {
+  const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
+  const page = await browser.newPage()
+  const scripts: Promise<number>[] = []
+  page.on('requestfinished', (request) => {
+    if (request.resourceType() === 'script')
+      scripts.push(request.sizes().then((sizes) => sizes.responseBodySize))
+  })
+  await page.goto(address, { waitUntil: 'networkidle' })
+  const total = (await Promise.all(scripts)).reduce((sum, size) => sum + size, 0)
+  await browser.close()
+  return total
+}
+
+export async function measureScripts(): Promise<string[]> {
+  ensureClient()
+  const folder = mkdtempSync(join(tmpdir(), 'merovant-bench-'))
+  const program = await startProgram(folder)
+  try {
+    const signIn = await loadedBy(`${program.address}/login`)
+    return [
+      `a browser loads for the sign-in page: ${kilobytes(signIn)} gzipped (at most 200 KB)`,
+      'and before each page shows:',
+      ...perPage(),
+    ]
+  } finally {
+    await program.stop()
+    rmSync(folder, { recursive: true, force: true })
+  }
+}

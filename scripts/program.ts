@@ -1,0 +1,34 @@
+import { spawn } from 'node:child_process'
+
+export interface RunningProgram {
+  address: string
+  stop(): Promise<void>
+}
+
+/** Starts the built program as a person would, on a free port and this data folder, and waits until it is ready. */
+export async function startProgram(folder: string): Promise<RunningProgram> {
+  const { DATABASE_URL: _, ...inherited } = process.env
+  const program = spawn(process.execPath, ['scripts/run.mjs', 'start'], {
+    env: { ...inherited, HOST: '127.0.0.1', PORT: '0', DATA_DIR: folder, DEMO: 'on', DEMO_PASSWORD: '' },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
+  const ended = new Promise<void>((done) => program.once('exit', () => done()))
+  let output = ''
+  const address = await new Promise<string>((done, fail) => {
+    for (const stream of [program.stdout, program.stderr]) {
+      stream.on('data', (text) => {
+        output += text
+        const running = output.match(/runs at (\S+)/)
+        if (running?.[1]) done(running[1])
+      })
+    }
+    void ended.then(() => fail(new Error(`The program ended before it was ready:\n${output}`)))
+  })
+  return {
+    address,
+    stop: async () => {
+      program.kill('SIGTERM')
+      await ended
+    },
+  }
+}

@@ -1,0 +1,297 @@
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { TestBackend } from '../../../backend/testing/backend.ts'
+import { openProgram, speakFor } from '../../../backend/testing/program.ts'
+import { openShop, type Shop } from '../../../backend/testing/shops.ts'
+
+let backend: TestBackend
+let shop: Shop
+let sales: typeof import('./sale-postings.ts')
+let events: typeof import('./event-postings.ts')
+let integration: typeof import('./accounting-integration-service.ts')
+let engine: typeof import('./posting-engine.ts')
+
+beforeAll(async () => {
+  backend = await openProgram()
+  shop = await openShop(backend, 'Corner')
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  speakFor(backend, shop.token)
+  sales = await import('./sale-postings.ts')
+  events = await import('./event-postings.ts')
+  integration = await import('./accounting-integration-service.ts')
+  engine = await import('./posting-engine.ts')
+})
+afterAll(() => backend.close())
+beforeEach(() => {
+  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+
+interface Entry {
+  description: string
+  reference_type: string
+  reference_id: string | null
+  lines: string[]
+}
+
+/** An entry with its lines written as "debit 1001 108 Sale payment via cash". */
+async function entry(id: string | null): Promise<Entry> {
+  const [found] = await backend.database.query<Entry>(
+    `select description, reference_type, reference_id, (select json_agg(
+        case when debit_amount > 0 then 'debit ' else 'credit ' end || account_code || ' '
+        || trim_scale(greatest(debit_amount, credit_amount)) || ' ' || l.description order by line_number)
+      from journal_entry_lines l join chart_of_accounts a on a.id = l.account_id where l.journal_entry_id = e.id) as lines
+     from journal_entries e where id = $1`,
+    [id],
+  )
+  if (!found) throw new Error(`no entry ${id}`)
+  return found
+}
+
+const amounts = ({ lines }: Entry) => lines.map((line) => line.split(' ').slice(0, 3).join(' '))
+
+async function without(codes: string[], work: () => Promise<void>) {
+  const setActive = (active: boolean) =>
+    backend.database.query('update chart_of_accounts set is_active = $1 where account_code = any($2)', [
+      active,
+      codes,
+    ])
+  await setActive(false)
+  try {
+    await work()
+  } finally {
+    await setActive(true)
+  }
+}
+
+describe('the revenue of a sale', () => {
+  type Sale = [
+    total: number,
+    method: string,
+    tax: number,
+    base: number | undefined,
+    gift: number,
+    cut: number,
+  ]
+  test.each<[name: string, sale: Sale, lines: string[]]>([
+    [
+      'in cash, with tax',
+      [108, 'cash', 8, 100, 0, 0],
+      ['debit 1001 108', 'credit 4001 100', 'credit 2101 8'],
+    ],
+    [
+      'by card, with a discount',
+      [97.2, 'card', 7.2, 100, 0, 10],
+      ['debit 1002 97.2', 'debit 4003 10', 'credit 4001 100', 'credit 2101 7.2'],
+    ],
+    ['partly by gift card', [30, 'Cash', 0, 50, 20, 0], ['debit 1001 30', 'debit 2003 20', 'credit 4001 50']],
+    ['by gift card alone', [0, 'cash', 0, 50, 60, 0], ['debit 2003 50', 'credit 4001 50']],
+    [
+      'with more discount than its total shows',
+      [90, 'cash', 0, 100, 0, 15],
+      ['debit 1001 90', 'debit 4003 10', 'credit 4001 100'],
+    ],
+    ['with a discount that its total lacks', [100, '', 0, 100, 0, 10], ['debit 1002 100', 'credit 4001 100']],
+    [
+      'without a revenue base',
+      [50, 'mpesa', 5, undefined, 0, 0],
+      ['debit 1002 50', 'credit 4001 45', 'credit 2101 5'],
+    ],
+    [
+      'whose parts all round up',
+      [10.01, 'cash', 0.335, 10.675, 0, 1],
+      ['debit 1001 10.01', 'debit 4003 1', 'credit 4001 10.67', 'credit 2101 0.34'],
+    ],
+  ])('%s', async (_name, [total, method, tax, base, gift, cut], lines) => {
+    const id = await sales.createSaleJournalEntry(randomUUID(), total, method, shop.id, tax, base, gift, cut)
+    expect(amounts(await entry(id))).toEqual(lines)
+  })
+
+  test('says what it holds, and is posted once', async () => {
+    const saleId = randomUUID()
+    const post = () => sales.createSaleJournalEntry(saleId, 97.2, 'card', shop.id, 7.2, 100, 0, 10)
+    const id = await post()
+    expect(await entry(id)).toEqual({
+      description: `Sale transaction ${saleId} (Tax: 7.20) (Discount: 10.00)`,
+      reference_type: 'SALE',
+      reference_id: saleId,
+      lines: [
+        'debit 1002 97.2 Sale payment via card',
+        'debit 4003 10 Discount given on sale',
+        'credit 4001 100 Sales revenue',
+        'credit 2101 7.2 Sales tax collected',
+      ],
+    })
+    expect(await post()).toBe(id)
+  })
+
+  test('is refused where an account is missing', async () => {
+    const post = (tax: number) =>
+      sales.createSaleJournalEntry('s1', 100 + tax, 'cash', shop.id, tax, 100, 0, 0)
+    await without(['2101'], () =>
+      expect(post(8)).rejects.toThrow(
+        'Refusing to post unbalanced journal entry for SALE s1: debits 108 <> credits 100',
+      ),
+    )
+    await without(['4001', '1001'], () =>
+      expect(post(0)).rejects.toThrow('Cannot post SALE s1: chart of accounts is missing 4001, 1001.'),
+    )
+    await expect(
+      integration.createSaleAccountingEntry('s1', 1, 'cash', '', 0, undefined, 0, 0),
+    ).rejects.toThrow('Store ID is required for accounting entries')
+  })
+
+  test.each([
+    ['on top of', 100],
+    ['inside', 116],
+  ])('of an online order counts shipping, and leaves out a tax %s its prices', async (_where, subtotal) => {
+    const orderId = randomUUID()
+    await integration.createOnlineOrderAccountingEntry(orderId, 126, 'card', shop.id, 16, subtotal, 0, 10, 0)
+    const [{ id } = { id: '' }] = await backend.database.query<{ id: string }>(
+      `select id from journal_entries where reference_type = 'ONLINE_ORDER' and reference_id = $1`,
+      [orderId],
+    )
+    const posted = await entry(id)
+    expect(amounts(posted)).toEqual(['debit 1002 126', 'credit 4001 110', 'credit 2101 16'])
+    expect(posted.description).toBe(`Online order ${orderId} (Tax: 16.00)`)
+  })
+})
+
+test('the cost of goods leaves the stock, unless there is none', async () => {
+  const saleId = randomUUID()
+  const items = [
+    { cost_price: 4, quantity: 3 },
+    { cost_price: 2.5, quantity: 2 },
+  ]
+  const id = await integration.createCOGSAccountingEntry(saleId, items, shop.id)
+  expect(await entry(id)).toMatchObject({
+    description: `Cost of Goods Sold for Sale #${saleId.slice(-8)}`,
+    reference_type: 'SALE_COGS',
+    lines: ['debit 5001 17 Cost of goods sold', 'credit 1201 17 Inventory reduction'],
+  })
+  expect(await integration.createCOGSAccountingEntry(saleId, items, shop.id)).toBe(id)
+  const free = [{ cost_price: 0, quantity: 9 }]
+  expect(await integration.createOnlineOrderCOGSAccountingEntry(saleId, free, shop.id)).toBeNull()
+})
+
+test.each([
+  ['Office rent', '6001', '6001'],
+  ['Equipment repair', '6012', '6010'],
+  ['Coffee', '6009', '6009'],
+  ['Health insurance', '6003', '6003'],
+  ['Contract labour', '6013', '6013'],
+  ['Contract cleaning', '6010', '6010'],
+  ['Storage', '6015', '6006'],
+  ['Travel', '6011', '6010'],
+])('the expense category %s is booked to %s and adjusted on %s', async (name, booked, adjusted) => {
+  const { expenseAccount, adjustmentAccount } = await import('./expense-accounts.ts')
+  expect([expenseAccount(name), adjustmentAccount(name)]).toEqual([booked, adjusted])
+})
+
+describe('an event', () => {
+  test.each<[string, () => Promise<string | null>, Partial<Entry>]>([
+    [
+      'an expense',
+      () => events.createExpenseJournalEntry('e1', 30, 'Travel', 'Cash', shop.id),
+      {
+        description: 'Travel expense e1',
+        lines: ['debit 6011 30 Travel expense', 'credit 1001 30 Expense payment via Cash'],
+      },
+    ],
+    [
+      'an expense that became cheaper',
+      () => events.createExpenseAdjustmentJournalEntry('e1', 120, 100, 'Travel', 'Bank Transfer', shop.id),
+      {
+        description: 'Travel expense adjustment (decrease: $20.00) - Expense e1',
+        lines: [
+          'debit 1002 20 Expense correction refund via Bank Transfer',
+          'credit 6010 20 Expense adjustment (decrease)',
+        ],
+      },
+    ],
+    [
+      'a gift card worth less',
+      () => events.createGiftCardValueAdjustmentJournalEntry('42', -15, shop.id),
+      {
+        description: 'Gift card value decrease - Card #42 (-15)',
+        reference_id: null,
+        lines: ['debit 2003 15 Gift card liability decrease', 'credit 6004 15 Gift card value decrease'],
+      },
+    ],
+    [
+      'opening stock',
+      () => events.createInventoryRestockJournalEntry('v1', 3, 4.5, 'Lamp', 'L-1', shop.id, true),
+      {
+        description: 'Opening inventory: Lamp (L-1) - Qty: 3',
+        reference_id: 'v1',
+        lines: ['debit 1201 13.5 Inventory increase', 'credit 3001 13.5 Owner investment in inventory'],
+      },
+    ],
+    [
+      'a written-off receivable',
+      () => events.createCollectionWriteoffJournalEntry('c1', 70, null, shop.id),
+      {
+        reference_type: 'BAD_DEBT_WRITEOFF',
+        lines: [
+          'debit 5201 70 Bad debt expense for collection c1',
+          'credit 1101 70 AR write-off for collection c1',
+        ],
+      },
+    ],
+    [
+      'a larger budget of a campaign that is gone',
+      () => events.createCampaignBudgetAllocation('00000000-0000-4000-8000-000000000009', 250, shop.id, true),
+      {
+        description:
+          'Campaign budget increase - Campaign #00000000-0000-4000-8000-000000000009 - Additional $250.00',
+        reference_type: 'CAMPAIGN_BUDGET_UPDATE',
+        lines: [
+          'debit 1401 250 Additional campaign budget allocation',
+          'credit 1002 250 Additional campaign budget payment',
+        ],
+      },
+    ],
+  ])('%s', async (_name, post, expected) => {
+    expect(await entry(await post())).toMatchObject(expected)
+  })
+
+  test('of an expense falls back on the miscellaneous account, then says what is missing', async () => {
+    const post = () => events.createExpenseJournalEntry('e2', 5, 'Travel', 'card', shop.id)
+    await without(['6011'], async () => expect(amounts(await entry(await post()))).toContain('debit 6010 5'))
+    await without(['6011', '6010'], () =>
+      expect(post()).rejects.toThrow(
+        'Cannot post Travel expense: chart of accounts is missing an expense account (6011 or 6010).',
+      ),
+    )
+  })
+
+  test('stands when its entry fails, and leaves word that the entry is missing', async () => {
+    await without(['1101'], async () => {
+      await integration.createCollectionPaymentAccountingEntry('c2', 30, '', 'Cash', shop.id)
+    })
+    expect(console.error).toHaveBeenCalledWith(
+      'Failed to create accounting entry for collection payment:',
+      new Error('Cannot post collection payment: chart of accounts is missing 1101.'),
+    )
+    expect(console.error).toHaveBeenLastCalledWith(
+      'ACCOUNTING LOG: Collection Payment c2 - Cash amount 30 - Manual entry required',
+    )
+    expect(await integration.createCampaignBudgetAllocationEntry('k1', 5, '')).toBe(false)
+  })
+
+  test('without an amount posts nothing', async () => {
+    const count = () => backend.database.query('select count(*) from journal_entries')
+    const before = await count()
+    await integration.createGiftCardValueAdjustmentAccountingEntry('42', 0, shop.id)
+    await integration.createGiftCardCancellationAccountingEntry('42', -3, shop.id)
+    await integration.createExpenseAdjustmentAccountingEntry('e1', 50, 50, 'Rent', 'cash', shop.id)
+    expect(await count()).toEqual(before)
+  })
+})
+
+test('an entry carries the day in UTC and, in its number, the day of the device', () => {
+  vi.useFakeTimers({ now: new Date(2025, 2, 9, 0, 30) })
+  expect(engine.entryDate()).toBe(new Date(2025, 2, 9, 0, 30).toISOString().slice(0, 10))
+  expect(engine.entryNumber('EXP-ADJ')).toMatch(/^EXP-ADJ-20250309-\d{13}-[0-9a-z]{0,4}$/)
+  vi.useRealTimers()
+  expect([1.005, 2.675, 107.2].map(engine.roundToCents)).toEqual([1.01, 2.68, 107.2])
+})

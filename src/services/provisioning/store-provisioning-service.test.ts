@@ -1,0 +1,165 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { TestBackend } from '../../../backend/testing/backend.ts'
+import { openProgram, speakFor } from '../../../backend/testing/program.ts'
+import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
+
+let backend: TestBackend
+let service: typeof import('./store-provisioning-service.ts')
+let expenses: typeof import('@/services/accounting/expense-accounts')
+let families: typeof import('@/services/specification-families')
+
+beforeAll(async () => {
+  backend = await openProgram()
+  service = await import('./store-provisioning-service.ts')
+  expenses = await import('@/services/accounting/expense-accounts')
+  families = await import('@/services/specification-families')
+})
+afterAll(() => backend.close())
+beforeEach(() => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+
+const OPTIONS = { businessType: 'retail', includeOptionalCategories: true }
+
+/** What a store holds, without what differs from store to store. */
+async function contents(store: Shop) {
+  const rows = (columns: string, table: string) =>
+    backend.database.query(
+      `select ${columns} from ${table} t where t.store_id = $1 order by 1, 2 nulls first`,
+      [store.id],
+    )
+  return {
+    roles: await rows(
+      'name, label, hierarchy_level, can_manage_subordinates, description, permissions',
+      'roles',
+    ),
+    types: await rows('id, name, category, normal_balance, description', 'account_types'),
+    accounts: await rows(
+      'account_code, account_name, account_type_id, description, is_active, is_system_account, balance, opening_balance',
+      'chart_of_accounts',
+    ),
+    payment: await rows(
+      'cash, mpesa_integration_mode, default_payment_method, maximum_amount',
+      'payment_settings',
+    ),
+    tax: await rows(
+      'default_tax_rate, tax_rounding_method, auto_calculate_tax, default_country',
+      'tax_settings',
+    ),
+    expenses: await rows('name, budget, spent', 'expense_categories'),
+    categories: await rows('name, active, description', 'categories'),
+    templates: await rows(
+      'name, description, is_system_template, (select count(*) from specification_fields f where f.template_id = t.id) as fields',
+      'specification_templates',
+    ),
+    collections: await rows('name, slug, collection_type, rules', 'product_collections'),
+  }
+}
+
+describe('a new store', () => {
+  test('is the same whether the backend or the client sets it up, and a second run adds nothing', async () => {
+    const registered = await openShop(backend, 'Registered')
+    const client = backend.client(registered.token)
+    const { error } = await client.rpc('provision_store_defaults', {
+      p_store_id: registered.id,
+      p_owner_id: registered.ownerId,
+      p_business_type: 'retail',
+      p_country: null,
+    })
+    expect(error).toBeNull()
+
+    const created = await openShop(backend, 'Created')
+    speakFor(backend, created.token)
+    const first = await service.setupStoreAccountingWithRetry(created.id, OPTIONS)
+    expect(first).toEqual({
+      rolesCreated: 7,
+      accountsCreated: 43,
+      categoriesCreated: 16,
+      productCategoriesCreated: 76,
+      templatesCreated: 76,
+      errors: [],
+      success: true,
+      attemptsUsed: 1,
+    })
+    const complete = await contents(created)
+    expect(complete).toEqual(await contents(registered))
+    expect(complete.accounts).toContainEqual(
+      expect.objectContaining({ account_code: '5201', account_name: 'Bad Debt Expense', is_active: true }),
+    )
+
+    const second = await service.setupStoreAccounting(created.id, OPTIONS)
+    expect(second).toMatchObject({ categoriesCreated: 0, templatesCreated: 0, success: true })
+    await client.rpc('provision_store_defaults', { p_store_id: registered.id })
+    expect(await contents(created)).toEqual(complete)
+    expect(await contents(registered)).toEqual(complete)
+  })
+
+  test('has templates and expense categories that the rest of the program finds by their names', async () => {
+    const templates = await backend.database.query<{ category: string; template: string }>(
+      `select c.name as category, t.name as template from specification_templates t join categories c on c.id = t.category_id`,
+    )
+    expect(templates.length).toBeGreaterThan(0)
+    for (const { category, template } of templates)
+      expect(template).toBe(families.starterSpecTemplateName(category))
+    const offered = await backend.database.query<{ name: string; code: string }>(
+      'select category_name as name, account_code as code from app.standard_expense_categories',
+    )
+    for (const { name, code } of offered) expect([name, expenses.expenseAccount(name)]).toEqual([name, code])
+  })
+
+  test('is repaired by whoever opens it first, and what was there stays as it is', async () => {
+    const shop = await openShop(backend, 'Half')
+    await backend.database.query(
+      `insert into roles (store_id, name, permissions) values ($1, 'cashier', '["create_sales"]')`,
+      [shop.id],
+    )
+    const cashier = backend.client(await employ(backend, shop, 'cashier'))
+    const refused = await cashier.rpc('provision_store_defaults', { p_store_id: shop.id })
+    expect(refused.error?.code).toBe('42501')
+    expect((await cashier.rpc('repair_store_provisioning', { p_store_id: shop.id })).error).toBeNull()
+    const [store] = await backend.database.query(
+      `select setup_complete, (select count(*) from roles r where r.store_id = s.id) as roles,
+         (select permissions from roles r where r.store_id = s.id and r.name = 'cashier') as cashier
+       from stores s where id = $1`,
+      [shop.id],
+    )
+    expect(store).toEqual({ setup_complete: true, roles: 7, cashier: ['create_sales'] })
+  })
+})
+
+describe('a set-up that fails', () => {
+  const failing = (name: RegExp, token: string) => {
+    speakFor(backend, token)
+    const working = globalThis.fetch
+    globalThis.fetch = async (input, init) =>
+      name.test(String(input))
+        ? Response.json({ message: 'out of order', code: 'XX000' }, { status: 500 })
+        : working(input, init)
+  }
+
+  test('in one step is no success, names the step and does the others', async () => {
+    const shop = await openShop(backend, 'Partial')
+    failing(/provision_default_collections/, shop.token)
+    const result = await service.setupStoreAccountingWithRetry(shop.id, {
+      ...OPTIONS,
+      customCategories: [{ name: 'Flowers', budget: 40 }],
+    })
+    expect(result).toMatchObject({
+      success: false,
+      attemptsUsed: 1,
+      categoriesCreated: 17,
+      errors: ['Failed to provision default collections: out of order'],
+    })
+  })
+
+  test('in every step is tried three times', async () => {
+    const shop = await openShop(backend, 'Broken')
+    failing(/./, shop.token)
+    const result = await service.setupStoreAccountingWithRetry(shop.id, OPTIONS)
+    expect(result).toMatchObject({ success: false, attemptsUsed: 3, rolesCreated: 0 })
+    expect(result.errors).toHaveLength(1)
+    expect(result.errors[0]).toMatch(
+      /^All 3 attempts failed\. Last error: Setup failed: Failed to create default roles: out of order, /,
+    )
+  })
+})
