@@ -53,7 +53,7 @@ export default function AccessDenied({ fallbackPath, showMessage }: AccessDenied
       footer={
         <>
           <Button onClick={goBack}>Go back</Button>
-          <Button variant="primary" onClick={() => navigate(fallbackPath, { replace: true })}>
+          <Button data-autofocus variant="primary" onClick={() => navigate(fallbackPath, { replace: true })}>
             Go to Sales
           </Button>
         </>
