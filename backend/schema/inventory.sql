@@ -55,6 +55,10 @@ create table product_variants (
   constraint product_variants_store_id_id_key unique (store_id, id)
 );
 comment on column product_variants.variant_attributes is '{Record<string, string>}';
+comment on column product_variants.tracking_mode is $${'quantity' | 'barcode'}$$;
+comment on column product_variants.condition is $${'new' | 'refurbished' | 'used'}$$;
+comment on column product_variants.barcode_type is
+  $${'CODE128' | 'EAN13' | 'EAN8' | 'UPC_A' | 'UPC_E' | 'CODE39' | 'CODE93' | 'ITF' | 'CODABAR'}$$;
 
 create table inventory_tracking (
   variant_id uuid primary key,
@@ -155,6 +159,10 @@ select store_id, product_id, variant_id, is_default, coalesce(online_name, name)
 from inventory_view where is_active and is_online_enabled;
 
 comment on column inventory_view.variant_attributes is '{Record<string, string> | null}';
+comment on column inventory_view.tracking_mode is $${'quantity' | 'barcode' | null}$$;
+comment on column inventory_view.condition is $${'new' | 'refurbished' | 'used' | null}$$;
+comment on column inventory_view.barcode_type is
+  $${'CODE128' | 'EAN13' | 'EAN8' | 'UPC_A' | 'UPC_E' | 'CODE39' | 'CODE93' | 'ITF' | 'CODABAR' | null}$$;
 grant select on inventory_view, pos_inventory_view, online_inventory_view to authenticated, service_role;
 select app.view_key(view, key, target) from unnest('{inventory_view,online_inventory_view}'::regclass[]) view,
   (values ('product_id', 'products'::regclass), ('variant_id', 'product_variants'), ('category_id', 'categories')) keys (key, target);
