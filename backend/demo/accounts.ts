@@ -1,20 +1,12 @@
 import { hashPassword, matchesPassword } from '../server/auth/passwords.ts'
 import type { Backend } from '../server/backend.ts'
 import { DEFAULT_DEMO_PASSWORD, isLoopback, StartError } from '../server/settings.ts'
-
-export const DEMO_ACCOUNTS = {
-  'owner@demo.test': 'owns the first store',
-  'manager@demo.test': 'manages it',
-  'cashier@demo.test': 'works at its till',
-  'rival@demo.test': 'owns the second store',
-  'operator@demo.test': 'runs the platform',
-  'shopper@demo.test': 'buys online',
-}
+import { DEMO_PEOPLE } from './known.ts'
 
 async function demoAccountsIn({ database }: Backend) {
   return database.query<{ id: string; email: string; password_hash: string | null }>(
     `select u.id, u.email, a.password_hash from users u join auth.accounts a on a.id = u.id where u.email = any ($1::text[])`,
-    [Object.keys(DEMO_ACCOUNTS)],
+    [Object.values(DEMO_PEOPLE).map((person) => person.email)],
   )
 }
 
@@ -46,9 +38,9 @@ export async function guardDemoAccounts(backend: Backend): Promise<void> {
 /** What to say of the demo accounts at a start; nothing where there are none. */
 export async function describeDemoAccounts(backend: Backend): Promise<string[]> {
   const there = new Set((await demoAccountsIn(backend)).map((account) => account.email))
-  const lines = Object.entries(DEMO_ACCOUNTS)
-    .filter(([email]) => there.has(email))
-    .map(([email, does]) => `  ${email.padEnd(20)}${does}`)
+  const lines = Object.values(DEMO_PEOPLE)
+    .filter(({ email }) => there.has(email))
+    .map(({ email, does }) => `  ${email.padEnd(22)}${does}`)
   if (!lines.length) return []
   const password =
     backend.settings.demoPassword === DEFAULT_DEMO_PASSWORD

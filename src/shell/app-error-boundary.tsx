@@ -61,9 +61,10 @@ export class AppErrorBoundary extends Component<AppErrorBoundaryProps, State> {
 
   #startCountdown() {
     if (this.#timer) return
-    this.setState({ secondsLeft: ERROR_REDIRECT_SECONDS })
+    let secondsLeft = ERROR_REDIRECT_SECONDS
+    this.setState({ secondsLeft })
     this.#timer = setInterval(() => {
-      const secondsLeft = Math.max(0, (this.state.secondsLeft ?? 0) - 1)
+      secondsLeft -= 1
       this.setState({ secondsLeft })
       if (secondsLeft === 0) this.#leave()
     }, 1000)

@@ -42,5 +42,16 @@ export function getStoredLandingPath(): string {
 
 /** Where a `redirect` parameter leads: only to a path on this host. */
 export function safeRedirect(target: string | null): string | null {
-  return target && /^\/(?![/\\])/.test(target) ? target : null
+  // Browsers drop tabs and line breaks from an address, and read "\" as "/".
+  const path = target?.replace(/[\t\n\r]/g, '')
+  return path && /^\/(?![/\\])/.test(path) ? path : null
+}
+
+/** The same for links whose makers encoded the path twice. */
+export function requestedPath(target: string | null): string | null {
+  try {
+    return safeRedirect(target) ?? safeRedirect(decodeURIComponent(target ?? ''))
+  } catch {
+    return null
+  }
 }

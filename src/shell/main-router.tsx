@@ -134,7 +134,16 @@ function SurfaceRoutes() {
         }
       />
       {PUBLIC_PAGES.map(({ path, Page }) => (
-        <Route key={path} path={path} element={<Page />} />
+        <Route
+          key={path}
+          path={path}
+          // Empty until it is there: the outer skeleton is that of a page inside.
+          element={
+            <Suspense>
+              <Page />
+            </Suspense>
+          }
+        />
       ))}
       <Route path="/app/*" element={<AppLayout />}>
         <Route index element={<DashboardRedirect />} />
