@@ -295,12 +295,20 @@ export async function sendPasswordResetEmail(email: string): Promise<PasswordRes
   }
 }
 
+/** Whether a reset link opened the session; only such a one sets a password without the old one. */
+export async function isRecoverySession(): Promise<boolean> {
+  const { data } = await backendClient.auth.getClaims()
+  const methods: unknown[] = data?.claims.amr ?? []
+  return methods.some((one) => typeof one === 'object' && one && 'method' in one && one.method === 'recovery')
+}
+
 /** Sets the password of the account that a reset link opened. Never throws. */
 export async function resetPassword(newPassword: string): Promise<PasswordResult> {
   const check = validatePassword(newPassword)
   if (!check.valid) return { success: false, error: check.errors.join(', ') }
   const refused = { success: false, error: 'Failed to reset password' }
   try {
+    if (!(await isRecoverySession())) return refused
     const { error } = await backendClient.auth.updateUser({ password: newPassword })
     return error ? refused : { success: true }
   } catch {
