@@ -32,7 +32,7 @@ export function ensureClient(): void {
   rmSync(STAMP, { force: true })
   const { status } = spawnSync(
     process.execPath,
-    ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn'],
+    ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'error'],
     { stdio: ['ignore', 'inherit', 'inherit'] },
   )
   if (status !== 0) {

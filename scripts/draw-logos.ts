@@ -1,4 +1,4 @@
-// Draws the product's logos into public/branding. Run it after changing them: npx tsx scripts/draw-logos.ts
+// Draws the product's logos into public. Run it after changing them: npx tsx scripts/draw-logos.ts
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { chromium } from '@playwright/test'
@@ -49,5 +49,14 @@ for (const [name, { width, height, body }] of Object.entries(LOGOS)) {
     const picture = await page.screenshot({ omitBackground: true, clip })
     await writeFile(join(root, `public/branding/${name}-${tone}.png`), picture)
   }
+}
+// What a home screen and a browser tab show: the letters within the circle that some devices cut out.
+for (const size of [192, 512]) {
+  await page.setViewportSize({ width: size, height: size })
+  await page.setContent(`<style>
+    body { margin: 0; display: grid; place-items: center; height: ${size}px; background: ${TONES.blue}; color: ${TONES.white} }
+    svg { width: 60% }
+  </style>${icon}`)
+  await page.screenshot({ path: join(root, `public/icon-${size}x${size}.png`) })
 }
 await browser.close()

@@ -19,6 +19,7 @@ const running = new Set<ChildProcess>()
 const summaries: string[] = []
 const counts = { passed: 0, failed: 0, skipped: 0 }
 let server: PostgresServer | undefined
+let failed = false
 
 function count(output: string): void {
   const lines = output.match(SUMMARY)?.filter((line) => !line.includes('Test Files')) ?? []
@@ -41,6 +42,7 @@ function run({ name, command: [program = '', ...rest], tests, env }: Step): Prom
   return new Promise((done, fail) => {
     child.once('close', (code) => {
       running.delete(child)
+      if (failed) return
       const seconds = ((performance.now() - began) / 1000).toFixed(1)
       if (tests) {
         summaries.push(`${name}:`, ...(output.match(SUMMARY) ?? []))
@@ -50,6 +52,7 @@ function run({ name, command: [program = '', ...rest], tests, env }: Step): Prom
         console.log(`ok      ${name}, ${seconds} s`)
         done()
       } else {
+        failed = true
         console.log(`${output}\nFAILED  ${name}, ${seconds} s`)
         fail(new Error(`${name} failed; its output stands above.`))
       }
@@ -65,7 +68,7 @@ function close(reason?: string): void {
   if (summaries.length) console.log(`\n${summaries.join('\n')}\n`)
   const skipped = counts.skipped ? `, ${counts.skipped} skipped` : ''
   console.log(`${counts.passed} passed, ${counts.failed} failed${skipped}`)
-  if (reason) console.error(reason)
+  if (reason) console.log(reason)
 }
 
 ensureTools()

@@ -147,6 +147,7 @@ create table agency_members (
   created_at timestamptz not null default now(),
   constraint agency_members_agency_id_user_id_key unique (agency_id, user_id)
 );
+comment on column agency_members.capabilities is '{string[]}';
 
 create table agency_spec_templates (
   id uuid primary key default gen_random_uuid(),

@@ -254,12 +254,15 @@ begin
   end loop;
 end $$;
 
-/** Everyone, signed in or not, reads the rows that the condition names, and of them only the columns named ('*' for all). */
-create function app.visitors(target regclass, condition text default 'true', columns text default '*')
-returns void language plpgsql set search_path = public as $$
+/**
+ * Everyone, signed in or not, reads the whole of the rows that the condition names. Where strangers may read only some
+ * columns, a view of the same name in the schema `seen` shows them those.
+ */
+create function app.visitors(target regclass, condition text default 'true') returns void
+language plpgsql set search_path = public as $$
 begin
   execute format('alter table %s enable row level security', target);
-  execute format('grant select %s on %s to anon, authenticated', case when columns = '*' then '' else '(' || columns || ')' end, target);
+  execute format('grant select on %s to anon, authenticated', target);
   execute format('create policy "visitors read" on %s for select to anon, authenticated using (%s)', target, condition);
 end $$;
 
@@ -279,7 +282,7 @@ begin
   end loop;
 end $$;
 
-/** Columns that no client role reads or writes: secrets and references to them. */
+/** Columns that no client role reads or writes: secrets and references to them. It comes after the table's other words. */
 create function app.hide(target regclass, variadic hidden text[]) returns void
 language plpgsql set search_path = public as $$
 declare
@@ -328,7 +331,7 @@ begin
   if tg_op = 'UPDATE' then allowed := to_jsonb(old); end if;
   after := to_jsonb(new);
   for one in select jsonb_object_keys(tg_argv[0]::jsonb) loop
-    if after -> one not in ('null', allowed -> one) or tg_op = 'UPDATE' and after -> one <> allowed -> one then
+    if after -> one <> allowed -> one and not (tg_op = 'INSERT' and after -> one = 'null') then
       raise exception 'permission denied for column "%" of table "%"', one, tg_table_name using errcode = '42501';
     end if;
   end loop;

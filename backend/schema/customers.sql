@@ -80,6 +80,12 @@ create table gift_cards (
   created_at timestamptz not null default now(),
   redemption_count integer default 0
 );
+comment on column gift_cards.usage_restrictions is '{{
+  excluded_categories?: string[]
+  excluded_products?: string[]
+  minimum_items?: number
+  time_restrictions?: { allowed_hours?: { start: string; end: string }; allowed_days?: string[] }
+}}';
 
 create table gift_card_automation_rules (
   id uuid primary key default gen_random_uuid(),
@@ -139,6 +145,9 @@ create table promotions (
   attributed_revenue numeric,
   revenue numeric default 0
 );
+comment on column promotions.bundle_products is '{{ productId: string; quantity: number; discountedPrice: string }[]}';
+comment on column promotions.bogo_required_products is '{{ productId: string; quantity: number }[]}';
+comment on column promotions.bogo_free_products is '{{ productId: string; quantity: number }[]}';
 
 create table campaigns (
   id uuid primary key default gen_random_uuid(),

@@ -214,6 +214,7 @@ create table return_items (
   restock_date timestamptz,
   media jsonb
 );
+comment on column return_items.media is '{string[]}';
 
 create table order_status_note_presets (
   id uuid primary key default gen_random_uuid(),

@@ -6,7 +6,7 @@ create table users (
   status text not null default 'active' check (status in ('active', 'inactive')),
   store_id uuid,
   role text,
-  permissions jsonb,
+  permissions jsonb default '[]',
   vendor_id uuid,
   is_vendor boolean default false,
   is_super_admin boolean not null default false,
@@ -138,6 +138,8 @@ create table store_currencies (
   updated_at timestamptz,
   constraint store_currencies_store_id_currency_code_key unique (store_id, currency_code)
 );
+-- Older rows hold plain texts.
+comment on column store_currencies.region_labels is '{({ name: string; display_name: string; short_name: string } | string)[]}';
 
 create table merchant_notification_prefs (
   store_id uuid not null,
@@ -207,6 +209,7 @@ create table deployment_config (
   feature_overrides jsonb not null default '{}',
   branding jsonb not null default '{}'
 );
+comment on column store_currencies.region_labels is '{{ name: string; display_name: string; short_name: string }[]}';
 comment on column deployment_config.mode is '{"standard" | "marketplace" | "supplier"}';
 comment on column deployment_config.feature_overrides is '{Record<string, boolean>}';
 comment on column deployment_config.branding is '{Record<string, string>}';

@@ -37,8 +37,12 @@ create table sales (
   updated_at timestamptz,
   constraint sales_store_id_id_key unique (store_id, id)
 );
+comment on column sales.applied_promotions is '{{ id: string; name: string; type: string }[]}';
+comment on column sales.applied_campaigns is '{{ id: string; name: string; type: string }[]}';
+comment on column sales.applied_automation_rules is '{{ id: string; name: string; reward: number }[]}';
 comment on column sales.tax is 'Older sales carry their tax here instead of in tax_amount.';
-comment on column sales.used_gift_cards is 'Null where none was used.';
+-- Null where none was used.
+comment on column sales.used_gift_cards is '{{ id: string; code: string; amount_used: number }[]}';
 
 create table sale_items (
   id uuid primary key default gen_random_uuid(),

@@ -45,6 +45,7 @@ create table specification_fields (
   default_value text,
   unit_type text
 );
+comment on column specification_fields.field_options is '{string[]}';
 
 create table specification_field_values (
   id uuid primary key default gen_random_uuid(),

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { type ReactNode, startTransition, useEffect, useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 import {
   type Credentials,
@@ -71,11 +71,18 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
     changeUser(null)
   }
 
+  /** In one step with the way to the sign-in page: the guard of the page left would else ask for it to be opened again. */
+  function leaveForSignIn() {
+    startTransition(() => {
+      leave()
+      resetStores()
+      openSignIn()
+    })
+  }
+
   function expire() {
-    leave()
-    resetStores()
+    leaveForSignIn()
     toast({ title: 'Session expired', description: 'Please sign in again to continue.' })
-    openSignIn()
   }
 
   async function enter(
@@ -115,13 +122,18 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
       if (state.user && stored.id !== state.user.id) return window.location.reload()
       try {
         const { data, error } = await backendClient.auth.getSession()
-        if (!error && !data.session && readStoredUser()) expire()
+        const known = readStoredUser()
+        if (error || !known || state.isLoading) return
+        if (!data.session) expire()
+        // A mailed link has opened another person's account in this browser.
+        else if (data.session.user.id !== known.id) leave()
       } catch {}
     },
 
     follow(event: string, hasSession: boolean) {
       if (event === 'SIGNED_OUT') {
-        if (readLocal('user') && !signingOut) expire()
+        if (signingOut) return
+        if (readLocal('user')) expire()
         else leave()
       }
       if (event === 'TOKEN_REFRESHED') {
@@ -158,10 +170,8 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
         signingOut = true
         await signOutSession().catch(() => undefined)
         clearLocalStorage(userId)
-        leave()
-        resetStores()
+        leaveForSignIn()
         toast({ title: 'Logged out', description: 'You have been successfully logged out.' })
-        openSignIn()
         signingOut = false
       },
 

@@ -11,3 +11,5 @@ export function getShellKind(): ShellKind {
   if (globalThis.Capacitor?.isNativePlatform?.()) return 'phone'
   return globalThis.__TAURI_INTERNALS__ ? 'desktop' : 'browser'
 }
+
+export const isNativeShell = (): boolean => getShellKind() === 'phone'

@@ -1,8 +1,15 @@
-import { backendClient, setStoreContext } from '@/foundation/backend-client'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
 import type { Database } from '@/foundation/database'
 import { refreshCachesAfterSoftDelete } from '@/foundation/edge-caches'
+import { PRODUCTION_PARTITIONED_TABLES } from '@/foundation/production'
 
-type Table = keyof Database['public']['Tables']
+type Tables = Database['public']['Tables']
+type Table = keyof Tables
+
+/** The tables whose rows can be listed after their deletion. */
+type Deletable = {
+  [Name in Table]: Tables[Name]['Row'] extends { store_id: string; deleted_at: string | null } ? Name : never
+}[Table]
 
 /** A refusal is an answer, not an error: the caller knows what to say of its own records. */
 export interface SoftDeleteResult {
@@ -34,4 +41,26 @@ export function softDeleteRow(table: Table, id: string, storeId: string): Promis
 
 export function restoreRow(table: Table, id: string, storeId: string): Promise<SoftDeleteResult> {
   return change('restore_row', 'Could not restore this record', table, id, storeId)
+}
+
+/** The store's deleted rows, the latest first: whole, or the columns asked for, in the caller's words for them. */
+export async function listDeletedRows<Name extends Deletable, Listed = Tables[Name]['Row']>(
+  table: Name,
+  storeId: string,
+  columns = '*',
+): Promise<Listed[]> {
+  await setStoreContext(storeId)
+  const deleted = backendClient
+    .from(table)
+    .select(columns)
+    .match({
+      store_id: storeId,
+      ...(PRODUCTION_PARTITIONED_TABLES.has(table) && { environment: 'production' }),
+    })
+    .not('deleted_at', 'is', null)
+    .order('deleted_at', { ascending: false })
+    .limit(DEFAULT_QUERY_CAP)
+  const { data, error } = await deleted.overrideTypes<Listed[], { merge: false }>()
+  if (error) throw new Error(error.message || 'Could not load deleted records')
+  return data ?? []
 }

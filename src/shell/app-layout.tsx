@@ -1,9 +1,10 @@
 import { lazy, Suspense } from 'react'
 import { ProtectedRoute } from '@/foundation/protected-route'
 import { AppLayoutSkeleton } from './app-layout-skeleton'
+import { loadOrReload } from './load-page'
 
 export const loadFrame = () => import('./frame/app-frame')
-const AppFrame = lazy(loadFrame)
+const AppFrame = lazy(() => loadOrReload(loadFrame))
 
 /** The back office around its pages. What draws it isn't loaded for people who have yet to sign in. */
 export function AppLayout() {

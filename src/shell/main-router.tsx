@@ -2,9 +2,9 @@ import { type ReactNode, Suspense, useEffect } from 'react'
 import { Navigate, Outlet, Route, Routes, useLocation } from 'react-router'
 import { AuthProvider } from '@/foundation/auth-provider'
 import { BrandingProvider } from '@/foundation/branding-provider'
+import { CurrencyProvider } from '@/foundation/currency-provider'
 import { DeploymentConfigProvider } from '@/foundation/deployment-config-provider'
 import { B2BGate } from '@/foundation/feature-gates'
-import { PERMISSIONS } from '@/foundation/permissions'
 import { ProtectedRoute } from '@/foundation/protected-route'
 import { RecoveryLinkRedirect } from '@/foundation/recovery-link-redirect'
 import { StoreProvider } from '@/foundation/store-provider'
@@ -15,14 +15,14 @@ import { useStore } from '@/foundation/use-store'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { Toaster } from '@/ui/toaster'
 import { AppErrorBoundary } from './app-error-boundary'
-import { AppLayout } from './app-layout'
+import { AppLayout, loadFrame } from './app-layout'
 import DashboardRedirect from './dashboard-redirect'
 import { OnboardingProvider } from './onboarding-provider'
 import {
   BACK_OFFICE_PAGES,
   BACK_OFFICE_REDIRECTS,
   type BackOfficePage,
-  IntegrationsPage,
+  INTEGRATIONS_PAGE,
   NotFoundPage,
   PUBLIC_PAGES,
   SellerApplicationPage,
@@ -58,22 +58,10 @@ function PublicRootRoute() {
   return <Outlet />
 }
 
-/** `/integrations` at top level: the merchant's page when signed in, the public site's otherwise. */
-function IntegrationsLayoutRoute() {
-  const { user } = useAuth()
+/** The public site's page at `/integrations`, which an agency's visitors don't see. */
+function VisitorRoute() {
   const { isAgency, ready } = useBranding()
-  if (user) return <AppLayout />
   return ready && isAgency ? <Navigate replace to="/login" /> : <Outlet />
-}
-
-function IntegrationsIndexRoute() {
-  const { user } = useAuth()
-  if (!user) return <SiteIntegrationsPage />
-  return (
-    <ProtectedRoute permission={PERMISSIONS.VIEW_INTEGRATIONS}>
-      <IntegrationsPage />
-    </ProtectedRoute>
-  )
 }
 
 function SettingsIntegrationsRedirect() {
@@ -120,6 +108,11 @@ function backOfficeRoutes(top: boolean) {
 }
 
 function SurfaceRoutes() {
+  const { user, isLoading } = useAuth()
+  useEffect(() => {
+    // Someone is signing in: the frame that they will need comes meanwhile.
+    if (isLoading) loadFrame().catch(() => undefined)
+  }, [isLoading])
   if (isDeveloperPortalHost()) return null
   return (
     <Routes>
@@ -141,7 +134,16 @@ function SurfaceRoutes() {
         }
       />
       {PUBLIC_PAGES.map(({ path, Page }) => (
-        <Route key={path} path={path} element={<Page />} />
+        <Route
+          key={path}
+          path={path}
+          // Empty until it is there: the outer skeleton is that of a page inside.
+          element={
+            <Suspense>
+              <Page />
+            </Suspense>
+          }
+        />
       ))}
       <Route path="/app/*" element={<AppLayout />}>
         <Route index element={<DashboardRedirect />} />
@@ -149,8 +151,9 @@ function SurfaceRoutes() {
         <Route path="*" element={null} />
       </Route>
       <Route element={<AppLayout />}>{backOfficeRoutes(true)}</Route>
-      <Route path="/integrations" element={<IntegrationsLayoutRoute />}>
-        <Route index element={<IntegrationsIndexRoute />} />
+      {/* The same element as around every other page, so that the frame stays. */}
+      <Route path="/integrations" element={user ? <AppLayout /> : <VisitorRoute />}>
+        <Route index element={user ? guarded(INTEGRATIONS_PAGE, true) : <SiteIntegrationsPage />} />
       </Route>
       <Route path="*" element={<NotFoundPage />} />
     </Routes>
@@ -175,13 +178,15 @@ export function MainRouter() {
           <StoreProvider>
             <Session>
               <StoreRefreshOnUserChange>
-                <RecoveryLinkRedirect />
-                <AppErrorBoundary resetKey={pathname}>
-                  <Suspense fallback={<PageSkeleton />}>
-                    <SurfaceRoutes />
-                  </Suspense>
-                </AppErrorBoundary>
-                <Toaster />
+                <CurrencyProvider>
+                  <RecoveryLinkRedirect />
+                  <AppErrorBoundary resetKey={pathname}>
+                    <Suspense fallback={<PageSkeleton className="p-4 sm:p-6" />}>
+                      <SurfaceRoutes />
+                    </Suspense>
+                  </AppErrorBoundary>
+                  <Toaster />
+                </CurrencyProvider>
               </StoreRefreshOnUserChange>
             </Session>
           </StoreProvider>

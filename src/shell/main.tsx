@@ -1,20 +1,60 @@
 import { QueryClientProvider } from '@tanstack/react-query'
-import { StrictMode } from 'react'
+import { lazy, StrictMode, Suspense, useState } from 'react'
 import { createRoot } from 'react-dom/client'
-import { BrowserRouter } from 'react-router'
+import { BrowserRouter, HashRouter } from 'react-router'
 import { appQueryClient } from '@/foundation/query-client'
+import { isNativeShell } from '@/foundation/shell-kind'
 import '@/ui/theme.css'
+import { finishBoot, scheduleDesktopShowFallback } from './launch'
 import { MainRouter } from './main-router'
+import { RootErrorBoundary } from './root-error-boundary'
+import { getSurfaceMode, useHashRouting } from './surface'
+
+const ShopRoutes = lazy(() => import('./page-to-come'))
+
+/** One page serves one surface for as long as it lives. */
+function AppRoot() {
+  const [mode] = useState(getSurfaceMode)
+  const AppRouter = useHashRouting() ? HashRouter : BrowserRouter
+  return (
+    <RootErrorBoundary>
+      {mode === 'shop' ? (
+        <Suspense>
+          <BrowserRouter>
+            <ShopRoutes />
+          </BrowserRouter>
+        </Suspense>
+      ) : (
+        <QueryClientProvider client={appQueryClient}>
+          <AppRouter>
+            <MainRouter />
+          </AppRouter>
+        </QueryClientProvider>
+      )}
+    </RootErrorBoundary>
+  )
+}
+
+async function fitPhoneShell() {
+  const shell = await import('@/devices/phone-shell')
+  void shell.configureStatusBar()
+  void shell.installBackButtonHandler()
+  void shell.installKeyboardHandler()
+}
+
+scheduleDesktopShowFallback()
+if (isNativeShell()) {
+  document.documentElement.classList.add('mv-native')
+  fitPhoneShell().catch(() => undefined)
+}
 
 const root = document.getElementById('root')
 if (root) {
   createRoot(root).render(
     <StrictMode>
-      <QueryClientProvider client={appQueryClient}>
-        <BrowserRouter>
-          <MainRouter />
-        </BrowserRouter>
-      </QueryClientProvider>
+      <AppRoot />
     </StrictMode>,
   )
 }
+// In the second frame from here the first screen has been painted.
+requestAnimationFrame(() => requestAnimationFrame(finishBoot))

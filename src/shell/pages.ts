@@ -1,18 +1,21 @@
 import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
 import { matchPath } from 'react-router'
 import { PERMISSIONS } from '@/foundation/permissions'
+import { loadOrReload } from './load-page'
 
 type Load = () => Promise<{ default: ComponentType }>
 export type Page = LazyExoticComponent<ComponentType> & { load: Load }
 
-const page = (load: Load): Page => Object.assign(lazy(load), { load })
+const page = (load: Load): Page =>
+  Object.assign(
+    lazy(() => loadOrReload(load)),
+    { load },
+  )
 /** Stands wherever an area has no pages yet; the area replaces this import. */
 const toCome = page(() => import('./page-to-come'))
 
-/** At top level it shares its path with a page of the public site. */
-export const IntegrationsPage = toCome
 export const SiteIntegrationsPage = toCome
-export const NotFoundPage = toCome
+export const NotFoundPage = page(() => import('./not-found-page'))
 
 export interface BackOfficePage {
   /** Below `/app/` and, unless said otherwise, at top level too. */
@@ -24,6 +27,14 @@ export interface BackOfficePage {
   topLevelPermission?: string
   only?: 'app' | 'top'
   wholesale?: boolean
+}
+
+/** At top level it shares its path with a page of the public site. */
+export const INTEGRATIONS_PAGE: BackOfficePage = {
+  path: 'integrations',
+  permission: PERMISSIONS.VIEW_INTEGRATIONS,
+  Page: toCome,
+  only: 'app',
 }
 
 export const BACK_OFFICE_PAGES: BackOfficePage[] = [
@@ -65,7 +76,7 @@ export const BACK_OFFICE_PAGES: BackOfficePage[] = [
   { path: 'settings/*', permission: PERMISSIONS.VIEW_SETTINGS, Page: toCome },
   { path: 'profile', Page: toCome },
   { path: 'users', permission: PERMISSIONS.VIEW_USERS, Page: toCome },
-  { path: 'integrations', permission: PERMISSIONS.VIEW_INTEGRATIONS, Page: IntegrationsPage, only: 'app' },
+  INTEGRATIONS_PAGE,
   { path: 'b2b/quotes', permission: PERMISSIONS.VIEW_B2B, Page: toCome, wholesale: true },
   { path: 'b2b/purchase-orders', permission: PERMISSIONS.VIEW_B2B, Page: toCome, wholesale: true },
   { path: 'b2b/invoices', permission: PERMISSIONS.VIEW_B2B, Page: toCome, wholesale: true },
@@ -94,13 +105,13 @@ export const BACK_OFFICE_REDIRECTS: { path: string; app: string; top: string }[]
 
 /** Pages without the back office's frame. */
 export const PUBLIC_PAGES: { path: string; Page: Page }[] = [
-  { path: '/login', Page: toCome },
-  { path: '/forgot-password', Page: toCome },
-  { path: '/reset-password', Page: toCome },
-  { path: '/register/owner', Page: toCome },
-  { path: '/join', Page: toCome },
-  { path: '/supplier-register', Page: toCome },
-  { path: '/unsubscribe', Page: toCome },
+  { path: '/login', Page: page(() => import('./sign-in/login-page')) },
+  { path: '/forgot-password', Page: page(() => import('./sign-in/forgot-password-page')) },
+  { path: '/reset-password', Page: page(() => import('./sign-in/reset-password-page')) },
+  { path: '/register/owner', Page: page(() => import('./sign-in/register-owner-page')) },
+  { path: '/join', Page: page(() => import('./sign-in/join-page')) },
+  { path: '/supplier-register', Page: page(() => import('./sign-in/supplier-register-page')) },
+  { path: '/unsubscribe', Page: page(() => import('./sign-in/unsubscribe-page')) },
   { path: '/transaction-lookup/:transactionId?', Page: toCome },
   { path: '/payment-success', Page: toCome },
   { path: '/payment-cancelled', Page: toCome },
@@ -111,7 +122,7 @@ export const PUBLIC_PAGES: { path: string; Page: Page }[] = [
   { path: '/agency/*', Page: toCome },
 ]
 
-export const SellerApplicationPage = toCome
+export const SellerApplicationPage = page(() => import('./sign-in/seller-application-page'))
 
 /** The public site. Until it exists, "/" leads to the sign-in page on hosts that serve only the application. */
 export const SITE_PAGES: { path: string; Page: Page }[] = [

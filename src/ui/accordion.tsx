@@ -1,6 +1,9 @@
-import { ChevronRight } from 'lucide-react'
+import { ChevronDown } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { cn } from '@/ui/cn'
+
+const UNFOLDING =
+  '[interpolate-size:allow-keywords] details-content:h-0 details-content:overflow-clip details-content:transition-[height,content-visibility] details-content:duration-200 details-content:[transition-behavior:allow-discrete] motion-reduce:details-content:transition-none open:details-content:h-auto'
 
 /** Sections under each other that open on their own; the browser's search finds what is in closed ones. */
 export function Accordion({ children, className }: { children: ReactNode; className?: string }) {
@@ -19,16 +22,16 @@ export interface AccordionItemProps {
 
 export function AccordionItem({ title, aside, children, defaultOpen = false, name }: AccordionItemProps) {
   return (
-    <details name={name} open={defaultOpen} className="group/item">
-      <summary className="focus-ring-inside tap-height flex list-none items-center gap-2 rounded-md py-2.5 font-medium text-ink text-sm [&::-webkit-details-marker]:hidden">
-        <ChevronRight
-          aria-hidden="true"
-          className="size-4 shrink-0 text-ink-faint transition-transform duration-100 group-open/item:rotate-90"
-        />
+    <details name={name} open={defaultOpen} className={cn('group/item', UNFOLDING)}>
+      <summary className="focus-ring-inside tap-height flex list-none items-center gap-3 rounded-md py-2.5 font-medium text-ink text-sm [&::-webkit-details-marker]:hidden">
         <span className="min-w-0 flex-1">{title}</span>
         {aside && <span className="font-normal text-ink-faint">{aside}</span>}
+        <ChevronDown
+          aria-hidden="true"
+          className="size-4 shrink-0 text-ink-faint transition-transform duration-200 group-open/item:rotate-180"
+        />
       </summary>
-      <div className="pb-4 pl-6 text-ink-soft text-sm">{children}</div>
+      <div className="pb-4 text-ink-soft text-sm">{children}</div>
     </details>
   )
 }

@@ -69,8 +69,8 @@ export function Field({
         <label id={`${id}-label`} htmlFor={id} className="font-medium text-ink text-sm">
           {label}
           {required && (
-            <span aria-hidden="true" className="ml-0.5 text-danger">
-              *
+            <span aria-hidden="true" className="text-danger">
+              {' *'}
             </span>
           )}
         </label>

@@ -4,7 +4,9 @@ import { PRODUCT_NAME } from '@/foundation/branding'
 import { useRouteDocumentTitle } from '@/foundation/use-document-title'
 import { usePermissions } from '@/foundation/use-permissions'
 import { useCurrentStore } from '@/foundation/use-store'
+import { startAccountingQueue } from '@/services/accounting/posting-queue'
 import { cn } from '@/ui/cn'
+import { AppErrorBoundary } from '../app-error-boundary'
 import { AppLayoutSkeleton } from '../app-layout-skeleton'
 import { preloadLinkedPages } from '../pages'
 import { AdminSidebar } from './admin-sidebar'
@@ -36,6 +38,7 @@ interface AppLayoutBodyProps {
 }
 
 function AppLayoutBody({ isSidebarExpanded, setIsSidebarExpanded }: AppLayoutBodyProps) {
+  const { pathname } = useLocation()
   const { storeId } = useCurrentStore()
   const scrolling = usePageScroll()
   useEffect(preloadLinkedPages, [])
@@ -63,7 +66,9 @@ function AppLayoutBody({ isSidebarExpanded, setIsSidebarExpanded }: AppLayoutBod
           className="main-content min-h-0 flex-1 overflow-y-auto p-4 pb-[calc(1rem+var(--safe-bottom))] outline-none sm:p-6 print:overflow-visible"
         >
           {/* A new store begins with new pages: nothing typed for one reaches another. */}
-          <Outlet key={storeId} />
+          <AppErrorBoundary resetKey={`${pathname} ${storeId}`}>
+            <Outlet key={storeId} />
+          </AppErrorBoundary>
         </div>
       </main>
     </>
@@ -78,6 +83,7 @@ export default function AppFrame() {
   useRouteDocumentTitle(pathname.startsWith('/app/') ? '/app' : '', storeName ?? PRODUCT_NAME, 'Dashboard')
   useProvisioningRepair(storeId)
   useScanToSale()
+  useEffect(startAccountingQueue, [])
 
   if (permissions.loading || (isLoading && !isInitialized)) return <AppLayoutSkeleton />
   return <AppLayoutBody isSidebarExpanded={isSidebarExpanded} setIsSidebarExpanded={setIsSidebarExpanded} />

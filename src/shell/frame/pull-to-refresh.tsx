@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { getShellKind } from '@/foundation/shell-kind'
+import { isNativeShell } from '@/foundation/shell-kind'
 import { cn } from '@/ui/cn'
 import { PULL_REFRESH_MAX_PX, PULL_REFRESH_THRESHOLD_PX } from '../landing'
 
@@ -76,5 +76,5 @@ function Indicator() {
 
 /** Pulling a page down from its top loads it anew, in the phone shell alone. */
 export function PullToRefreshIndicator() {
-  return getShellKind() === 'phone' ? <Indicator /> : null
+  return isNativeShell() ? <Indicator /> : null
 }

@@ -1,0 +1,44 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { listenForScans, type ScanOptions } from './scan-listener'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  document.body.innerHTML = '<button></button><input /><input data-scanner-input="true" />'
+})
+afterEach(() => vi.useRealTimers())
+
+/** Types on an element, answers the codes heard and the keys that never reached it. */
+function type(text: string, { gap = 20, enter = true, on = 'button', ...options }: Typing = {}) {
+  const codes: string[] = []
+  const scanner = listenForScans(options, { onScan: (code) => codes.push(code), onScanning: () => undefined })
+  const held = [...text, ...(enter ? ['Enter'] : [])].filter((key) => {
+    vi.advanceTimersByTime(gap)
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    document.querySelector(on)?.dispatchEvent(event)
+    return event.defaultPrevented
+  })
+  vi.advanceTimersByTime(200)
+  scanner.stop()
+  return { codes, held: held.join('') }
+}
+type Typing = ScanOptions & { gap?: number; enter?: boolean; on?: string }
+
+test.each<[string, string, Typing, string[]]>([
+  ['twelve fast digits', '123456789012', {}, ['123456789012']],
+  ['slow typing', '123456789012', { gap: 300 }, []],
+  ['nine digits without an end', '123456789', { enter: false }, ['123456789']],
+  ['seven digits', '1234567', {}, []],
+  ['fourteen digits', '12345678901234', {}, []],
+  ['a hyphen', '1234-5678', {}, []],
+  ['a prefix', 'X1234567890123', { prefix: 'X' }, ['1234567890123']],
+  ['an ordinary field', '123456789012', { on: 'input' }, []],
+  ['a field that waits for a scan', '123456789012', { on: '[data-scanner-input]' }, ['123456789012']],
+])('%s: %s', (_, text, typing, codes) => {
+  expect(type(text, typing).codes).toEqual(codes)
+})
+
+test('of a scan only its first character reaches the focused control', () => {
+  expect(type('12345678').held).toBe('2345678Enter')
+  expect(type('a', { gap: 500 }).held).toBe('')
+})

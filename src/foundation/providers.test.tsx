@@ -1,0 +1,188 @@
+// @vitest-environment happy-dom
+import { createRoot, type Root } from 'react-dom/client'
+import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { takeToasts } from '@/ui/toast'
+import { openProgram } from '../../backend/testing/program.ts'
+import { type AuthContextValue, useAuth } from './use-auth.ts'
+import { type CurrencyContextValue, useCurrency } from './use-currency.ts'
+import { type StoreContextValue, useStore } from './use-store.ts'
+
+const backend = await openProgram()
+vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {}, removeEventListener() {} }))
+
+const { AuthProvider } = await import('./auth-provider.tsx')
+const { registerAccount, signOutSession } = await import('./auth-service.ts')
+const { backendClient: client } = await import('./backend-client.ts')
+const { CurrencyProvider } = await import('./currency-provider.tsx')
+const { ProtectedRoute } = await import('./protected-route.tsx')
+const { appQueryClient } = await import('./query-client.ts')
+const { StoreProvider } = await import('./store-provider.tsx')
+
+let auth: AuthContextValue
+let store: StoreContextValue
+let money: CurrencyContextValue
+let path: string
+
+function Watch() {
+  auth = useAuth()
+  store = useStore()
+  money = useCurrency()
+  const { pathname, search } = useLocation()
+  path = pathname + search
+  return null
+}
+
+function Session() {
+  return (
+    <AuthProvider refreshStores={useStore().refreshStores}>
+      <CurrencyProvider>
+        <Watch />
+        <Routes>
+          <Route path="/users" element={<ProtectedRoute permission="view_users">The team</ProtectedRoute>} />
+          <Route path="*" element="Anywhere" />
+        </Routes>
+      </CurrencyProvider>
+    </AuthProvider>
+  )
+}
+
+let root: Root | undefined
+
+/** Opens the page as a browser does: what was there before is gone. */
+async function openPage(at = '/users?tab=all') {
+  root?.unmount()
+  root = createRoot(document.body)
+  path = ''
+  root.render(
+    <MemoryRouter initialEntries={[at]}>
+      <StoreProvider>
+        <Session />
+      </StoreProvider>
+    </MemoryRouter>,
+  )
+  await vi.waitFor(() => expect(path).not.toBe(''))
+}
+
+const password = 'Difference1'
+const as = (name: string) => ({ email: `${name}@shop.test`, password })
+const said = () => takeToasts().map(({ title, description }) => `${title}: ${description}`)
+const stored = () => Object.keys(localStorage).filter((key) => !key.includes('backend_session'))
+
+beforeAll(async () => {
+  const business = { role: 'owner', business_currency: 'KES' }
+  await registerAccount({
+    ...as('ada'),
+    ...business,
+    name: 'Ada',
+    store_name: 'Ada One',
+    store_code: 'ADAONE',
+  })
+  await registerAccount({
+    ...as('ada'),
+    ...business,
+    name: 'Ada',
+    store_name: 'Ada Two',
+    store_code: 'ADATWO',
+  })
+  const bob = {
+    ...as('bob'),
+    ...business,
+    business_currency: 'USD',
+    name: 'Bob',
+    store_name: 'Bob',
+    store_code: 'BOBBOB',
+  }
+  await registerAccount(bob)
+  await client.auth.signUp({ ...as('cas'), options: { data: { name: 'Cas' } } })
+  await backend.database.query(
+    `insert into user_stores (user_id, store_id, role) select u.id, s.id, 'cashier'
+     from users u, stores s where u.email = 'cas@shop.test' and s.store_code = 'ADAONE'`,
+  )
+  await signOutSession()
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  await signOutSession()
+  localStorage.clear()
+  takeToasts()
+})
+
+const signIn = (name: string) => auth.login(as(name))
+
+test('an owner signs in, switches between two stores and signs out, leaving nothing to the next person', async () => {
+  await openPage()
+  expect(path).toBe('/login?redirect=%2Fusers%3Ftab%3Dall')
+
+  await signIn('ada')
+  expect(said()).toEqual(['Login successful: Welcome back, Ada!'])
+  await openPage()
+  expect(document.body.textContent).toBe('The team')
+  expect(store.stores.map(({ store_code }) => store_code).sort()).toEqual(['ADAONE', 'ADATWO'])
+  await vi.waitFor(() => expect(money.formatPrice(5)).toBe('KSh 5.00'))
+
+  const other = store.stores.find(({ id }) => id !== store.currentStore?.id)
+  if (!other) throw new Error('no second store')
+  await store.switchStore(other)
+  expect(said()).toEqual([`Store switched: Switched to ${other.store_name}`])
+  const { data } = await client.from('roles').select('store_id').not('store_id', 'is', null)
+  expect(new Set(data?.map(({ store_id }) => store_id))).toEqual(new Set([other.id]))
+
+  // What is open stays open when the page is loaded again.
+  await openPage()
+  expect([auth.user?.name, store.currentStore?.id]).toEqual(['Ada', other.id])
+
+  appQueryClient.setQueryData([other.id, 'sales'], ['secret'])
+  const kept = `store-registration-qr-settings-${auth.user?.id}-1`
+  localStorage.setItem(kept, '{}')
+  await auth.logout()
+  await vi.waitFor(() => expect(path).toBe('/login'))
+  expect(said()).toEqual(['Logged out: You have been successfully logged out.'])
+  expect(stored()).toEqual([kept])
+  expect([auth.user, store.currentStore, store.stores]).toEqual([null, null, []])
+  expect(appQueryClient.getQueryCache().getAll()).toEqual([])
+
+  await signIn('bob')
+  await vi.waitFor(() => expect(store.stores.map(({ store_code }) => store_code)).toEqual(['BOBBOB']))
+  await vi.waitFor(() => expect(money.formatPrice(5)).toBe('$5.00'))
+})
+
+test('a wrong password leaves everyone signed out and says so', async () => {
+  await openPage('/login')
+  const wrong = { ...as('ada'), password: 'no' }
+  await expect(auth.login(wrong)).rejects.toThrow('Invalid email or password')
+  await vi.waitFor(() => expect(auth.error).toBe('Invalid email or password'))
+  expect(auth).toMatchObject({ isAuthenticated: false, isLoading: false })
+  expect(said()).toEqual(['Login failed: Invalid email or password'])
+})
+
+test('a session that ended elsewhere is noticed when the page is looked at again', async () => {
+  await openPage('/login')
+  await signIn('ada')
+  await openPage()
+  takeToasts()
+  const key = Object.keys(localStorage).find((name) => name.includes('backend_session')) ?? ''
+  localStorage.removeItem(key)
+  window.dispatchEvent(new Event('focus'))
+  await vi.waitFor(() => expect(path).toBe('/login'))
+  expect(said()).toEqual(['Session expired: Please sign in again to continue.'])
+  expect([auth.isAuthenticated, stored().filter((key) => !key.includes('currency'))]).toEqual([false, []])
+})
+
+test('someone without the permission is told so in place of the page', async () => {
+  await openPage('/login')
+  await signIn('cas')
+  await openPage()
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Access denied'))
+  expect(document.body.textContent).not.toContain('The team')
+  expect(document.body.textContent).toContain('Go to Sales')
+  expect(stored().some((key) => key.startsWith('user_permissions_cache_'))).toBe(true)
+})
+
+test('people who work nowhere see no store', async () => {
+  await client.auth.signUp({ ...as('eve'), options: { data: { name: 'Eve' } } })
+  await openPage('/')
+  await signIn('eve')
+  await vi.waitFor(() => expect(store.isInitialized).toBe(true))
+  expect([store.stores, store.currentStore]).toEqual([[], null])
+})

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { bellEventHref, bellEventMessage, bellEventTitle, humanizeEventKey } from './bell-events'
+
+test.each([
+  ['order_received', '7', '/orders?order=7'],
+  ['payment_failed', null, '/orders'],
+  ['return_requested', '7', '/returns?return=7'],
+  ['message_first', '7', '/ecommerce?section=messaging&thread=7'],
+  ['thread_escalated', null, '/ecommerce?section=messaging'],
+  ['new_review', '7', '/ecommerce?section=reviews'],
+  ['daily_summary', null, '/reports'],
+  ['something_else', '7', null],
+])('%s about %s opens %s', (key, record, href) => {
+  expect(bellEventHref(key, record)).toBe(href)
+})
+
+test('an event without a title of its own is named after its key', () => {
+  expect(humanizeEventKey('_ads_budget_changed_')).toBe('Ads budget changed')
+  expect(bellEventTitle('low_stock')).toBe('Low stock')
+})
+
+const order = { order_number: 'ORD-7', total_amount: 1234.5, payment_status: 'pending' }
+
+test.each([
+  ['order_received', order, 'ORD-7 · KSh 1,234.50 awaiting payment.'],
+  ['high_value_order', { ...order, payment_status: 'paid' }, 'ORD-7 · KSh 1,234.50 paid — ready to fulfil.'],
+  ['payment_received', order, 'KSh 1,234.50 received for ORD-7 — ready to fulfil.'],
+  ['payment_failed', { ...order, total_amount: null }, 'Payment failed on ORD-7 (KSh 0.00).'],
+  ['payment_received', undefined, 'Payment landed for an order.'],
+  ['low_stock', order, 'A product is running low on stock.'],
+  ['something_else', undefined, ''],
+])('%s says what happened', (key, about, message) => {
+  expect(bellEventMessage(key, about, { code: 'KES', symbol: 'KSh' })).toBe(message)
+})

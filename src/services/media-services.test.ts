@@ -1,0 +1,140 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { TestBackend } from '../../backend/testing/backend.ts'
+import { openProgram, speakFor } from '../../backend/testing/program.ts'
+import { openShop, type Shop } from '../../backend/testing/shops.ts'
+
+let backend: TestBackend
+let shop: Shop
+let rival: Shop
+let uploads: typeof import('./uploads.ts')
+let images: typeof import('./stored-images.ts')
+let media: typeof import('./product-media.ts')
+let units: typeof import('./barcode-units.ts')
+
+const MB = 1024 * 1024
+const file = (type: string, size = 4, name = 'picture.PNG') =>
+  new File([new Uint8Array(size)], name, { type })
+const add = async (table: string, row: Record<string, unknown>): Promise<string> => {
+  const names = ['store_id', ...Object.keys(row)]
+  const [stored] = await backend.database.query<{ id: string }>(
+    `insert into ${table} (${names}) values (${names.map((_, at) => `$${at + 1}`)}) returning id`,
+    [shop.id, ...Object.values(row)],
+  )
+  return stored?.id ?? ''
+}
+
+beforeAll(async () => {
+  backend = await openProgram()
+  shop = await openShop(backend, 'Corner')
+  rival = await openShop(backend, 'Rival')
+  uploads = await import('./uploads.ts')
+  images = await import('./stored-images.ts')
+  media = await import('./product-media.ts')
+  units = await import('./barcode-units.ts')
+})
+afterAll(() => backend.close())
+beforeEach(() => {
+  speakFor(backend, shop.token)
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+
+describe('images', () => {
+  test.each([
+    ['image/jpg', 5 * MB, null],
+    ['image/png', 5 * MB + 1, 'File size must be less than 5MB.'],
+    ['image/svg+xml', 1, 'Invalid file type. Please upload a JPEG, PNG, GIF, or WebP image.'],
+  ])('%s of %i bytes', (type, size, refusal) => {
+    const validate = () => images.validateImageUpload(file(type, size), 5)
+    if (refusal) expect(validate).toThrow(refusal)
+    else expect(validate).not.toThrow()
+  })
+
+  test.each([
+    ['https://x.test/storage/v1/object/public/store-assets/a%20b/c.png', 'a%20b/c.png'],
+    ['https://x.test/storage/v1/object/public/store-assets/', null],
+    ['https://x.test/storage/v1/object/public/media/c.png', null],
+    ['/storage/v1/object/public/store-assets/c.png', null],
+    ['c.png', null],
+  ])('%s lies in the bucket at %s', (url, path) => {
+    expect(images.storageObjectPathFromUrl(url)).toBe(path)
+  })
+
+  test('can be seen by everyone once uploaded, and belong to whom they are uploaded for', async () => {
+    const logo = await images.uploadStoreLogo(shop.id, file('image/png'))
+    expect(logo.path).toMatch(/^store-logo\//)
+    const served = await backend.fetch(logo.url)
+    expect([served.status, served.headers.get('content-type')]).toEqual([200, 'image/png'])
+    await images.deleteStoreLogo(logo.path)
+    expect((await backend.fetch(logo.url)).status).toBe(200)
+    await expect(images.uploadStoreLogo(rival.id, file('image/png'))).rejects.toThrow(
+      'You may not upload files here.',
+    )
+    await expect(
+      uploads.uploadViaPresignedUrl(file('text/html'), { scope: 'lookbooks', ownerId: shop.id }),
+    ).rejects.toThrow("That file type isn't supported. Please upload an image, video, or document.")
+  })
+
+  test('leave the bucket on request, but no other store’s', async () => {
+    const stored = async (store: Shop) => {
+      const path = `${store.id}/old picture.png`
+      const bucket = backend.client(store.token).storage.from(images.STORE_ASSETS_BUCKET)
+      await bucket.upload(path, file('image/png'))
+      return bucket.getPublicUrl(path).data.publicUrl
+    }
+    const [own, foreign] = [await stored(shop), await stored(rival)]
+    await images.deleteProductImage(images.storageObjectPathFromUrl(own) ?? '')
+    expect((await backend.fetch(own)).status).toBe(404)
+    const path = images.storageObjectPathFromUrl(foreign) ?? ''
+    await expect(images.deleteVariantImage(path)).rejects.toThrow('Delete failed: ')
+    expect((await backend.fetch(foreign)).status).toBe(200)
+  })
+})
+
+test.each([
+  ['x', 'file_too_large', 'That file is too large to upload. Please use a smaller file.'],
+  [
+    'Edge Function returned a Non-2xx status code',
+    undefined,
+    'The upload could not be completed. Please try again.',
+  ],
+  ['The disk is full', 'other', 'The disk is full'],
+])('an upload that fails with "%s" (%s)', (raw, code, message) => {
+  expect(uploads.uploadErrorMessage(raw, code)).toBe(message)
+})
+
+describe('products', () => {
+  const variantOf = async (product_id: string) =>
+    add('product_variants', { product_id, sku: product_id, price: 1 })
+
+  test('show their main picture', async () => {
+    const product_id = await add('products', { name: 'Cup' })
+    const picture = { product_id, url: 'https://x.test/cup.png', media_type: 'image' }
+    await media.addProductMedia(picture, shop.id)
+    const image = async () =>
+      (await backend.database.query('select image from products where id = $1', [product_id]))[0]
+    expect(await image()).toEqual({ image: null })
+    await media.addProductMedia({ ...picture, is_primary: true }, shop.id)
+    expect(await image()).toEqual({ image: picture.url })
+  })
+
+  test('units are sold and removed only while they are available', async () => {
+    const variant_id = await variantOf(await add('products', { name: 'Phone' }))
+    const free = await add('barcode_inventory', { variant_id, barcode: 'A1' })
+    const sold = await add('barcode_inventory', { variant_id, barcode: 'B2', status: 'sold' })
+    expect(await units.checkBarcodeAvailability('A1', shop.id)).toMatchObject({
+      available: true,
+      item: { id: free },
+    })
+    expect(await units.checkBarcodeAvailability('B2', shop.id)).toMatchObject({
+      available: false,
+      item: { id: sold },
+      reason: 'Barcode is sold',
+    })
+    for (const id of [free, sold]) await units.removeUnitBarcode(id, shop.id)
+    expect(await units.checkBarcodeAvailability('A1', shop.id)).toEqual({
+      available: false,
+      reason: 'Barcode not found in inventory',
+    })
+    expect((await units.getVariantBarcodes(variant_id, shop.id)).map(({ id }) => id)).toEqual([sold])
+  })
+})

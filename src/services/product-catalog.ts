@@ -1,0 +1,19 @@
+import { refreshCatalog } from '@/services/catalog-cache'
+
+const PATIENCE_MS = 8000
+
+let bulkRefreshSuppressed = false
+
+/** Held by screens that write many products in a row; they refresh once at the end. */
+export function setBulkRefreshSuppressed(suppressed: boolean): void {
+  bulkRefreshSuppressed = suppressed
+}
+
+/** Awaited after every write of a product, so that the next read of the catalogue shows it. Never throws. */
+export async function refreshProductCatalog(storeId: string): Promise<void> {
+  if (bulkRefreshSuppressed) return
+  const abort = new AbortController()
+  const timer = setTimeout(() => abort.abort(), PATIENCE_MS)
+  await refreshCatalog(['products', 'products_online'], storeId, 'product', abort.signal)
+  clearTimeout(timer)
+}

@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import { DEPLOYMENT_MODE_DEFAULTS } from '@/foundation/deployment-flags'
+import { composeMenu, type MenuContext } from './navigation'
+
+const MARKETPLACE = { 'storefront.marketplace_enabled': true, 'advertising.enabled': true }
+
+/** The menu in words: its links, then each group with the names in it. */
+function menuOf({ permissions = ['all'], ...context }: Partial<MenuContext> & { permissions?: string[] }) {
+  const { links, groups } = composeMenu({
+    b2b: false,
+    flags: DEPLOYMENT_MODE_DEFAULTS.standard,
+    isOwner: true,
+    marketplaceEnabled: false,
+    hasPermission: (permission) => permissions.includes('all') || permissions.includes(permission),
+    ...context,
+  })
+  const names = (list: readonly { name: string }[]) => list.map(({ name }) => name).join(', ')
+  return {
+    links: names(links),
+    groups: groups.map((group) => `${group.name}: ${names(group.links)}`),
+    tabs: (to: string) =>
+      names(groups.flatMap((group) => group.links).find((link) => link.to === to)?.tabs ?? []),
+  }
+}
+
+test('an owner finds everything under its subject', () => {
+  const menu = menuOf({})
+  expect(menu.links).toBe('Dashboard')
+  expect(menu.groups).toEqual([
+    'Sales: Sales, Orders, Returns',
+    'Inventory: Inventory, Categories, Product Specifications, Pricing & Currency, Procurement',
+    'Selling: E-commerce, Shopping, CMS, Recommendations',
+    'Customers: Customers, Gift Cards, Marketing',
+    'Finance: Accounting, Expenses, Collections',
+    'Insights: Reports, Store Analytics, Business Health',
+    'Integrations: API Keys, Marketing, Google Ads, Meta Ads, Email & SMS, Tax, Shipping, Accounting, Catalog Sync, Sales Channels, Extensions',
+    'Settings: Settings, Users',
+  ])
+  expect(menu.tabs('/categories')).toBe('Categories, Subcategories')
+  expect(menu.tabs('/settings')).toMatch(/^General, Notifications, .* Support, Data Export$/)
+  expect(menuOf({ isOwner: false }).tabs('/settings')).toBe(
+    'General, Notifications, Payment, Tax, Printer, Workflows, Webhooks, Custom Fields, Support',
+  )
+})
+
+test.each([
+  [['view_dashboard', 'view_sales'], 'Dashboard, Sales', []],
+  [['view_settings'], 'Settings', []],
+  [['view_inventory', 'view_customers'], 'Inventory, Customers', []],
+  [['view_integrations', 'view_sales', 'view_returns'], '', ['Sales', 'Integrations']],
+  [[], '', []],
+])('with %j one sees the links "%s" and the groups %j', (permissions, links, groups) => {
+  const menu = menuOf({ permissions })
+  expect(menu.links).toBe(links)
+  expect(menu.groups.map((group) => group.split(':')[0])).toEqual(groups)
+})
+
+test('a store that sells to other businesses has one flat list', () => {
+  const { links, groups } = menuOf({ b2b: true })
+  expect(groups).toEqual([])
+  expect(links).toBe(
+    'Dashboard, Orders, Inventory, Categories, Product Specifications, E-commerce, Buyers, Reports, Business Health, RFQs & Quotes, Purchase Orders, Invoices, Price Lists, Buyer Accounts, Approvals, Catalogues, Users, Procurement, Expenses, Collections, Accounting, Marketing, Store Analytics, Integrations, Settings',
+  )
+})
+
+test('a marketplace offers its advertising, in place of the wholesale pages', () => {
+  const marketplace = { flags: MARKETPLACE, marketplaceEnabled: true }
+  expect(menuOf(marketplace).groups).toContain(
+    'Customers: Customers, Gift Cards, Marketing, Advertisements, Marketplace Promos',
+  )
+  const { links } = menuOf({ ...marketplace, b2b: true })
+  expect(links).toContain('Business Health, Advertisements, Marketplace Promos, Users')
+  expect(links).not.toContain('Invoices')
+})
+
+test("an agency hides entries and puts others first, but not the menu's end", () => {
+  const appearance = { hidden: ['/dashboard', '/settings'], order: ['/reports', '/inventory'] }
+  expect(menuOf({ appearance }).links).toBe('')
+  const { links } = menuOf({ appearance, b2b: true })
+  expect(links).toMatch(/^Reports, Inventory, Orders, .*Settings$/)
+})
