@@ -286,6 +286,18 @@ end $$;
 create trigger keep_whole before insert or update of category_id, subcategory_id, description on products
   for each row execute function app.keep_product_whole();
 
+/** The online store publishes nothing that has no price; products that got there otherwise are listed for repair. */
+create function app.refuse_unpriced() returns trigger language plpgsql set search_path = public as $$
+begin
+  if app.is_direct() and exists (select from product_variants v where v.product_id = new.id and v.is_default and v.deleted_at is null
+      and app.online_price(v.price, new.online_price, new.online_sale_price) <= 0) then
+    raise exception 'A product with a zero or negative price can not be published online.' using errcode = '23514';
+  end if;
+  return new;
+end $$;
+create trigger refuse_unpriced before update of is_online_enabled on products for each row
+  when (new.is_online_enabled and old.is_online_enabled is distinct from true) execute function app.refuse_unpriced();
+
 /** Registers units by their codes. Those that the variant has already are no clash. */
 create function app.add_units(variant product_variants, codes text[]) returns void
 language plpgsql set search_path = public as $$
@@ -332,7 +344,7 @@ declare
   variant product_variants;
   ids uuid[] := '{}';
   restocked jsonb := '[]';
-  leading uuid;
+  chosen uuid;
 begin
   perform from inventory_tracking where variant_id = any (known) order by variant_id for update;
   if (select count(*) from product_variants where product_id = product.id and id = any (known) and deleted_at is null) < cardinality(known) then
@@ -359,14 +371,14 @@ begin
     end if;
     restocked := restocked || app.write_stock(variant, given);
     ids := ids || variant.id;
-    if leading is null and (given -> 'is_default') = 'true' then leading := variant.id; end if;
+    if chosen is null and (given -> 'is_default') = 'true' then chosen := variant.id; end if;
   end loop;
 
   -- A product always has one default: the one chosen, else the present one, else the first.
-  select id into leading from product_variants where product_id = product.id and deleted_at is null
-  order by id = leading desc nulls last, is_default desc nulls last, array_position(ids, id) nulls last, created_at limit 1;
-  update product_variants set is_default = (id = leading)
-  where product_id = product.id and deleted_at is null and is_default is distinct from (id = leading);
+  select id into chosen from product_variants where product_id = product.id and deleted_at is null
+  order by id = chosen desc nulls last, is_default desc nulls last, array_position(ids, id) nulls last, created_at limit 1;
+  update product_variants set is_default = (id = chosen)
+  where product_id = product.id and deleted_at is null and is_default is distinct from (id = chosen);
   return jsonb_build_object('product_id', product.id, 'variant_ids', ids, 'restocked', restocked);
 end $$;
 
