@@ -50,3 +50,8 @@ export function formatMoney(
 export function describeCurrency(code: string): CurrencyDescriptor {
   return { code, symbol: getCurrencySymbol(code) }
 }
+
+/** Half a cent goes up, also where the binary number lies just below it. */
+export function roundToCents(value: number): number {
+  return Math.round((value + Number.EPSILON) * 100) / 100
+}
