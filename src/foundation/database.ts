@@ -1343,7 +1343,7 @@ export interface Database {
         Relationships: []
       }
       inventory_view: {
-        Row: { barcode: string | null; barcode_type: string | null; brand: string | null; category_id: string | null; category_name: string | null; condition: string | null; cost_price: number | null; created_at: string; description: string | null; dimensions_cm: string | null; featured: boolean | null; google_product_category: string | null; gtin: string | null; has_variants: boolean; id: string; image: string | null; is_active: boolean; is_default: boolean | null; is_online_enabled: boolean | null; meta_product_category: string | null; mpn: string | null; name: string; online_description: string | null; online_name: string | null; online_price: number | null; online_sale_price: number | null; price: number; primary_media_url: string | null; product_id: string; selling_price: number; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; sku: string; stock: number; store_id: string; subcategory_id: string | null; subcategory_name: string | null; tags: string[] | null; threshold: number; tracking_mode: string | null; variant_attributes: Record<string, string> | null; variant_id: string; variant_name: string | null; weight_grams: number | null }
+        Row: { barcode: string | null; barcode_type: string | null; brand: string | null; category_id: string | null; category_name: string | null; condition: string | null; cost_price: number | null; created_at: string; dimensions_cm: string | null; featured: boolean | null; google_product_category: string | null; gtin: string | null; has_variants: boolean; id: string; image: string | null; is_active: boolean; is_default: boolean | null; is_online_enabled: boolean | null; meta_product_category: string | null; mpn: string | null; name: string; online_description: string | null; online_name: string | null; online_price: number | null; online_sale_price: number | null; price: number; primary_media_url: string | null; product_id: string; selling_price: number; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; sku: string; stock: number; store_id: string; subcategory_id: string | null; subcategory_name: string | null; tags: string[] | null; threshold: number; tracking_mode: string | null; variant_attributes: Record<string, string> | null; variant_id: string; variant_name: string | null; weight_grams: number | null }
         Relationships: [{ foreignKeyName: 'inventory_view_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'categories'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_view_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_view_subcategory_id_fkey'; columns: ["subcategory_id"]; isOneToOne: false; referencedRelation: 'subcategories'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_view_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
       }
       marketplace_products_view: {
@@ -1374,6 +1374,7 @@ export interface Database {
     Functions: {
       activate_subcategory_with_ancestors: { Args: { p_id: string | null; p_store_id: string | null }; Returns: number }
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
+      change_variant_stock: { Args: { p_store_id: string | null; p_variant_id: string | null; p_changes: Json | null }; Returns: { tracking: { variant_id: string; store_id: string; stock: number; threshold: number }; restocked: { variant_id: string; sku: string; variant_name: string | null; product_name: string; unit_cost: number; quantity: number; is_opening: boolean }[] } }
       close_operator_sessions: { Args: { p_user_id?: string | null }; Returns: undefined }
       compute_checkout_totals: { Args: { p_store_id: string | null; p_input: Json | null }; Returns: {
   subtotal: number; subtotal_before_tax: number; tax: number; tax_rate: number; prices_include_tax: boolean
@@ -1387,6 +1388,7 @@ export interface Database {
       create_journal_entry: { Args: { p_store_id: string | null; p_header: Json | null; p_lines: Json | null }; Returns: string }
       create_owner_store: { Args: { p_user_id: string | null; p_name: string | null; p_email: string | null; p_permissions: Json | null; p_store_name: string | null; p_store_code: string | null; p_business_type?: string | null; p_b2b_enabled?: boolean | null; p_vendor_type?: string | null; p_full_address?: string | null; p_phone?: string | null; p_description?: string | null; p_avatar?: string | null; p_country?: string | null; p_currency?: string | null; p_store_email?: string | null; p_agency_id?: string | null }; Returns: Database['public']['Tables']['stores']['Row'] }
       create_pos_sale: { Args: { p_store_id: string | null; p_payload: Json | null }; Returns: { sale_id: string; journal_entry_id: string | null } }
+      create_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null }; Returns: { product_id: string; variant_ids: string[]; restocked: { variant_id: string; sku: string; variant_name: string | null; product_name: string; unit_cost: number; quantity: number; is_opening: boolean }[] } }
       customer_figures: { Args: { p_store_id?: string | null }; Returns: { customers: number; active: number; sales: number; buyers: number } }
       customer_purchases: { Args: { p_store_id?: string | null; p_customer_id?: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string }[] }
       ensure_store_currency: { Args: { p_store_id: string | null; p_currency_code: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_exchange_rate?: number | null; p_is_auto_conversion?: boolean | null; p_auto_conversion_rate?: number | null; p_is_default?: boolean | null; p_is_active?: boolean | null }; Returns: undefined }
@@ -1400,8 +1402,10 @@ export interface Database {
   store: { store_name: string; address: string | null; city: string | null; country: string | null; phone: string | null; email: string | null }
 }[] }
       has_agency_session: { Args: { p_agency_id: string | null; p_user_id?: string | null }; Returns: boolean }
+      increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
       list_user_invitations: { Args: { p_store_id: string | null }; Returns: { id: string; email: string; role: string; status: string; created_at: string
   accepted_at: string | null; expires_at: string | null }[] }
+      list_zero_priced_online_products: { Args: { p_store_id: string | null }; Returns: ({ product_id: string | null; name: string | null; sku: string | null; effective_price: number | null; primary_media_url: string | null })[] }
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
@@ -1416,6 +1420,7 @@ export interface Database {
   key_prefix?: string | null; assistant_name?: string | null; assistant_enabled?: boolean
   appearance?: { palette?: Record<string, string>; density?: { radius?: number; font_scale?: number; spacing?: number; shadow?: string }
     nav?: { hidden?: string[]; order?: string[] }; copy?: { empty_state?: string } } } }
+      resolve_onboarding_template: { Args: { p_template_id?: string | null; p_category_id?: string | null }; Returns: (Database['public']['Tables']['merchant_onboarding_templates']['Row'])[] }
       resolve_store_logo: { Args: { p_store_id: string | null; p_placement?: string | null }; Returns: { url: string | null; usage_note: string | null } | null }
       resolve_storefront_builder: { Args: { p_store_id: string | null }; Returns: { url: string; label: string; logo_url: string | null; source: string }[] }
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string } }
@@ -1433,6 +1438,7 @@ export interface Database {
   accounts: { account_code: string; account_name: string; account_type_id: string; is_system_account: boolean; description: string }[]
 } }
       sync_customer_statistics: { Args: { p_store_id: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string | null }[] }
+      update_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null }; Returns: { product_id: string; variant_ids: string[]; restocked: { variant_id: string; sku: string; variant_name: string | null; product_name: string; unit_cost: number; quantity: number; is_opening: boolean }[] } }
       upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }
       validate_supplier_invite: { Args: { p_token: string | null }; Returns: ({ valid: boolean | null; reason: string | null; applicant_email: string | null; business_name: string | null; vendor_type: string | null })[] }
       write_store_hmac_secret: { Args: { p_secret: string | null; p_name: string | null }; Returns: string }

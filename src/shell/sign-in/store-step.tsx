@@ -184,11 +184,13 @@ export function StoreStep(props: StoreStepProps) {
         <Button size="lg" onClick={onBack}>
           Back
         </Button>
-        <AuthButton loading={busy !== null} disabled={!ready} icon={existing ? <Store /> : <Mail />}>
-          {busy === 'sending' && 'Sending code...'}
-          {busy === 'creating' && 'Creating Store...'}
-          {busy === null && (existing ? 'Create Store' : 'Verify Email & Create')}
-        </AuthButton>
+        <div className="min-w-0 flex-1">
+          <AuthButton loading={busy !== null} disabled={!ready} icon={existing ? <Store /> : <Mail />}>
+            {busy === 'sending' && 'Sending code...'}
+            {busy === 'creating' && 'Creating Store...'}
+            {busy === null && (existing ? 'Create Store' : 'Verify Email & Create')}
+          </AuthButton>
+        </div>
       </div>
     </form>
   )
