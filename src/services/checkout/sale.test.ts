@@ -22,10 +22,12 @@ let queue: typeof import('../accounting/posting-queue.ts')
 let client: typeof import('@/foundation/backend-client')
 
 const add = async (table: string, row: Record<string, unknown>, store = shop): Promise<string> => {
-  const names = ['store_id', ...Object.keys(row)]
+  const columns = Object.entries({ store_id: store.id, ...row })
+  const json = (value: unknown) => typeof value === 'object' && value !== null
+  const places = columns.map(([, value], at) => `$${at + 1}${json(value) ? '::text::jsonb' : ''}`)
   const [stored] = await backend.database.query<{ id: string }>(
-    `insert into ${table} (${names}) values (${names.map((_, at) => `$${at + 1}`)}) returning *`,
-    [store.id, ...Object.values(row)],
+    `insert into ${table} (${columns.map(([name]) => name)}) values (${places}) returning *`,
+    columns.map(([, value]) => (json(value) ? JSON.stringify(value) : value)),
   )
   return stored?.id ?? ''
 }
@@ -201,8 +203,8 @@ describe('a sale with every offer', () => {
     const gift = await promotion({
       type: 'bogo',
       value: 'Get $10.00 free',
-      bogo_required_products: JSON.stringify([{ productId: first.id, quantity: 3 }]),
-      bogo_free_products: JSON.stringify([{ productId: second.id, quantity: 1 }]),
+      bogo_required_products: [{ productId: first.id, quantity: 3 }],
+      bogo_free_products: [{ productId: second.id, quantity: 1 }],
     })
     const week = await campaign({ discount_type: 'fixed_amount', discount_value: 3, budget: 5 })
     const card = await giftCard({ maximum_usage_percentage: 50 })
