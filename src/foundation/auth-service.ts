@@ -5,6 +5,7 @@ import { invokeEdgeFunction } from '@/foundation/edge-functions'
 import { removeLocal } from '@/foundation/local-storage'
 import { validatePassword } from '@/foundation/password-rules'
 import type { Store } from '@/foundation/records'
+import { forgetUserStores, generateStoreCode } from '@/foundation/store-service'
 
 export interface LoginResult {
   user: AuthUser | null
@@ -198,7 +199,6 @@ async function provisionStore(storeId: string, ownerId: string, data: Registrati
 }
 
 async function openStore(userId: string, data: RegistrationData): Promise<void> {
-  const { forgetUserStores, generateStoreCode } = await import('@/foundation/store-service')
   const storeName = data.store_name ?? ''
   const { data: store, error } = await backendClient.rpc('create_owner_store', {
     p_user_id: userId,

@@ -130,7 +130,7 @@ describe('products', () => {
       item: { id: sold },
       reason: 'Barcode is sold',
     })
-    for (const id of [free, sold]) await units.deleteAvailableBarcodeUnit(id, shop.id)
+    for (const id of [free, sold]) await units.removeUnitBarcode(id, shop.id)
     expect(await units.checkBarcodeAvailability('A1', shop.id)).toEqual({
       available: false,
       reason: 'Barcode not found in inventory',

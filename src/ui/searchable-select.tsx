@@ -31,6 +31,8 @@ interface SharedProps {
   className?: string
   id?: string
   'aria-label'?: string
+  /** The dialog around it begins here. */
+  autoFocus?: boolean
   /** The caller searches, and passes what it found as `options`; nothing is filtered here. */
   onSearch?: (text: string) => void
   loading?: boolean
@@ -104,6 +106,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
           role="combobox"
           aria-haspopup="listbox"
           aria-label={props['aria-label']}
+          data-autofocus={props.autoFocus || undefined}
           disabled={disabled}
           onKeyDown={(event) => {
             if (clearable && !open && (event.key === 'Delete' || event.key === 'Backspace')) clear()
