@@ -545,6 +545,12 @@ export interface Database {
         Update: { baseline_status?: string | null; calculated_at?: string | null; component_details?: Json | null; id?: string; risk_level?: string | null; score_value?: number | null; store_id?: string }
         Relationships: [{ foreignKeyName: 'credit_score_calculations_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
+      currency_regions: {
+        Row: { currency_id: string; display_name: string; geometry: Json; name: string; place: number; short_name: string | null; store_id: string }
+        Insert: { currency_id: string; display_name: string; geometry: Json; name: string; place: number; short_name?: string | null; store_id: string }
+        Update: { currency_id?: string; display_name?: string; geometry?: Json; name?: string; place?: number; short_name?: string | null; store_id?: string }
+        Relationships: [{ foreignKeyName: 'currency_regions_currency_id_fkey'; columns: ["currency_id"]; isOneToOne: false; referencedRelation: 'store_currencies'; referencedColumns: ["id"] }, { foreignKeyName: 'currency_regions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
       custom_field_definitions: {
         Row: { agency_id: string | null; created_at: string; default_value: string | null; display_order: number | null; entity_type: string; environment: string; field_group: string | null; field_label: string; field_name: string; field_options: Json; field_type: string; help_text: string | null; id: string; is_active: boolean | null; is_public: boolean; is_required: boolean; owner_scope: string; placeholder_text: string | null; store_id: string | null; unit_type: string | null; validation_rules: Json | null }
         Insert: { agency_id?: string | null; created_at?: string; default_value?: string | null; display_order?: number | null; entity_type: string; environment?: string; field_group?: string | null; field_label: string; field_name: string; field_options?: Json; field_type: string; help_text?: string | null; id?: string; is_active?: boolean | null; is_public?: boolean; is_required?: boolean; owner_scope: string; placeholder_text?: string | null; store_id?: string | null; unit_type?: string | null; validation_rules?: Json | null }
@@ -1185,9 +1191,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'store_credits_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'store_credits_source_return_id_fkey'; columns: ["source_return_id"]; isOneToOne: false; referencedRelation: 'returns'; referencedColumns: ["id"] }, { foreignKeyName: 'store_credits_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       store_currencies: {
-        Row: { auto_conversion_rate: number | null; currency_code: string; currency_name: string | null; currency_symbol: string | null; exchange_rate: number | null; id: string; is_active: boolean | null; is_auto_conversion: boolean | null; is_default: boolean | null; is_fallback: boolean | null; manual_rate_override: number | null; region_labels: ({ name: string; display_name: string; short_name: string } | string)[] | null; store_id: string; updated_at: string | null }
-        Insert: { auto_conversion_rate?: number | null; currency_code: string; currency_name?: string | null; currency_symbol?: string | null; exchange_rate?: number | null; id?: string; is_active?: boolean | null; is_auto_conversion?: boolean | null; is_default?: boolean | null; is_fallback?: boolean | null; manual_rate_override?: number | null; region_labels?: ({ name: string; display_name: string; short_name: string } | string)[] | null; store_id: string; updated_at?: string | null }
-        Update: { auto_conversion_rate?: number | null; currency_code?: string; currency_name?: string | null; currency_symbol?: string | null; exchange_rate?: number | null; id?: string; is_active?: boolean | null; is_auto_conversion?: boolean | null; is_default?: boolean | null; is_fallback?: boolean | null; manual_rate_override?: number | null; region_labels?: ({ name: string; display_name: string; short_name: string } | string)[] | null; store_id?: string; updated_at?: string | null }
+        Row: { auto_conversion_rate: number | null; currency_code: string; currency_name: string | null; currency_symbol: string | null; exchange_rate: number | null; id: string; is_active: boolean | null; is_auto_conversion: boolean | null; is_default: boolean | null; is_fallback: boolean | null; manual_rate_override: number | null; region_labels: { name: string; display_name: string; short_name: string }[] | null; store_id: string; updated_at: string | null }
+        Insert: { auto_conversion_rate?: number | null; currency_code: string; currency_name?: string | null; currency_symbol?: string | null; exchange_rate?: number | null; id?: string; is_active?: boolean | null; is_auto_conversion?: boolean | null; is_default?: boolean | null; is_fallback?: boolean | null; manual_rate_override?: number | null; region_labels?: { name: string; display_name: string; short_name: string }[] | null; store_id: string; updated_at?: string | null }
+        Update: { auto_conversion_rate?: number | null; currency_code?: string; currency_name?: string | null; currency_symbol?: string | null; exchange_rate?: number | null; id?: string; is_active?: boolean | null; is_auto_conversion?: boolean | null; is_default?: boolean | null; is_fallback?: boolean | null; manual_rate_override?: number | null; region_labels?: { name: string; display_name: string; short_name: string }[] | null; store_id?: string; updated_at?: string | null }
         Relationships: [{ foreignKeyName: 'store_currencies_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       store_logo_variants: {
@@ -1378,10 +1384,14 @@ export interface Database {
       custom_field_value_set: { Args: { p_store_id: string | null; p_entity_type: string | null; p_entity_id: string | null; p_field_name: string | null; p_value: string | null; p_value_json: Json | null }; Returns: undefined }
       custom_fields_for_entity: { Args: { p_store_id: string | null; p_entity_type: string | null; p_entity_id?: string | null }; Returns: { field_name: string; field_label: string; field_type: 'text' | 'textarea' | 'number' | 'boolean' | 'select' | 'multiselect' | 'date' | 'json' | 'dimensions' | 'weight'; field_options: string[]; is_required: boolean; is_public: boolean; help_text: string | null; placeholder_text: string | null; unit_type: string | null; owner_scope: 'store' | 'agency' | 'marketplace'; value: Json }[] }
       custom_fields_missing_required: { Args: { p_store_id: string | null; p_entity_type: string | null; p_entity_id: string | null; p_environment?: string | null }; Returns: { field_name: string; field_label: string }[] }
+      ensure_store_currency: { Args: { p_store_id: string | null; p_currency_code: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_exchange_rate?: number | null; p_is_auto_conversion?: boolean | null; p_auto_conversion_rate?: number | null; p_is_default?: boolean | null; p_is_active?: boolean | null }; Returns: undefined }
       find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: { id: string; name: string | null; email: string; role: string | null; status: string }[] }
+      get_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: { name: string; display_name: string; short_name: string
+  geometry: { type: "Polygon" | "MultiPolygon"; coordinates: Json[] } }[] }
       has_agency_session: { Args: { p_agency_id: string | null; p_user_id?: string | null }; Returns: boolean }
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
-      list_user_invitations: { Args: { p_store_id: string | null }; Returns: ({ id: string | null; email: string | null; role: string | null; status: string | null; created_at: string | null; accepted_at: string | null; expires_at: string | null })[] }
+      list_user_invitations: { Args: { p_store_id: string | null }; Returns: { id: string; email: string; role: string; status: string; created_at: string
+  accepted_at: string | null; expires_at: string | null }[] }
       list_zero_priced_online_products: { Args: { p_store_id: string | null }; Returns: ({ product_id: string | null; name: string | null; sku: string | null; effective_price: number | null; primary_media_url: string | null })[] }
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
@@ -1397,11 +1407,14 @@ export interface Database {
   key_prefix?: string | null; assistant_name?: string | null; assistant_enabled?: boolean
   appearance?: { palette?: Record<string, string>; density?: { radius?: number; font_scale?: number; spacing?: number; shadow?: string }
     nav?: { hidden?: string[]; order?: string[] }; copy?: { empty_state?: string } } } }
+      resolve_onboarding_template: { Args: { p_template_id?: string | null; p_category_id?: string | null }; Returns: (Database['public']['Tables']['merchant_onboarding_templates']['Row'])[] }
       resolve_store_logo: { Args: { p_store_id: string | null; p_placement?: string | null }; Returns: { url: string | null; usage_note: string | null } | null }
       resolve_storefront_builder: { Args: { p_store_id: string | null }; Returns: { url: string; label: string; logo_url: string | null; source: string }[] }
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string } }
       set_categories_active_bulk: { Args: { p_store_id: string | null; p_active_ids: string[] | null }; Returns: number }
       set_category_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
+      set_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null; p_regions: Json | null }; Returns: undefined }
+      set_fallback_currency: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: undefined }
       set_store_context: { Args: { p_store_id: string | null }; Returns: undefined }
       set_subcategory_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
       set_super_admin_context: { Args: Record<PropertyKey, never>; Returns: undefined }

@@ -1,4 +1,4 @@
-import { Mail } from 'lucide-react'
+import { Lock, Mail } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { readStoredUser } from '@/foundation/stored-user'
@@ -92,6 +92,7 @@ export default function LoginPage() {
               name="password"
               autoComplete="current-password"
               placeholder="Enter your password"
+              leading={<Lock aria-hidden="true" />}
               required
               value={password}
               onValueChange={setPassword}
