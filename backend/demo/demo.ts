@@ -1,14 +1,25 @@
 import { hashPassword } from '../server/auth/passwords.ts'
 import type { Backend } from '../server/backend.ts'
 import { addPeople, employ } from './people.ts'
+import { hangPictures } from './pictures.ts'
+import { runFirstShop, runSecondShop } from './shops.ts'
 import { openStores } from './stores.ts'
 
 /** Fills an empty database with the demo shop. */
 export async function seedDemo(backend: Backend): Promise<void> {
   const passwordHash = await hashPassword(backend.settings.demoPassword)
-  await backend.database.transaction(async (inside) => {
+  const shelves = await backend.database.transaction(async (inside) => {
     const people = await addPeople(inside, passwordHash)
-    const [store] = await openStores(inside, people)
-    await employ(inside, store, people)
+    const [first, second] = await openStores(inside, people)
+    await employ(inside, first, people)
+    return [
+      { store: first, ...(await runFirstShop(inside, first, people)) },
+      { store: second, ...(await runSecondShop(inside, second, people)) },
+    ]
   })
+  for (const { store, products } of shelves) await hangPictures(backend, store, products)
+  // Without figures about them, the embedded database plans its first reads of the large tables badly.
+  await backend.database.script(
+    'analyze products, product_variants, inventory_tracking, sales, sale_items, online_orders, online_order_items, journal_entries, journal_entry_lines',
+  )
 }

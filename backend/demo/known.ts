@@ -16,3 +16,19 @@ export const DEMO_PEOPLE = {
   shopper: { email: 'shopper@demo.test', name: 'Peter Ndungu', does: 'buys online' },
 }
 export type DemoPerson = keyof typeof DEMO_PEOPLE
+
+/** Always in stock, at a price that no running offer changes while the basket is small. */
+export const KNOWN_GOODS = {
+  /** One variant. */
+  mug: { name: 'Crane Mug', sku: 'CRA-MUG', price: 1250 },
+  /** Six variants: two sizes, three grinds. */
+  coffee: { name: 'Kirinyaga AA', sku: 'KIR-AA-250G-WHOLE', price: 1390 },
+  /** Every unit has its own code. */
+  mill: { name: 'Burrow Hand Mill', sku: 'BUR-HAN', price: 9800 },
+}
+
+/** The shop's best customer. */
+export const KNOWN_CUSTOMER = { name: 'Nafula Wekesa', email: 'nafula.wekesa@example.com' }
+
+/** Hers, and untouched. */
+export const KNOWN_GIFT_CARD = { code: 'CRANE-5000', value: 5000 }

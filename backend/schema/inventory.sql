@@ -55,6 +55,10 @@ create table product_variants (
   constraint product_variants_store_id_id_key unique (store_id, id)
 );
 comment on column product_variants.variant_attributes is '{Record<string, string>}';
+comment on column product_variants.tracking_mode is $${'quantity' | 'barcode'}$$;
+comment on column product_variants.condition is $${'new' | 'refurbished' | 'used'}$$;
+comment on column product_variants.barcode_type is
+  $${'CODE128' | 'EAN13' | 'EAN8' | 'UPC_A' | 'UPC_E' | 'CODE39' | 'CODE93' | 'ITF' | 'CODABAR'}$$;
 
 create table inventory_tracking (
   variant_id uuid primary key,
@@ -128,12 +132,12 @@ create policy "without those of deleted variants" on barcode_inventory as restri
 select app.fixed('barcode_inventory', 'deleted_at');
 select app.members('product_media', '{}', '{manage_inventory}');
 
-/** The catalogue: a row for every variant, under its product's id. */
+/** The catalogue: a row for every variant, under its product's id. Lists read it whole, so it holds no documents. */
 create view inventory_view with (security_invoker = true) as
 select p.id, p.id as product_id, v.id as variant_id, v.store_id, p.name, v.name as variant_name, v.variant_attributes, v.is_default,
   p.has_variants, p.is_active, v.sku, v.price, v.price as selling_price, v.cost_price, v.tracking_mode, v.barcode, v.barcode_type,
   v.gtin, v.mpn, v.condition, v.weight_grams, v.dimensions_cm, coalesce(t.stock, 0) as stock, coalesce(t.threshold, 0) as threshold,
-  p.category_id, c.name as category_name, p.subcategory_id, s.name as subcategory_name, p.brand, p.description, p.image,
+  p.category_id, c.name as category_name, p.subcategory_id, s.name as subcategory_name, p.brand, p.image,
   coalesce((select m.url from product_media m where m.product_id = p.id and m.variant_id is null and m.is_primary
     order by m.created_at desc limit 1), p.image) as primary_media_url,
   p.tags, p.is_online_enabled, p.online_name, p.online_description, p.online_price, p.online_sale_price, p.featured,
@@ -155,6 +159,10 @@ select store_id, product_id, variant_id, is_default, coalesce(online_name, name)
 from inventory_view where is_active and is_online_enabled;
 
 comment on column inventory_view.variant_attributes is '{Record<string, string> | null}';
+comment on column inventory_view.tracking_mode is $${'quantity' | 'barcode' | null}$$;
+comment on column inventory_view.condition is $${'new' | 'refurbished' | 'used' | null}$$;
+comment on column inventory_view.barcode_type is
+  $${'CODE128' | 'EAN13' | 'EAN8' | 'UPC_A' | 'UPC_E' | 'CODE39' | 'CODE93' | 'ITF' | 'CODABAR' | null}$$;
 grant select on inventory_view, pos_inventory_view, online_inventory_view to authenticated, service_role;
 select app.view_key(view, key, target) from unnest('{inventory_view,online_inventory_view}'::regclass[]) view,
   (values ('product_id', 'products'::regclass), ('variant_id', 'product_variants'), ('category_id', 'categories')) keys (key, target);
@@ -241,3 +249,261 @@ begin
     update inventory_tracking set stock = stock - units where variant_id = variant;
   end if;
 end $$;
+
+-- == saving ==
+
+/** Writes the columns of one row that an object names; null clears them, and those it leaves out keep their values. */
+create function app.write_given(target regclass, row_id uuid, given jsonb) returns void
+language plpgsql set search_path = public as $$
+declare
+  assignments text := (select string_agg(format('%1$I = new.%1$I', attname), ', ') from pg_attribute
+    where attrelid = target and attnum > 0 and not attisdropped and given ? attname::text
+      and attname <> all ('{id,store_id,product_id,is_default,created_at,updated_at,deleted_at}'));
+begin
+  if assignments is null then return; end if;
+  execute format('update %1$s kept set %2$s from jsonb_populate_record(null::%1$s, $2) new where kept.id = $1', target, assignments)
+  using row_id, given;
+end $$;
+
+/** The keys of an object that hold something, so that the others fall to their defaults. */
+create function app.filled(given jsonb) returns jsonb language sql immutable as $$
+  select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(given) where value <> 'null'
+$$;
+
+/** Another category lets go of a subcategory that is not in it, and a description written alone outdates its blocks. */
+create function app.keep_product_whole() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if new.subcategory_id is not null and (tg_op = 'INSERT' or (new.category_id, new.subcategory_id) is distinct from (old.category_id, old.subcategory_id))
+    and not exists (select from subcategories s where s.id = new.subcategory_id and s.category_id = new.category_id) then
+    new.subcategory_id := null;
+  end if;
+  if tg_op = 'UPDATE' and new.description is distinct from old.description and new.description_blocks is not distinct from old.description_blocks then
+    new.description_blocks := null;
+  end if;
+  return new;
+end $$;
+create trigger keep_whole before insert or update of category_id, subcategory_id, description on products
+  for each row execute function app.keep_product_whole();
+
+/** The online store publishes nothing that has no price; products that got there otherwise are listed for repair. */
+create function app.refuse_unpriced() returns trigger language plpgsql set search_path = public as $$
+begin
+  if app.is_direct() and exists (select from product_variants v where v.product_id = new.id and v.is_default and v.deleted_at is null
+      and app.online_price(v.price, new.online_price, new.online_sale_price) <= 0) then
+    raise exception 'A product with a zero or negative price can not be published online.' using errcode = '23514';
+  end if;
+  return new;
+end $$;
+create trigger refuse_unpriced before update of is_online_enabled on products for each row
+  when (new.is_online_enabled and old.is_online_enabled is distinct from true) execute function app.refuse_unpriced();
+
+/** Registers units by their codes. Those that the variant has already are no clash. */
+create function app.add_units(variant product_variants, codes text[]) returns void
+language plpgsql set search_path = public as $$
+declare
+  taken text;
+begin
+  insert into barcode_inventory (store_id, variant_id, barcode) select variant.store_id, variant.id, code from unnest(codes) code
+  on conflict (store_id, barcode) where deleted_at is null do nothing;
+  select code into taken from unnest(codes) code group by code having count(*) > 1 or not exists (
+    select from barcode_inventory u where u.variant_id = variant.id and u.barcode = code and u.deleted_at is null) limit 1;
+  if taken is not null then
+    raise exception 'Barcode % already exists in inventory', taken using errcode = '23505';
+  end if;
+end $$;
+
+/**
+ * Sets a variant's stock and threshold where they are given; `stock_change` counts from what is there now, so that
+ * pieces sold meanwhile stay sold. Answers what was added to a stock that is counted by hand, for the accounts.
+ */
+create function app.write_stock(variant product_variants, given jsonb) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  before integer;
+  after integer;
+begin
+  insert into inventory_tracking (variant_id, store_id) values (variant.id, variant.store_id) on conflict (variant_id) do nothing;
+  select coalesce(stock, 0) into before from inventory_tracking where variant_id = variant.id for update;
+  update inventory_tracking set
+    stock = greatest(0, coalesce(before + (given ->> 'stock_change')::integer, (given ->> 'stock')::integer, before)),
+    threshold = case when given ? 'threshold' then coalesce((given ->> 'threshold')::integer, 0) else threshold end
+  where variant_id = variant.id returning stock into after;
+  if after <= before or variant.tracking_mode = 'barcode' then return '[]'; end if;
+  return jsonb_build_array(jsonb_build_object('variant_id', variant.id, 'sku', variant.sku, 'variant_name', variant.name,
+    'product_name', (select name from products where id = variant.product_id), 'unit_cost', coalesce(variant.cost_price, 0),
+    'quantity', after - before, 'is_opening', before = 0));
+end $$;
+
+/** Writes the variants that a save lists: those with an id where a key is given, the others anew. */
+create function app.save_variants(product products, listed jsonb) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  known uuid[] := array(select (one ->> 'id')::uuid from jsonb_array_elements(listed) one where one ->> 'id' is not null);
+  given jsonb;
+  variant product_variants;
+  ids uuid[] := '{}';
+  restocked jsonb := '[]';
+  chosen uuid;
+begin
+  perform from inventory_tracking where variant_id = any (known) order by variant_id for update;
+  if (select count(*) from product_variants where product_id = product.id and id = any (known) and deleted_at is null) < cardinality(known) then
+    raise exception 'A variant of this product has been removed meanwhile. Open the product again to see what is left.' using errcode = 'P0002';
+  end if;
+  -- Variants may trade their SKUs in one save, which the index would refuse half-way.
+  update product_variants v set sku = v.id::text from jsonb_array_elements(listed) one
+  where v.id = (one ->> 'id')::uuid and one ->> 'sku' <> v.sku
+    and exists (select from jsonb_array_elements(listed) other where other ->> 'sku' = v.sku);
+
+  for given in select value from jsonb_array_elements(listed) loop
+    if given ->> 'id' is null then
+      insert into product_variants select * from jsonb_populate_record(null::product_variants,
+        jsonb_build_object('is_active', true, 'cost_price', 0, 'tracking_mode', 'quantity', 'barcode_type', 'CODE128') || app.filled(given)
+        || jsonb_build_object('id', gen_random_uuid(), 'store_id', product.store_id, 'product_id', product.id, 'is_default', false,
+          'created_at', now(), 'updated_at', null, 'deleted_at', null))
+      returning * into variant;
+    else
+      perform app.write_given('product_variants', (given ->> 'id')::uuid, given);
+      select * into variant from product_variants where id = (given ->> 'id')::uuid;
+    end if;
+    if variant.tracking_mode = 'barcode' then
+      perform app.add_units(variant, array(select jsonb_array_elements_text(app.filled(given) -> 'scanned_barcodes')));
+    end if;
+    restocked := restocked || app.write_stock(variant, given);
+    ids := ids || variant.id;
+    if chosen is null and (given -> 'is_default') = 'true' then chosen := variant.id; end if;
+  end loop;
+
+  -- A product always has one default: the one chosen, else the present one, else the first.
+  select id into chosen from product_variants where product_id = product.id and deleted_at is null
+  order by id = chosen desc nulls last, is_default desc nulls last, array_position(ids, id) nulls last, created_at limit 1;
+  update product_variants set is_default = (id = chosen)
+  where product_id = product.id and deleted_at is null and is_default is distinct from (id = chosen);
+  return jsonb_build_object('product_id', product.id, 'variant_ids', ids, 'restocked', restocked);
+end $$;
+
+/** Creates a product with all its variants, their stock and their units, or nothing. */
+create function create_product_with_variants(p_store_id uuid, p_product jsonb, p_variants jsonb) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  product products;
+begin
+  perform app.require(p_store_id, 'manage_inventory');
+  if jsonb_array_length(p_variants) = 0 then
+    raise exception 'A product needs at least one variant.' using errcode = '22023';
+  end if;
+  insert into products select * from jsonb_populate_record(null::products,
+    jsonb_build_object('is_active', true, 'is_online_enabled', true, 'featured', false) || app.filled(p_product)
+    || jsonb_build_object('id', gen_random_uuid(), 'store_id', p_store_id, 'has_variants', jsonb_array_length(p_variants) > 1,
+      'created_at', now(), 'updated_at', null, 'deleted_at', null))
+  returning * into product;
+  return app.save_variants(product, p_variants);
+end $$;
+select app.callable('create_product_with_variants');
+
+/**
+ * Writes what is given of a product and of the variants listed, in one step. A list that comes with `has_variants` is
+ * complete: the variants it lacks are retired, of those in `known_variant_ids` where the caller names what it has seen.
+ */
+create function update_product_with_variants(p_store_id uuid, p_product jsonb, p_variants jsonb) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  product products;
+  written jsonb;
+begin
+  perform app.require(p_store_id, 'manage_inventory');
+  select * into product from products where id = (p_product ->> 'id')::uuid and store_id = p_store_id and deleted_at is null for update;
+  if product.id is null then
+    raise exception 'This product has been deleted, so it can not be saved.' using errcode = 'P0002';
+  end if;
+  perform app.write_given('products', product.id, p_product);
+  if jsonb_array_length(p_variants) = 0 then
+    return jsonb_build_object('product_id', product.id, 'variant_ids', '[]'::jsonb, 'restocked', '[]'::jsonb);
+  end if;
+
+  if p_product ? 'has_variants' then
+    update product_variants set deleted_at = now(), is_default = false where product_id = product.id and deleted_at is null
+      and id::text not in (select one ->> 'id' from jsonb_array_elements(p_variants) one where one ->> 'id' is not null)
+      and (not p_product ? 'known_variant_ids' or p_product -> 'known_variant_ids' ? id::text);
+  end if;
+  written := app.save_variants(product, p_variants);
+  update products p set has_variants = true where id = product.id and not has_variants
+    and (select count(*) from product_variants v where v.product_id = p.id and v.deleted_at is null) > 1;
+  return written;
+end $$;
+select app.callable('update_product_with_variants');
+
+comment on function create_product_with_variants is
+  '{{ product_id: string; variant_ids: string[]; restocked: { variant_id: string; sku: string; variant_name: string | null; product_name: string; unit_cost: number; quantity: number; is_opening: boolean }[] }}';
+comment on function update_product_with_variants is
+  '{{ product_id: string; variant_ids: string[]; restocked: { variant_id: string; sku: string; variant_name: string | null; product_name: string; unit_cost: number; quantity: number; is_opening: boolean }[] }}';
+
+/** Changes the stock and threshold of one variant, each where it is given. */
+create function change_variant_stock(p_store_id uuid, p_variant_id uuid, p_changes jsonb) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  variant product_variants;
+  restocked jsonb;
+begin
+  perform app.require(p_store_id, 'manage_inventory');
+  select * into variant from product_variants where id = p_variant_id and store_id = p_store_id and deleted_at is null;
+  if variant.id is null then
+    raise exception 'No product variant found for id % in this store (was a product id passed instead of a variant id?)', p_variant_id
+      using errcode = 'P0002';
+  end if;
+  restocked := app.write_stock(variant, p_changes);
+  return jsonb_build_object('restocked', restocked, 'tracking', (select to_jsonb(t) from inventory_tracking t where t.variant_id = variant.id));
+end $$;
+select app.callable('change_variant_stock');
+comment on function change_variant_stock is
+  '{{ tracking: { variant_id: string; store_id: string; stock: number; threshold: number }; restocked: { variant_id: string; sku: string; variant_name: string | null; product_name: string; unit_cost: number; quantity: number; is_opening: boolean }[] }}';
+
+-- == media ==
+
+/** An owner has one main picture, and shows it wherever it is listed. */
+create function app.lead_with_picture() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  update product_media set is_primary = false where is_primary and id <> new.id
+    and variant_id is not distinct from new.variant_id and (variant_id is not null or product_id = new.product_id);
+  update products set image = new.url where id = new.product_id and image is distinct from new.url;
+  update product_variants set image = new.url where id = new.variant_id and image is distinct from new.url;
+  return null;
+end $$;
+create trigger lead after insert or update of is_primary, url on product_media for each row
+  when (new.is_primary) execute function app.lead_with_picture();
+
+/** When the main picture goes the next takes its place, also where its address was copied to. */
+create function app.lead_with_next() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  update product_media set is_primary = true where old.is_primary and id = (
+    select id from product_media where media_type = 'image' and variant_id is not distinct from old.variant_id
+      and (variant_id is not null or product_id = old.product_id) order by position, created_at limit 1);
+  update products p set image = (
+    select url from product_media m where m.product_id = p.id and m.variant_id is null and m.is_primary limit 1)
+  where id = old.product_id and image = old.url;
+  update product_variants v set image = (select url from product_media m where m.variant_id = v.id and m.is_primary limit 1)
+  where id = old.variant_id and image = old.url;
+  return null;
+end $$;
+create trigger lead_with_next after delete on product_media for each row execute function app.lead_with_next();
+
+/** A store's total is kept as its files come and go; this counts it anew, whatever change the caller names. */
+create function increment_store_storage(p_store_id uuid, p_delta bigint) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'manage_inventory');
+  perform from stores where id = p_store_id for update;
+  update stores set storage_bytes = (select coalesce(sum(size), 0) from app.files where store_id = p_store_id) where id = p_store_id;
+end $$;
+select app.callable('increment_store_storage');
+
+/** What is published online without a price that anyone could pay; a row for each product. */
+create function list_zero_priced_online_products(p_store_id uuid)
+returns table (product_id uuid, name text, sku text, effective_price numeric, primary_media_url text)
+language sql stable set search_path = public as $$
+  select distinct on (v.name, v.product_id) v.product_id, v.name, v.sku, v.selling_price, v.primary_media_url
+  from online_inventory_view v where v.store_id = p_store_id and v.selling_price <= 0 and v.is_default order by v.name, v.product_id
+$$;
+select app.callable('list_zero_priced_online_products');

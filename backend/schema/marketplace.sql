@@ -278,6 +278,7 @@ create table merchant_applications (
 comment on column merchant_applications.template_snapshot is '{{ key: string; label: string; type: ''text'' | ''number'' | ''email'' | ''select'' | ''checkbox'' | ''file_url''; required: boolean; help?: string; options?: string[] }[]}';
 
 create table merchant_template_scopes (
+  id uuid primary key default gen_random_uuid(),
   template_id uuid not null,
   category_id uuid,
   scope text not null check (scope in ('all', 'selectable', 'category'))
@@ -336,6 +337,8 @@ create index on merchant_applications (selected_category_id);
 
 select app.visitors('merchant_onboarding_templates', 'is_active');
 select app.operators('merchant_onboarding_templates', 'merchant_admin', 'select, insert, update, delete');
+select app.visitors('merchant_template_scopes');
+select app.operators('merchant_template_scopes', 'merchant_admin', 'select, insert, delete');
 
 -- Anyone may apply, and is told the new application's id; who else reads it decides about it.
 alter table merchant_applications enable row level security;
@@ -371,3 +374,18 @@ select app.always('marketplace_products_view', 'product_id', 'variant_id', 'stor
   'online_price', 'final_price', 'discount_percentage', 'in_stock', 'available_stock', 'featured', 'is_default_variant');
 
 -- == procedures ==
+
+/** The questions for someone who applies to sell: those they picked, else those for their category, else everybody's. */
+create function resolve_onboarding_template(p_template_id uuid default null, p_category_id uuid default null)
+returns setof merchant_onboarding_templates language sql stable set search_path = public as $$
+  select t.* from merchant_onboarding_templates t
+  cross join lateral (
+    select coalesce(bool_or(s.scope = 'category' and s.category_id = p_category_id), false) as category,
+      coalesce(bool_or(s.scope = 'all'), false) as everybody
+    from merchant_template_scopes s where s.template_id = t.id
+  ) meant
+  where t.is_active and case when p_template_id is null then meant.category or meant.everybody or t.is_default else t.id = p_template_id end
+  order by meant.category desc, t.is_default desc, t.created_at limit 1
+$$;
+select app.callable('resolve_onboarding_template');
+

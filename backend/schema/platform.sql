@@ -209,6 +209,7 @@ create table deployment_config (
   feature_overrides jsonb not null default '{}',
   branding jsonb not null default '{}'
 );
+comment on column store_currencies.region_labels is '{{ name: string; display_name: string; short_name: string }[]}';
 comment on column deployment_config.mode is '{"standard" | "marketplace" | "supplier"}';
 comment on column deployment_config.feature_overrides is '{Record<string, boolean>}';
 comment on column deployment_config.branding is '{Record<string, string>}';

@@ -29,6 +29,8 @@ create function list_user_invitations(p_store_id uuid) returns table (
   order by i.created_at desc
 $$;
 select app.callable('list_user_invitations');
+comment on function list_user_invitations is '{{ id: string; email: string; role: string; status: string; created_at: string
+  accepted_at: string | null; expires_at: string | null }[]}';
 
 /** Ends the call unless the caller manages the store's people and stands above the role. */
 create function app.require_above(store uuid, role_name text) returns void

@@ -59,3 +59,17 @@ begin
   end loop;
   return false;
 end $$;
+
+/** Keeps the number of bytes that each store has stored. */
+create function app.weigh_file() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if tg_op <> 'INSERT' then
+    update stores set storage_bytes = greatest(0, storage_bytes - old.size) where id = old.store_id;
+  end if;
+  if tg_op <> 'DELETE' then
+    update stores set storage_bytes = storage_bytes + new.size where id = new.store_id;
+  end if;
+  return null;
+end $$;
+create trigger weigh after insert or delete or update of size, store_id on app.files for each row execute function app.weigh_file();

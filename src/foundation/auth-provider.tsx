@@ -122,7 +122,11 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
       if (state.user && stored.id !== state.user.id) return window.location.reload()
       try {
         const { data, error } = await backendClient.auth.getSession()
-        if (!error && !data.session && readStoredUser()) expire()
+        const known = readStoredUser()
+        if (error || !known || state.isLoading) return
+        if (!data.session) expire()
+        // A mailed link has opened another person's account in this browser.
+        else if (data.session.user.id !== known.id) leave()
       } catch {}
     },
 

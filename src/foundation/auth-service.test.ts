@@ -35,7 +35,7 @@ const owner = (more: Partial<RegistrationData> = {}): RegistrationData => ({
 const session = async () => (await client.auth.getSession()).data.session
 
 describe('an owner', () => {
-  test('opens a store, finds it provisioned at the next sign-in, and adds a second one by the same password', async () => {
+  test('opens a store that is set up at once', async () => {
     const first = await service.registerAccount(owner())
     expect(first.error).toBeNull()
     expect(first.defaultStore).toMatchObject({
@@ -45,9 +45,11 @@ describe('an owner', () => {
     })
     expect(first.defaultStore?.setup_complete).toBe(true)
     expect(first.user?.permissions).toContain('all')
-
     await service.signOutSession()
     expect(await session()).toBeNull()
+  })
+
+  test('adds a second store by the same password alone', async () => {
     const wrong = await service.registerAccount(owner({ store_name: 'Second', password: 'Wrong-one1' }))
     expect(wrong.error).toBe(
       'That email already has an account. Please enter your existing password to add another store.',

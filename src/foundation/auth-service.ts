@@ -5,6 +5,7 @@ import { invokeEdgeFunction } from '@/foundation/edge-functions'
 import { removeLocal } from '@/foundation/local-storage'
 import { validatePassword } from '@/foundation/password-rules'
 import type { Store } from '@/foundation/records'
+import { forgetUserStores, generateStoreCode } from '@/foundation/store-service'
 
 export interface LoginResult {
   user: AuthUser | null
@@ -198,7 +199,6 @@ async function provisionStore(storeId: string, ownerId: string, data: Registrati
 }
 
 async function openStore(userId: string, data: RegistrationData): Promise<void> {
-  const { forgetUserStores, generateStoreCode } = await import('@/foundation/store-service')
   const storeName = data.store_name ?? ''
   const { data: store, error } = await backendClient.rpc('create_owner_store', {
     p_user_id: userId,
@@ -295,12 +295,20 @@ export async function sendPasswordResetEmail(email: string): Promise<PasswordRes
   }
 }
 
+/** Whether a reset link opened the session; only such a one sets a password without the old one. */
+export async function isRecoverySession(): Promise<boolean> {
+  const { data } = await backendClient.auth.getClaims()
+  const methods: unknown[] = data?.claims.amr ?? []
+  return methods.some((one) => typeof one === 'object' && one && 'method' in one && one.method === 'recovery')
+}
+
 /** Sets the password of the account that a reset link opened. Never throws. */
 export async function resetPassword(newPassword: string): Promise<PasswordResult> {
   const check = validatePassword(newPassword)
   if (!check.valid) return { success: false, error: check.errors.join(', ') }
   const refused = { success: false, error: 'Failed to reset password' }
   try {
+    if (!(await isRecoverySession())) return refused
     const { error } = await backendClient.auth.updateUser({ password: newPassword })
     return error ? refused : { success: true }
   } catch {

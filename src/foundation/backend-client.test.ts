@@ -81,14 +81,12 @@ describe('a refusal for too many requests', () => {
     const refused = async () => {
       answers.push(refusal('20'))
       expect((await storeContextFetch(REST)).status).toBe(429)
-      await vi.dynamicImportSettled()
     }
     await refused()
     answers.push(refusal(), refusal())
     const twice = storeContextFetch(REST)
     await vi.advanceTimersByTimeAsync(1200)
     expect((await twice).status).toBe(429)
-    await vi.dynamicImportSettled()
     expect(toast).toHaveBeenCalledTimes(1)
     expect(warn.mock.calls[0]?.[0]).toContain('429 on http://localhost/rest/v1/products —')
     await vi.advanceTimersByTimeAsync(15_000)

@@ -3,7 +3,6 @@ import { FunctionsClient } from '@supabase/functions-js'
 import { PostgrestClient } from '@supabase/postgrest-js'
 import type { Database } from '@/foundation/database'
 import { namespacedKey, storageNamespace } from '@/foundation/local-storage'
-import type { Procedures } from '@/foundation/pending-procedures'
 import { retryOnRateLimit } from '@/foundation/rate-limit'
 import { desktopSessionStorage, phoneSessionStorage } from '@/foundation/session-storage'
 import { settings } from '@/foundation/settings'
@@ -62,15 +61,11 @@ export function escapeOrTerm(value: string | null | undefined): string {
   return (value ?? '').replace(/[,()*]/g, '').trim()
 }
 
-interface Schema extends Omit<Database, 'public'> {
-  public: Omit<Database['public'], 'Functions'> & { Functions: Procedures }
-}
-
 const SESSION_STORAGE = { phone: phoneSessionStorage, desktop: desktopSessionStorage, browser: undefined }
 const SESSION_KEY = namespacedKey(storageNamespace(), 'backend_session')
 
 /** Tables and procedures are its own; the parts that few pages use load when they are asked for. */
-class BackendClient extends PostgrestClient<Schema> {
+class BackendClient extends PostgrestClient<Database> {
   readonly auth: GoTrueClient
   readonly functions: FunctionsClient
   readonly #address: string

@@ -33,12 +33,15 @@ function errorIn(answer: unknown): Failure | null {
   return { code, text: text || code }
 }
 
+/** What a function answered to a call that failed, where that can be read. */
+export async function readEdgeErrorBody(error: unknown): Promise<object | null> {
+  if (!(error instanceof FunctionsHttpError && error.context instanceof Response)) return null
+  const body: unknown = await error.context.json().catch(() => null)
+  return typeof body === 'object' ? body : null
+}
+
 async function failureOf(error: Error): Promise<Failure> {
-  const answer: unknown =
-    error instanceof FunctionsHttpError && error.context instanceof Response
-      ? await error.context.json().catch(() => null)
-      : null
-  const said = errorIn(answer)
+  const said = errorIn(await readEdgeErrorBody(error))
   return { code: said?.code, text: said?.text || error.message }
 }
 

@@ -7,6 +7,7 @@ export type LocalName =
   | 'all_stores_data'
   | 'currency'
   | 'onboarding_state'
+  | 'branding'
 
 export function storageNamespace(): string {
   return 'merovant'

@@ -1,10 +1,7 @@
-import { TriangleAlert } from 'lucide-react'
-import type { ReactNode } from 'react'
-import { Navigate, useLocation, useNavigate } from 'react-router'
+import { lazy, type ReactNode, Suspense } from 'react'
+import { Navigate, useLocation } from 'react-router'
 import { useAuth } from '@/foundation/use-auth'
 import { usePermissions } from '@/foundation/use-permissions'
-import { Button } from '@/ui/button'
-import { Dialog } from '@/ui/dialog'
 import { Spinner } from '@/ui/spinner'
 
 export interface ProtectedRouteProps {
@@ -30,13 +27,8 @@ function Waiting({ text }: { text: string }) {
   )
 }
 
-function Warning() {
-  return (
-    <span className="flex size-12 items-center justify-center rounded-full bg-danger-surface text-danger">
-      <TriangleAlert className="size-6" aria-hidden="true" />
-    </span>
-  )
-}
+/** Loaded for those few who are refused. */
+const AccessDenied = lazy(() => import('@/foundation/access-denied'))
 
 /** Lets a page be seen by those who are signed in and, where it asks for permissions, hold them. */
 export function ProtectedRoute({
@@ -50,7 +42,6 @@ export function ProtectedRoute({
   const { isAuthenticated, isLoading } = useAuth()
   const { loading, hasPermission, hasAnyPermission, hasAllPermissions } = usePermissions()
   const { pathname, search } = useLocation()
-  const navigate = useNavigate()
 
   if (isLoading) return <Waiting text="Checking authentication..." />
   if (!isAuthenticated) {
@@ -65,36 +56,9 @@ export function ProtectedRoute({
     hasAllPermissions(...allPermissions)
   if (granted) return children
 
-  const goBack = () => navigate(-1)
-  if (showMessage) {
-    return (
-      <div className="flex min-h-[50dvh] flex-col items-center justify-center gap-4 px-4 text-center">
-        <Warning />
-        <h2 className="font-semibold text-ink text-lg">Access Denied</h2>
-        <p className="max-w-md text-ink-soft text-sm">
-          You don't have permission to access this page. Please contact your store administrator if you
-          believe this is an error.
-        </p>
-        <Button onClick={goBack}>Go Back</Button>
-      </div>
-    )
-  }
   return (
-    <Dialog
-      onClose={goBack}
-      size="sm"
-      title="Access denied"
-      description="You don't have permission to view this page in the current store. If you need access, please contact your store owner or administrator to update your role."
-      footer={
-        <>
-          <Button onClick={goBack}>Go back</Button>
-          <Button variant="primary" onClick={() => navigate(fallbackPath, { replace: true })}>
-            Go to Sales
-          </Button>
-        </>
-      }
-    >
-      <Warning />
-    </Dialog>
+    <Suspense fallback={<Waiting text="Checking access..." />}>
+      <AccessDenied fallbackPath={fallbackPath} showMessage={showMessage} />
+    </Suspense>
   )
 }

@@ -1,6 +1,7 @@
 import { Mail, ShieldCheck } from 'lucide-react'
 import { useState } from 'react'
 import { backendClient } from '@/foundation/backend-client'
+import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/edge-functions'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
@@ -17,16 +18,13 @@ export interface StepUpRequest {
   agencyId?: string | null
 }
 
-const FAILED = 'Could not send the code.'
-
 /** Mails the code to the signed-in person. Refusals belong to the work here, so none is reported. */
 async function sendCode({ scope, sender = 'super-admin-otp', agencyId = null }: StepUpRequest) {
   const { data } = await backendClient.auth.getUser()
   const email = data.user?.email
   if (!email) throw new Error('No email address is on file for this account.')
   const body = { action: `send_${scope}`, email, agency_id: agencyId }
-  const { error } = await backendClient.functions.invoke(sender, { body })
-  if (error) throw error
+  await invokeEdgeFunction(sender, body, { skipLog: true })
 }
 
 export interface StepUpDialogProps {
@@ -48,7 +46,7 @@ export function StepUpDialog({ request, onFinish }: StepUpDialogProps) {
       await sendCode(request)
       setSent(true)
     } catch (failure) {
-      setError((failure instanceof Error && failure.message) || FAILED)
+      setError(getEdgeErrorMessage(failure, 'Could not send the code.'))
     } finally {
       setSending(false)
     }

@@ -1,7 +1,7 @@
 import { backendClient, setStoreContext } from '@/foundation/backend-client'
 import { SORTED_CURRENCY_LIST } from '@/foundation/currency-list'
+import type { Database } from '@/foundation/database'
 import { refreshStoreInfoCache, requestCatalogCache } from '@/foundation/edge-caches'
-import type { CurrencyRegion } from '@/foundation/pending-procedures'
 import type { NewRow, RowChanges } from '@/foundation/records'
 import { settings } from '@/foundation/settings'
 import { getStoreCurrencies } from '@/foundation/store-currencies'
@@ -33,6 +33,9 @@ async function storeOf(currencyId: string): Promise<string | undefined> {
     .maybeSingle()
   return data?.store_id
 }
+
+/** A region of the world in which a store shows one of its currencies. */
+export type CurrencyRegion = Database['public']['Functions']['get_currency_regions']['Returns'][number]
 
 type CurrencyFields = Omit<NewRow<'store_currencies'>, 'store_id'>
 

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { createAccount } from '../../backend/server/auth/accounts.ts'
 import type { TestBackend } from '../../backend/testing/backend.ts'
 import { openProgram } from '../../backend/testing/program.ts'
 
@@ -29,12 +30,7 @@ beforeAll(async () => {
   }
   ada = await opens('ada')
   bob = await opens('bob')
-  const { data } = await context.backendClient.auth.signUp({
-    email: 'cas@shop.test',
-    password,
-    options: { data: { name: 'Cas' } },
-  })
-  people.cas = data.user?.id ?? ''
+  people.cas = await createAccount(backend, { email: 'cas@shop.test', password, metadata: { name: 'Cas' } })
 })
 afterAll(() => backend.close())
 

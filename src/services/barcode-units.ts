@@ -49,8 +49,26 @@ export async function refreshCatalogAfterBarcodeChange(storeId: string): Promise
   }
 }
 
+/** Registers one more unit of a variant under its own code. */
+export async function addUnitBarcode(
+  barcode: string,
+  variantId: string,
+  storeId: string,
+): Promise<BarcodeUnit> {
+  await setStoreContext(storeId)
+  const { data, error } = await backendClient
+    .from('barcode_inventory')
+    .insert({ barcode, variant_id: variantId, store_id: storeId })
+    .select('*')
+    .single()
+  if (error?.code === '23505') throw new Error(`Barcode ${barcode} already exists in inventory`)
+  if (error) throw error
+  await refreshCatalogAfterBarcodeChange(storeId)
+  return data
+}
+
 /** Leaves a unit alone that is not available any more. */
-export async function deleteAvailableBarcodeUnit(unitId: string, storeId: string): Promise<void> {
+export async function removeUnitBarcode(unitId: string, storeId: string): Promise<void> {
   await setStoreContext(storeId)
   const { error } = await backendClient
     .from('barcode_inventory')

@@ -5,6 +5,7 @@ import type { Row } from '@/foundation/records'
 interface CatalogRows {
   categories: Row<'categories'>
   subcategories: Row<'subcategories'>
+  products: Row<'inventory_view'>
 }
 
 /** A store's rows of one resource from the catalogue cache: the fast way for screens that only list them. */

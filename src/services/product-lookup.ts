@@ -1,13 +1,8 @@
 import { backendClient, setStoreContext } from '@/foundation/backend-client'
-import type { Database } from '@/foundation/database'
-
-/** A variant as stock lists and the till show it; a unit's own code is in `scannedBarcodes`. */
-export type ScannedProduct = Database['public']['Views']['inventory_view']['Row'] & {
-  scannedBarcodes?: string[]
-}
+import type { InventoryItem } from '@/services/product-records'
 
 /** The variant that a code stands for: the code that all its units share, or one that a single unit has. */
-export async function getProductByBarcode(barcode: string, storeId: string): Promise<ScannedProduct | null> {
+export async function getProductByBarcode(barcode: string, storeId: string): Promise<InventoryItem | null> {
   await setStoreContext(storeId)
   const variants = () => backendClient.from('inventory_view').select('*').eq('store_id', storeId).limit(1)
   const shared = await variants().eq('barcode', barcode).maybeSingle()

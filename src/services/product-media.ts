@@ -1,7 +1,8 @@
-import { backendClient, setStoreContext } from '@/foundation/backend-client'
-import type { NewRow, Row } from '@/foundation/records'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
+import type { NewRow, Row, RowChanges } from '@/foundation/records'
 import { answerOf } from '@/services/answers'
 import { refreshProductCatalog } from '@/services/product-catalog'
+import { removeUnusedFiles } from '@/services/stored-images'
 
 export type ProductMedia = Row<'product_media'>
 
@@ -15,22 +16,27 @@ export function mediaKindOf({ type }: Pick<File, 'type'>): 'image' | 'video' | '
   return type.startsWith('video/') ? 'video' : 'document'
 }
 
-/** Lists and receipts show the picture that stands on the product or variant itself. */
-export async function syncPrimaryImageToLegacyColumn(
-  { product_id, variant_id, url }: ProductMedia,
-  storeId: string,
-): Promise<void> {
-  const copy = async (table: 'products' | 'product_variants', id: string | null) => {
-    if (!id) return
-    const { error } = await backendClient
-      .from(table)
-      .update({ image: url })
-      .eq('id', id)
-      .eq('store_id', storeId)
-    if (error) console.error('syncPrimaryImageToLegacyColumn error (non-fatal):', error)
-  }
-  await copy('products', product_id)
-  await copy('product_variants', variant_id)
+const mediaOf = (storeId: string) =>
+  backendClient
+    .from('product_media')
+    .select('*')
+    .eq('store_id', storeId)
+    .order('position')
+    .order('created_at')
+    .limit(DEFAULT_QUERY_CAP)
+
+/** Those of the product as a whole, without its variants'. */
+export async function getBaseProductMedia(productId: string, storeId: string): Promise<ProductMedia[]> {
+  await setStoreContext(storeId)
+  return answerOf(
+    await mediaOf(storeId).eq('product_id', productId).is('variant_id', null),
+    'getBaseProductMedia error:',
+  )
+}
+
+export async function getVariantMedia(variantId: string, storeId: string): Promise<ProductMedia[]> {
+  await setStoreContext(storeId)
+  return answerOf(await mediaOf(storeId).eq('variant_id', variantId), 'getVariantMedia error:')
 }
 
 export async function addProductMedia(
@@ -46,7 +52,56 @@ export async function addProductMedia(
       .single(),
     'addProductMedia error:',
   )
-  if (media.is_primary) await syncPrimaryImageToLegacyColumn(media, storeId)
   await refreshProductCatalog(storeId)
   return media
+}
+
+export async function updateProductMedia(
+  mediaId: string,
+  changes: RowChanges<'product_media'>,
+  storeId: string,
+): Promise<ProductMedia> {
+  await setStoreContext(storeId)
+  const media = answerOf(
+    await backendClient
+      .from('product_media')
+      .update(changes)
+      .eq('id', mediaId)
+      .eq('store_id', storeId)
+      .select('*')
+      .single(),
+    'updateProductMedia error:',
+  )
+  await refreshProductCatalog(storeId)
+  return media
+}
+
+/** Makes a picture the main one of its product or variant; the backend clears the mark of the one before. */
+export async function setPrimaryMedia(mediaId: string, storeId: string): Promise<void> {
+  await updateProductMedia(mediaId, { is_primary: true }, storeId)
+}
+
+/** Removes the record, and the file too once nothing else shows it. */
+export async function deleteProductMedia(mediaId: string, storeId: string): Promise<true> {
+  await setStoreContext(storeId)
+  const removed = answerOf(
+    await backendClient
+      .from('product_media')
+      .delete()
+      .eq('id', mediaId)
+      .eq('store_id', storeId)
+      .select('url, file_size_bytes')
+      .maybeSingle(),
+    'deleteProductMedia error:',
+  )
+  await removeUnusedFiles([removed?.url])
+  if (removed?.file_size_bytes) {
+    const { error } = await backendClient.rpc('increment_store_storage', {
+      p_store_id: storeId,
+      p_delta: -removed.file_size_bytes,
+    })
+    if (error) console.warn('increment_store_storage failed; the reconciler corrects any drift', error)
+  }
+  await refreshProductCatalog(storeId)
+  return true
 }

@@ -81,3 +81,18 @@ export function deleteProductImage(path: string): Promise<void> {
 export function deleteVariantImage(path: string): Promise<void> {
   return remove(path, 'variant image')
 }
+
+/** Removes uploaded files that no record shows any more; the backend keeps those in use. Never throws. */
+export async function removeUnusedFiles(urls: readonly (string | null | undefined)[]): Promise<void> {
+  for (const url of new Set(urls)) {
+    const place = url?.match(/\/storage\/v1\/object\/public\/(store-assets|media)\/([^?#]+)/)
+    if (!place?.[1] || !place[2]) continue
+    try {
+      const storage = await backendClient.storage()
+      const { error } = await storage.from(place[1]).remove([decodeURIComponent(place[2])])
+      if (error) throw error
+    } catch (error) {
+      console.warn('A file that is no longer shown could not be removed:', error)
+    }
+  }
+}

@@ -15,7 +15,7 @@ const page = (load: Load): Page =>
 const toCome = page(() => import('./page-to-come'))
 
 export const SiteIntegrationsPage = toCome
-export const NotFoundPage = toCome
+export const NotFoundPage = page(() => import('./not-found-page'))
 
 export interface BackOfficePage {
   /** Below `/app/` and, unless said otherwise, at top level too. */
@@ -110,12 +110,12 @@ export const BACK_OFFICE_REDIRECTS: { path: string; app: string; top: string }[]
 /** Pages without the back office's frame. */
 export const PUBLIC_PAGES: { path: string; Page: Page }[] = [
   { path: '/login', Page: page(() => import('./sign-in/login-page')) },
-  { path: '/forgot-password', Page: toCome },
-  { path: '/reset-password', Page: toCome },
-  { path: '/register/owner', Page: toCome },
-  { path: '/join', Page: toCome },
-  { path: '/supplier-register', Page: toCome },
-  { path: '/unsubscribe', Page: toCome },
+  { path: '/forgot-password', Page: page(() => import('./sign-in/forgot-password-page')) },
+  { path: '/reset-password', Page: page(() => import('./sign-in/reset-password-page')) },
+  { path: '/register/owner', Page: page(() => import('./sign-in/register-owner-page')) },
+  { path: '/join', Page: page(() => import('./sign-in/join-page')) },
+  { path: '/supplier-register', Page: page(() => import('./sign-in/supplier-register-page')) },
+  { path: '/unsubscribe', Page: page(() => import('./sign-in/unsubscribe-page')) },
   { path: '/transaction-lookup/:transactionId?', Page: toCome },
   { path: '/payment-success', Page: toCome },
   { path: '/payment-cancelled', Page: toCome },
@@ -126,7 +126,7 @@ export const PUBLIC_PAGES: { path: string; Page: Page }[] = [
   { path: '/agency/*', Page: toCome },
 ]
 
-export const SellerApplicationPage = toCome
+export const SellerApplicationPage = page(() => import('./sign-in/seller-application-page'))
 
 /** The public site. Until it exists, "/" leads to the sign-in page on hosts that serve only the application. */
 export const SITE_PAGES: { path: string; Page: Page }[] = [

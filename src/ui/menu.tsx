@@ -15,7 +15,8 @@ export interface MenuProps {
 
 export function Menu({ trigger, children, align = 'end', className }: MenuProps) {
   return (
-    <Radix.Root>
+    // Modal, it would hide a page from screen readers whose controls still take the focus.
+    <Radix.Root modal={false}>
       <Radix.Trigger asChild>{trigger}</Radix.Trigger>
       <Radix.Portal>
         <Radix.Content

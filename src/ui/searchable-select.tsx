@@ -27,9 +27,12 @@ interface SharedProps {
   searchPlaceholder?: string
   emptyText?: string
   disabled?: boolean
+  size?: 'sm' | 'md' | 'lg'
   className?: string
   id?: string
   'aria-label'?: string
+  /** The dialog around it begins here. */
+  autoFocus?: boolean
   /** The caller searches, and passes what it found as `options`; nothing is filtered here. */
   onSearch?: (text: string) => void
   loading?: boolean
@@ -105,12 +108,13 @@ export function SearchableSelect(props: SearchableSelectProps) {
           role="combobox"
           aria-haspopup="listbox"
           aria-label={props['aria-label']}
+          data-autofocus={props.autoFocus || undefined}
           disabled={disabled}
           onKeyDown={(event) => {
             if (clearable && !open && (event.key === 'Delete' || event.key === 'Backspace')) clear()
           }}
           className={cn(
-            inputStyles(),
+            inputStyles(props.size),
             'flex items-center gap-1.5 text-left [&_svg]:size-4 [&_svg]:shrink-0',
             clearable ? 'pr-14' : 'pr-8',
           )}

@@ -7,11 +7,8 @@ import { bodyOf, personOf, requireMember } from './member.ts'
 const RESOURCES: Record<string, string> = {
   categories: `select * from categories where store_id = $1 order by name`,
   subcategories: `select * from subcategories where store_id = $1 and deleted_at is null order by name, id`,
-  // The product editor opens on a row of this list, so the row brings the description's blocks along.
-  products: `select v.*, p.description_blocks, case when v.category_id is not null
-      then json_build_object('id', v.category_id, 'name', v.category_name) end as categories
-    from inventory_view v join products p on p.id = v.product_id where v.store_id = $1
-    order by v.name, v.product_id, v.is_default desc nulls last, v.variant_name, v.variant_id`,
+  products: `select * from inventory_view where store_id = $1
+    order by name, product_id, is_default desc nulls last, variant_name, variant_id`,
   products_online: `select * from online_inventory_view where store_id = $1
     order by name, product_id, is_default desc nulls last, variant_name, variant_id`,
   specifications: `select * from specification_templates where store_id = $1 and deleted_at is null order by name`,

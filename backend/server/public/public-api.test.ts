@@ -52,10 +52,11 @@ describe('the catalogue cache', () => {
         sku: 'B',
         name: 'Green "leaf"',
         price: 9,
-        categories: { id: category?.id, name: 'Tea' },
+        category_name: 'Tea',
       },
       { id: product?.id, sku: 'A', price: 3.5 },
     ])
+    expect(Object.keys(data[0])).not.toContain('description_blocks')
     expect(JSON.parse((await get('categories')).text).data).toMatchObject([{ name: 'Tea', active: false }])
   })
 

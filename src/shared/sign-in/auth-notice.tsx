@@ -7,6 +7,9 @@ const TONE = {
   success: 'border-success-line bg-success-surface text-success-ink',
 }
 
+/** The button that led to the message may be a long form below it. */
+const reveal = (notice: HTMLElement | null) => notice?.scrollIntoView({ block: 'nearest' })
+
 export interface AuthNoticeProps {
   children: ReactNode
   tone?: keyof typeof TONE
@@ -16,8 +19,9 @@ export interface AuthNoticeProps {
 export function AuthNotice({ children, tone = 'error' }: AuthNoticeProps) {
   return (
     <div
+      ref={reveal}
       role={tone === 'error' ? 'alert' : undefined}
-      className={cn('rounded-lg border px-3.5 py-3 text-sm', TONE[tone])}
+      className={cn('scroll-my-24 rounded-lg border px-3.5 py-3 text-sm', TONE[tone])}
     >
       {children}
     </div>

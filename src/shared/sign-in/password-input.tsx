@@ -1,9 +1,9 @@
-import { Eye, EyeOff, Lock } from 'lucide-react'
+import { Eye, EyeOff } from 'lucide-react'
 import { useState } from 'react'
 import { IconButton } from '@/ui/icon-button'
 import { Input, type InputProps } from '@/ui/input'
 
-export interface PasswordInputProps extends Omit<InputProps, 'type' | 'leading' | 'trailing'> {
+export interface PasswordInputProps extends Omit<InputProps, 'type' | 'trailing'> {
   /** Follows another password field, which has the button for both. */
   shown?: boolean
   onShownChange?: (shown: boolean) => void
@@ -22,7 +22,6 @@ export function PasswordInput({ shown, onShownChange, ...rest }: PasswordInputPr
       spellCheck={false}
       {...rest}
       type={visible ? 'text' : 'password'}
-      leading={<Lock aria-hidden="true" />}
       trailing={
         follows ? undefined : (
           <IconButton

@@ -36,7 +36,7 @@ function BuilderLink() {
           className="size-5 shrink-0 rounded-sm object-contain"
         />
       )}
-      <span className="hidden truncate sm:block">{label}</span>
+      <span className="hidden truncate sm:max-lg:block xl:block">{label}</span>
       <ExternalLink aria-hidden="true" className="size-3! text-ink-faint" />
     </a>
   )
@@ -80,7 +80,7 @@ export function AdminTopBar({ isSidebarExpanded = true }: { isSidebarExpanded?: 
       <div className="hidden min-w-0 max-w-[20rem] lg:block">
         <StoreSelectorButton className="w-full" />
       </div>
-      <div className="flex min-w-0 flex-1 items-center justify-end gap-1">
+      <div className="flex flex-1 items-center justify-end gap-1 lg:min-w-max">
         <AssistantButton />
         <NotificationBell />
         <Link

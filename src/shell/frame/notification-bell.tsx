@@ -49,10 +49,12 @@ function useBell() {
 function Entry({ title, message, createdAt, read }: BellNotification) {
   return (
     <>
-      <span
-        aria-hidden="true"
-        className={cn('mt-1.5 size-2 shrink-0 rounded-full', read ? 'bg-transparent' : 'bg-brand-600')}
-      />
+      {!read && (
+        <span
+          aria-hidden="true"
+          className="absolute top-[1.0625rem] left-[0.3125rem] size-1.5 rounded-full bg-brand-600"
+        />
+      )}
       <span className="min-w-0 flex-1">
         <span className="flex items-baseline justify-between gap-3">
           <span className="truncate font-medium text-ink">{title}</span>
@@ -79,8 +81,7 @@ export function NotificationBell() {
     if (!read) void markRead((entry) => entry.id === id)
     if (href) navigate(href)
   }
-  const row = (read: boolean) =>
-    cn('flex w-full gap-3 px-4 py-3 text-left', read ? 'bg-surface' : 'bg-info-surface')
+  const row = (read: boolean) => cn('relative block w-full px-4 py-3 text-left', !read && 'bg-info-surface')
   return (
     <Popover
       open={open}
@@ -109,7 +110,7 @@ export function NotificationBell() {
         />
       }
     >
-      <header className="flex shrink-0 items-center gap-2 border-line-soft border-b py-2 pr-2 pl-4">
+      <div className="flex shrink-0 items-center gap-2 border-line-soft border-b py-2 pr-2 pl-4">
         <h2 className="font-semibold text-ink text-sm">Notifications</h2>
         {unreadCount > 0 && <Badge tone="brand">{`${unreadCount} new`}</Badge>}
         <IconButton
@@ -119,7 +120,7 @@ export function NotificationBell() {
           className="ml-auto"
           onClick={() => setOpen(false)}
         />
-      </header>
+      </div>
       {notifications.length === 0 ? (
         <EmptyState icon={<Bell />} title="No notifications" className="py-10" />
       ) : (
@@ -143,7 +144,7 @@ export function NotificationBell() {
               </li>
             ))}
           </ul>
-          <footer className="flex shrink-0 items-center justify-between border-line-soft border-t py-1.5 pr-2 pl-4 text-ink-soft text-xs">
+          <div className="flex shrink-0 items-center justify-between border-line-soft border-t py-1.5 pr-2 pl-4 text-ink-soft text-xs">
             {unreadCount > 0 ? `${unreadCount} unread` : 'All caught up'}
             <Button
               variant="ghost"
@@ -153,7 +154,7 @@ export function NotificationBell() {
             >
               Mark all as read
             </Button>
-          </footer>
+          </div>
         </>
       )}
     </Popover>

@@ -70,6 +70,7 @@ export function StoreSwitcher({ onClose }: { onClose: () => void }) {
         <Heading>{`Switch Store (${stores.length})`}</Heading>
         <SearchableSelect
           aria-label="Store"
+          autoFocus
           value={currentStore?.id}
           onChange={open}
           options={stores.map((store) => optionOf(store, getUserRoleInStore(store.id)))}

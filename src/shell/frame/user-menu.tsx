@@ -10,7 +10,7 @@ import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
 const ROLE_ICONS = { owner: Crown, admin: Shield, manager: UserCog, cashier: BadgeDollarSign }
 
 const BADGE = {
-  owner: 'bg-brand-600 text-white',
+  owner: 'bg-ink text-white',
   admin: '',
   cashier: '',
   other: 'border border-line-strong bg-transparent',

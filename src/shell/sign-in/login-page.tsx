@@ -1,4 +1,4 @@
-import { Mail } from 'lucide-react'
+import { Lock, Mail } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { readStoredUser } from '@/foundation/stored-user'
@@ -83,7 +83,10 @@ export default function LoginPage() {
             leading={<Mail aria-hidden="true" />}
             required
             value={email}
-            onValueChange={setEmail}
+            onValueChange={(value) => {
+              setEmail(value)
+              setErrors(({ email: _, ...others }) => others)
+            }}
           />
         </Field>
         <div className="relative">
@@ -92,9 +95,13 @@ export default function LoginPage() {
               name="password"
               autoComplete="current-password"
               placeholder="Enter your password"
+              leading={<Lock aria-hidden="true" />}
               required
               value={password}
-              onValueChange={setPassword}
+              onValueChange={(value) => {
+                setPassword(value)
+                setErrors(({ password: _, ...others }) => others)
+              }}
             />
           </Field>
           {/* After the field, so that the Tab key leads from the address straight to the password. */}
@@ -102,7 +109,12 @@ export default function LoginPage() {
             Forgot password?
           </AuthLink>
         </div>
-        <Checkbox label="Keep me signed in" checked={remember} onCheckedChange={setRemember} />
+        <Checkbox
+          label="Keep me signed in"
+          className="pointer-coarse:-my-3"
+          checked={remember}
+          onCheckedChange={setRemember}
+        />
         <AuthButton loading={isLoading}>{isLoading ? 'Signing in…' : 'Sign in'}</AuthButton>
       </form>
     </AuthLayout>

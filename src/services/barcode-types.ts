@@ -1,0 +1,29 @@
+export type BarcodeType = (typeof BARCODE_TYPES)[number]['value']
+
+export const BARCODE_TYPES = [
+  { value: 'CODE128', label: 'CODE128 (Default)' },
+  { value: 'EAN13', label: 'EAN-13 (13 digits)' },
+  { value: 'EAN8', label: 'EAN-8 (8 digits)' },
+  { value: 'UPC_A', label: 'UPC-A (12 digits)' },
+  { value: 'UPC_E', label: 'UPC-E (8 digits)' },
+  { value: 'CODE39', label: 'CODE39' },
+  { value: 'CODE93', label: 'CODE93' },
+  { value: 'ITF', label: 'ITF' },
+  { value: 'CODABAR', label: 'CODABAR' },
+] as const
+
+const TYPE_BY_DIGITS = new Map<number, BarcodeType>([
+  [8, 'EAN8'],
+  [12, 'UPC_A'],
+  [13, 'EAN13'],
+  [14, 'ITF'],
+])
+
+/** The likely symbology of a typed or scanned code; check digits are not looked at. */
+export function guessBarcodeType(value: unknown): BarcodeType {
+  if (typeof value !== 'string') return 'CODE128'
+  const code = value.trim()
+  if (/^\d+$/.test(code)) return TYPE_BY_DIGITS.get(code.length) ?? 'CODE128'
+  if (/^[A-Z0-9\-.$/+%\s]+$/.test(code)) return 'CODE39'
+  return /^[A-D][\d\-$:/.+]+[A-D]$/i.test(code) ? 'CODABAR' : 'CODE128'
+}

@@ -1,0 +1,27 @@
+import { backendClient } from '@/foundation/backend-client'
+import type { RowChanges } from '@/foundation/records'
+import { refreshCatalog } from '@/services/catalog-cache'
+import { openStore } from '@/services/open-store'
+import type { Product } from '@/services/product-records'
+
+/** Edits of the online store, which touch a product's own row alone. */
+export const OnlineProductService = {
+  async update(
+    productId: string,
+    storeId: string,
+    { online_name, ...fields }: RowChanges<'products'>,
+  ): Promise<Product | null> {
+    await openStore(storeId)
+    if (!productId) throw new Error('productId is required')
+    const { data, error } = await backendClient
+      .from('products')
+      .update({ ...fields, ...(online_name && { name: online_name }) })
+      .eq('id', productId)
+      .eq('store_id', storeId)
+      .select('*')
+      .maybeSingle()
+    if (error) throw error
+    await refreshCatalog(['products', 'products_online'], storeId, 'product')
+    return data
+  },
+}

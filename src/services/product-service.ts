@@ -1,0 +1,291 @@
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
+import { normalizeBackendError } from '@/foundation/backend-errors'
+import type { Database } from '@/foundation/database'
+import { createInventoryRestockJournalEntry } from '@/services/accounting/event-postings'
+import { answerOf } from '@/services/answers'
+import { readCatalog } from '@/services/catalog-cache'
+import { ensureCategoriesActive } from '@/services/category-service'
+import { refreshProductCatalog } from '@/services/product-catalog'
+import type {
+  InventoryItem,
+  InventoryTracking,
+  Product,
+  ProductChanges,
+  ProductDetail,
+  ProductFields,
+  StockChange,
+  VariantChanges,
+  VariantFields,
+  WrittenProduct,
+} from '@/services/product-records'
+import { softDeleteRow } from '@/services/soft-deletion'
+import { ensureSubcategoryActiveChain } from '@/services/subcategory-service'
+
+type Written = Database['public']['Functions']['create_product_with_variants']['Returns']
+
+/** Thrown by every write that would give a variant a SKU that another one has. */
+export class DuplicateSkuError extends Error {
+  override readonly name = 'DuplicateSkuError'
+
+  constructor(
+    readonly sku: string,
+    cause: unknown,
+  ) {
+    super(`A variant with SKU "${sku}" already exists. Please use a unique SKU.`, { cause })
+  }
+}
+
+/** The store's whole catalogue, a row for each variant, by name and with the default variant first. */
+export async function getProducts(storeId: string): Promise<InventoryItem[]> {
+  return readCatalog('products', storeId)
+}
+
+export async function getProductById(productId: string, storeId: string): Promise<ProductDetail | null> {
+  await setStoreContext(storeId)
+  return answerOf(
+    await backendClient
+      .from('products')
+      .select(
+        `*, categories(id, name), variants:product_variants(*, inventory:inventory_tracking(stock, threshold)),
+        media:product_media(id, url, r2_key, media_type, position, alt_text, is_primary, variant_id, created_at)`,
+      )
+      .eq('id', productId)
+      .eq('store_id', storeId)
+      .is('variants.deleted_at', null)
+      .order('is_default', { referencedTable: 'variants', ascending: false, nullsFirst: false })
+      .order('created_at', { referencedTable: 'variants' })
+      .order('position', { referencedTable: 'media' })
+      .maybeSingle(),
+    `Error fetching product with ID ${productId}:`,
+  )
+}
+
+/** The descriptions of products by their ids, as HTML: catalogue rows come without them. */
+export async function getDescriptions(
+  productIds: readonly string[],
+  storeId: string,
+): Promise<Map<string, string>> {
+  await setStoreContext(storeId)
+  const descriptions = new Map<string, string>()
+  for (let start = 0; start < productIds.length; start += 200) {
+    const rows = answerOf(
+      await backendClient
+        .from('products')
+        .select('id, description')
+        .eq('store_id', storeId)
+        .in('id', productIds.slice(start, start + 200)),
+      'Error fetching product descriptions:',
+    )
+    for (const { id, description } of rows) if (description) descriptions.set(id, description)
+  }
+  return descriptions
+}
+
+/** Variants with no more pieces than their low-stock level. */
+export async function getLowStockProducts(storeId: string): Promise<InventoryItem[]> {
+  await setStoreContext(storeId)
+  const rows = answerOf(
+    await backendClient
+      .from('inventory_view')
+      .select('*')
+      .eq('store_id', storeId)
+      .order('name')
+      .limit(DEFAULT_QUERY_CAP),
+    'Error fetching low stock products:',
+  )
+  return rows.filter(({ stock, threshold }) => stock <= threshold)
+}
+
+const EMPTY_TO_NULL = [
+  'seo_title',
+  'seo_description',
+  'google_product_category',
+  'meta_product_category',
+] as const
+const LISTS = ['seo_keywords', 'tags'] as const
+
+/** What is sent of a product's fields: the keys given and no others. */
+async function productPayload(fields: ProductChanges) {
+  const payload = { ...fields }
+  for (const key of EMPTY_TO_NULL) if (payload[key] === '') payload[key] = null
+  for (const key of LISTS) {
+    if (payload[key] !== undefined && !Array.isArray(payload[key])) payload[key] = null
+  }
+  if (payload.description) {
+    const { sanitizeHtml } = await import('@/services/html-sanitiser')
+    payload.description = sanitizeHtml(payload.description)
+  }
+  return payload
+}
+
+/** Units with codes of their own share none. */
+const variantPayload = ({ scannedBarcodes, ...fields }: VariantFields | VariantChanges) => ({
+  ...fields,
+  ...(fields.tracking_mode === 'barcode' && { barcode: null }),
+  scanned_barcodes: scannedBarcodes,
+})
+
+/** A refusal as it came, but for a SKU that is taken: it names the SKU. */
+function readable(error: unknown): unknown {
+  const { code, message, details } = normalizeBackendError(error)
+  if (code !== '23505' || !message.includes('product_variants_sku_key')) return error
+  return new DuplicateSkuError(details?.match(/=\([^,]+, (.*)\) already exists/)?.[1] ?? '', error)
+}
+
+/** Enters goods that were added by hand in the accounts. Never throws: they are in stock already. */
+async function postRestocks(restocked: Written['restocked'], storeId: string): Promise<void> {
+  for (const { variant_id, quantity, unit_cost, product_name, sku, is_opening } of restocked) {
+    if (unit_cost <= 0) continue
+    try {
+      await createInventoryRestockJournalEntry(
+        variant_id,
+        quantity,
+        unit_cost,
+        product_name,
+        sku,
+        storeId,
+        is_opening,
+      )
+    } catch (error) {
+      console.error('Error creating inventory journal entry:', error)
+    }
+  }
+}
+
+async function write(
+  procedure: 'create_product_with_variants' | 'update_product_with_variants',
+  product: ProductChanges & { id?: string },
+  variants: readonly (VariantFields | VariantChanges)[],
+  storeId: string,
+): Promise<WrittenProduct> {
+  await setStoreContext(storeId)
+  const { data, error } = await backendClient.rpc(procedure, {
+    p_store_id: storeId,
+    p_product: await productPayload(product),
+    p_variants: variants.map(variantPayload),
+  })
+  if (error) {
+    console.error(`Error in ${procedure}:`, error)
+    throw readable(error)
+  }
+  await postRestocks(data.restocked, storeId)
+  return { productId: data.product_id, variantIds: data.variant_ids }
+}
+
+/** Creates a product with all its variants, their stock and units, or nothing at all. The first leads unless one is marked. */
+export async function createProductWithAllVariants(
+  product: ProductFields,
+  variants: readonly VariantFields[],
+  storeId: string,
+): Promise<WrittenProduct> {
+  const written = await write('create_product_with_variants', product, variants, storeId)
+  await refreshProductCatalog(storeId)
+  return written
+}
+
+/** Creates a product that is sold in one form; answers its id. */
+export async function createProduct(
+  product: ProductFields,
+  variant: VariantFields,
+  storeId: string,
+): Promise<string> {
+  const only = { ...variant, name: 'Default', is_default: true }
+  return (await createProductWithAllVariants(product, [only], storeId)).productId
+}
+
+async function reopenCategories(
+  { category_id, subcategory_id }: ProductChanges,
+  storeId: string,
+): Promise<void> {
+  if (!category_id && !subcategory_id) return
+  try {
+    const { categoryIds } = await ensureSubcategoryActiveChain(subcategory_id, storeId)
+    await ensureCategoriesActive([category_id, ...categoryIds], storeId)
+  } catch (error) {
+    console.warn('Category/subcategory reactivation (non-fatal):', error)
+  }
+}
+
+/**
+ * Writes what is given of a product and its variants in one step. Those with an `id` are changed, the others created;
+ * variants that are not listed stay as they are, unless the list comes with `has_variants`.
+ */
+export async function updateProductWithAllVariants(
+  productId: string,
+  changes: ProductChanges,
+  variants: readonly (VariantFields | VariantChanges)[],
+  storeId: string,
+): Promise<WrittenProduct> {
+  const written = await write(
+    'update_product_with_variants',
+    { ...changes, id: productId },
+    variants,
+    storeId,
+  )
+  await reopenCategories(changes, storeId)
+  await refreshProductCatalog(storeId)
+  return written
+}
+
+/** Writes what is given of the product alone; answers the row. */
+export async function updateProduct(
+  productId: string,
+  changes: ProductChanges,
+  storeId: string,
+): Promise<Product | { id: string }> {
+  await write('update_product_with_variants', { ...changes, id: productId }, [], storeId)
+  await refreshProductCatalog(storeId)
+  const { data } = await backendClient
+    .from('products')
+    .select('*')
+    .eq('id', productId)
+    .eq('store_id', storeId)
+    .maybeSingle()
+  return data ?? { id: productId }
+}
+
+/** Adds a variant with its stock and units to a product, or nothing at all; answers its id. */
+export async function addProductVariant(
+  productId: string,
+  variant: VariantFields,
+  storeId: string,
+): Promise<string> {
+  const { variantIds } = await updateProductWithAllVariants(productId, {}, [variant], storeId)
+  const [variantId] = variantIds
+  if (!variantId) throw new Error('The variant could not be added. Please try again.')
+  return variantId
+}
+
+/** Changes the stock or low-stock level of one variant. */
+export async function updateInventoryTracking(
+  variantId: string,
+  change: StockChange,
+  storeId: string,
+): Promise<InventoryTracking> {
+  await setStoreContext(storeId)
+  const { tracking, restocked } = answerOf(
+    await backendClient.rpc('change_variant_stock', {
+      p_store_id: storeId,
+      p_variant_id: variantId,
+      p_changes: { ...change },
+    }),
+    `Error changing the stock of variant ${variantId}:`,
+  )
+  await postRestocks(
+    restocked.map((one) => ({
+      ...one,
+      product_name: one.variant_name ? `${one.product_name} (${one.variant_name})` : one.product_name,
+      is_opening: false,
+    })),
+    storeId,
+  )
+  await refreshProductCatalog(storeId)
+  return tracking
+}
+
+/** It can be restored for 90 days. */
+export async function deleteProduct(productId: string, storeId: string): Promise<true> {
+  const { ok } = await softDeleteRow('products', productId, storeId)
+  if (!ok) throw new Error('This product could not be deleted — it may already have been removed.')
+  return true
+}

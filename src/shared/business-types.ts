@@ -1,0 +1,16 @@
+export const BUSINESS_TYPES = [
+  'retail',
+  'restaurant',
+  'grocery',
+  'pharmacy',
+  'electronics',
+  'clothing',
+  'bookstore',
+  'gas_station',
+  'other',
+] as const
+
+export const BUSINESS_TYPE_OPTIONS = BUSINESS_TYPES.map((value) => ({
+  value,
+  label: value.charAt(0).toUpperCase() + value.slice(1).replace('_', ' '),
+}))

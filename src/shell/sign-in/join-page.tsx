@@ -1,0 +1,158 @@
+import { CircleCheck } from 'lucide-react'
+import { useState } from 'react'
+import { useSearchParams } from 'react-router'
+import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/edge-functions'
+import { useAuth } from '@/foundation/use-auth'
+import { usePlatformDisplayName } from '@/foundation/use-branding'
+import { AuthButton } from '@/shared/sign-in/auth-button'
+import { AuthLayout, type AuthLayoutProps } from '@/shared/sign-in/auth-layout'
+import { AuthLink } from '@/shared/sign-in/auth-link'
+import { AuthNotice } from '@/shared/sign-in/auth-notice'
+import { PasswordInput } from '@/shared/sign-in/password-input'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+
+/** What people can do about a refusal, by a word that the backend's text contains; the first match counts. */
+const REFUSALS: [marker: string, text: string][] = [
+  [
+    'invitation_email_mismatch',
+    'This invitation was issued to a different email address. Sign in as the invited account, then open the link again.',
+  ],
+  [
+    'account_exists_sign_in',
+    'You already have an account with this address. Sign in first, then open this link again.',
+  ],
+  ['already_accepted', 'This invitation has already been used.'],
+  ['revoked', 'This invitation was withdrawn. Ask your manager to send a new one.'],
+  ['expired', 'This invitation has expired. Ask your manager to send a new one.'],
+  ['already_in_progress', 'This invitation is already being accepted. Wait a moment and try again.'],
+]
+
+function explain(error: unknown): string {
+  const said = getEdgeErrorMessage(error, '')
+  const known = REFUSALS.find(([marker]) => said.includes(marker))
+  return known?.[1] ?? 'We could not accept this invitation. Please ask your manager to resend it.'
+}
+
+function checkPasswords(password: string, confirmation: string): string {
+  if (!password) return 'Please choose a password.'
+  if (password.length < 8) return 'Please use at least 8 characters.'
+  return password === confirmation ? '' : 'Those passwords do not match.'
+}
+
+function Card(props: AuthLayoutProps) {
+  const name = usePlatformDisplayName()
+  return <AuthLayout eyebrow="Invitation" documentTitle={`Invitation · ${name}`} {...props} />
+}
+
+const SIGN_IN = (
+  <>
+    Already have an account? <AuthLink to="/login">Sign in</AuthLink>
+  </>
+)
+
+/** Where the link in a store's invitation leads. */
+export default function JoinPage() {
+  const { user } = useAuth()
+  const [parameters] = useSearchParams()
+  const token = parameters.get('token') ?? ''
+  const [name, setName] = useState('')
+  const [password, setPassword] = useState('')
+  const [confirmation, setConfirmation] = useState('')
+  const [phase, setPhase] = useState<'form' | 'submitting' | 'done'>('form')
+  const [error, setError] = useState('')
+
+  async function accept() {
+    // Someone who is signed in has a password already.
+    const problem = user ? '' : checkPasswords(password, confirmation)
+    setError(problem)
+    if (problem) return
+    setPhase('submitting')
+    try {
+      const body = { action: 'accept', token, name: name.trim(), password }
+      await invokeEdgeFunction('user-invitations', body, { skipLog: true })
+      setPhase('done')
+    } catch (refusal) {
+      setError(explain(refusal))
+      setPhase('form')
+    }
+  }
+
+  if (!token) {
+    return (
+      <Card
+        title="This invitation link is incomplete"
+        subtitle="This link is missing its invitation code. Please open the link from your invitation email."
+        footer={SIGN_IN}
+      />
+    )
+  }
+  if (phase === 'done') {
+    return (
+      <Card title="You're all set!">
+        <div className="flex flex-col items-center gap-6 text-center">
+          <CircleCheck aria-hidden="true" className="size-14 stroke-[1.5] text-success" />
+          <p className="text-base text-ink-soft">Your account is ready. Sign in to get started.</p>
+          <AuthButton type="button" onClick={() => window.location.assign('/login')}>
+            Sign in
+          </AuthButton>
+        </div>
+      </Card>
+    )
+  }
+  return (
+    <Card
+      title="Accept your invitation"
+      subtitle={
+        user
+          ? `You join with the account that you are signed in to: ${user.email}`
+          : 'Choose a password to finish setting up your account.'
+      }
+      footer={SIGN_IN}
+    >
+      {/* A form for the sake of password managers; only the button sends it. */}
+      <form className="flex flex-col gap-5">
+        {error && <AuthNotice>{error}</AuthNotice>}
+        {!user && (
+          <>
+            <Field label="Your name">
+              <Input
+                size="lg"
+                name="name"
+                autoComplete="name"
+                placeholder="Amina Otieno"
+                value={name}
+                onValueChange={setName}
+              />
+            </Field>
+            <Field label="Password">
+              <PasswordInput
+                name="new-password"
+                autoComplete="new-password"
+                placeholder="At least 8 characters"
+                value={password}
+                onValueChange={setPassword}
+              />
+            </Field>
+            <Field label="Confirm password">
+              <PasswordInput
+                name="confirm-password"
+                autoComplete="new-password"
+                placeholder="Repeat your password"
+                value={confirmation}
+                onValueChange={setConfirmation}
+              />
+            </Field>
+            <p className="text-ink-faint text-sm">
+              Your account is created under the address this invitation was sent to, and you join with the
+              role your manager chose.
+            </p>
+          </>
+        )}
+        <AuthButton type="button" loading={phase === 'submitting'} onClick={accept}>
+          {phase === 'submitting' ? 'Setting up…' : 'Accept invitation'}
+        </AuthButton>
+      </form>
+    </Card>
+  )
+}

@@ -1,0 +1,203 @@
+import { useQuery } from '@tanstack/react-query'
+import { CircleCheck, Store } from 'lucide-react'
+import { type FormEvent, useState } from 'react'
+import { Link } from 'react-router'
+import { useAuth } from '@/foundation/use-auth'
+import { usePlatformDisplayName } from '@/foundation/use-branding'
+import { useDocumentTitle } from '@/foundation/use-document-title'
+import {
+  listSelectableOnboardingTemplates,
+  resolveOnboardingTemplate,
+  submitMerchantApplication,
+} from '@/services/merchant-applications'
+import { listActiveCategories } from '@/services/platform-categories'
+import { AuthBrand } from '@/shared/sign-in/auth-brand'
+import { AuthButton } from '@/shared/sign-in/auth-button'
+import { AuthCard } from '@/shared/sign-in/auth-card'
+import { AuthNotice } from '@/shared/sign-in/auth-notice'
+import { AuthPage } from '@/shared/sign-in/auth-page'
+import { showErrors } from '@/shared/sign-in/show-errors'
+import { buttonStyles } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { Select } from '@/ui/select'
+import { Spinner } from '@/ui/spinner'
+import { type Answers, answersToSend, answerTo, checkAnswers } from './seller-answers'
+import { TemplateFieldInput } from './template-field-input'
+
+const BUSINESS_NAME = '__business_name'
+
+const named = (rows: { id: string; name: string }[] | undefined, none: string) => [
+  { value: '', label: none },
+  ...(rows ?? []).map(({ id, name }) => ({ value: id, label: name })),
+]
+
+const messageOf = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback
+
+function Submitted({ name }: { name: string | null | undefined }) {
+  return (
+    <AuthCard className="flex flex-col items-center text-center">
+      <CircleCheck aria-hidden="true" className="size-14 stroke-[1.5] text-success" />
+      <h1 className="mt-4 font-semibold text-2xl text-ink tracking-tight">Application submitted</h1>
+      <p className="mt-2 text-pretty text-[0.9375rem] text-ink-soft leading-6">
+        {`Thanks${name ? `, ${name}` : ''}. Your application is now pending review. We'll let you know once it's approved.`}
+      </p>
+      <Link to="/app" className={cn(buttonStyles({ size: 'lg' }), 'mt-8 w-full')}>
+        Back to dashboard
+      </Link>
+    </AuthCard>
+  )
+}
+
+/** Someone who has an account asks to sell on the marketplace. */
+export default function SellerApplicationPage() {
+  const { user } = useAuth()
+  const platform = usePlatformDisplayName()
+  const [categoryId, setCategoryId] = useState('')
+  const [templateId, setTemplateId] = useState('')
+  const [businessName, setBusinessName] = useState('')
+  const [answers, setAnswers] = useState<Answers>({})
+  const [errors, setErrors] = useState<Record<string, string>>({})
+  const [formError, setFormError] = useState('')
+  const [phase, setPhase] = useState<'form' | 'submitting' | 'submitted'>('form')
+  useDocumentTitle(`Apply to sell · ${platform}`)
+
+  const categories = useQuery({ queryKey: ['platform-categories'], queryFn: listActiveCategories })
+  const templates = useQuery({
+    queryKey: ['onboarding-templates', 'selectable'],
+    queryFn: listSelectableOnboardingTemplates,
+  })
+  const { data: template, ...loading } = useQuery({
+    queryKey: ['onboarding-template', templateId, categoryId],
+    queryFn: () =>
+      resolveOnboardingTemplate({
+        templateId: templateId || undefined,
+        categoryId: categoryId || undefined,
+      }),
+    staleTime: 0,
+  })
+  const fields = template?.fields ?? []
+  const problem =
+    formError || (loading.isError && messageOf(loading.error, 'Could not load the application form.'))
+
+  async function submit(event: FormEvent<HTMLFormElement>) {
+    event.preventDefault()
+    setFormError('')
+    if (!user) return setFormError('You need to be signed in to apply.')
+    if (!template) return setFormError('No application form is available right now.')
+    const found = checkAnswers(fields, answers)
+    if (!businessName.trim()) found[BUSINESS_NAME] = 'Business name is required'
+    showErrors(event.currentTarget, () => setErrors(found))
+    if (Object.keys(found).length > 0) return
+    setPhase('submitting')
+    try {
+      await submitMerchantApplication({
+        applicant_user_id: user.id,
+        business_name: businessName.trim(),
+        selected_category_id: categoryId || undefined,
+        template_id: template.id,
+        field_values: answersToSend(fields, answers),
+      })
+      setPhase('submitted')
+    } catch (failure) {
+      setFormError(messageOf(failure, 'Could not submit your application. Please try again.'))
+      setPhase('form')
+    }
+  }
+
+  const forgetError = (key: string) => setErrors(({ [key]: _, ...others }) => others)
+  const choose = (set: (id: string) => void) => (id: string) => {
+    setFormError('')
+    set(id)
+  }
+
+  return (
+    <AuthPage width={640}>
+      {phase === 'submitted' ? (
+        <Submitted name={user?.name} />
+      ) : (
+        <AuthCard>
+          <div className="mb-7 flex items-center justify-between">
+            <AuthBrand className="h-8" />
+            <span className="grid size-10 place-items-center rounded-full bg-brand-600/10 text-brand-600">
+              <Store aria-hidden="true" className="size-5" />
+            </span>
+          </div>
+          <h1 className="text-balance font-semibold text-2xl text-ink tracking-tight">
+            Apply to sell on the marketplace
+          </h1>
+          <p className="mt-1.5 text-[0.9375rem] text-ink-soft leading-6">
+            Tell us about your business to get started.
+          </p>
+          <form noValidate onSubmit={submit} className="mt-7 flex flex-col gap-5">
+            {problem && <AuthNotice>{problem}</AuthNotice>}
+            <div className="grid gap-5 sm:auto-cols-fr sm:grid-flow-col">
+              <Field label="Category" hint="What do you mainly sell?">
+                <Select
+                  size="lg"
+                  options={named(categories.data, 'No specific category')}
+                  value={categoryId}
+                  onValueChange={choose(setCategoryId)}
+                />
+              </Field>
+              {templates.data && templates.data.length > 0 && (
+                <Field label="Application type">
+                  <Select
+                    size="lg"
+                    options={named(templates.data, 'Choose for me')}
+                    value={templateId}
+                    onValueChange={choose(setTemplateId)}
+                  />
+                </Field>
+              )}
+            </div>
+            <Field label="Business name" error={errors[BUSINESS_NAME]}>
+              <Input
+                size="lg"
+                name="organization"
+                autoComplete="organization"
+                placeholder="Acme Goods Ltd"
+                value={businessName}
+                onValueChange={(name) => {
+                  setBusinessName(name)
+                  forgetError(BUSINESS_NAME)
+                }}
+              />
+            </Field>
+            {loading.isPending && (
+              <div role="status" aria-label="Loading" className="grid place-items-center py-6 text-brand-600">
+                <Spinner className="size-6" />
+              </div>
+            )}
+            {fields.length > 0 && (
+              <div className="flex flex-col gap-5 border-line-soft border-t pt-5">
+                {fields.map((field) => (
+                  <TemplateFieldInput
+                    key={field.key}
+                    field={field}
+                    value={answerTo(field, answers)}
+                    error={errors[field.key]}
+                    onChange={(answer) => {
+                      setAnswers((before) => ({ ...before, [field.key]: answer }))
+                      forgetError(field.key)
+                    }}
+                  />
+                ))}
+              </div>
+            )}
+            {template?.listing_required && (
+              <AuthNotice tone="info">
+                After approval you'll be asked to add your products and submit them for review before going
+                live.
+              </AuthNotice>
+            )}
+            <AuthButton loading={phase === 'submitting'} disabled={!template}>
+              {phase === 'submitting' ? 'Submitting…' : 'Submit application'}
+            </AuthButton>
+          </form>
+        </AuthCard>
+      )}
+    </AuthPage>
+  )
+}

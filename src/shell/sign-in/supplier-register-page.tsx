@@ -1,0 +1,54 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { useSearchParams } from 'react-router'
+import { AuthLayout } from '@/shared/sign-in/auth-layout'
+import { AuthLink } from '@/shared/sign-in/auth-link'
+import { buttonStyles } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Spinner } from '@/ui/spinner'
+import { checkSupplierInvitation, SUPPLIER_INVITE_ERRORS } from './supplier-invitation'
+import { SupplierRegistration } from './supplier-registration'
+
+/** Where the link in an approved supplier's mail leads. */
+export default function SupplierRegisterPage() {
+  const [parameters] = useSearchParams()
+  const token = parameters.get('token') ?? ''
+  const [refusal, setRefusal] = useState('')
+  const { data: invitation } = useQuery({
+    queryKey: ['supplier-invitation', token],
+    queryFn: () => checkSupplierInvitation(token),
+    staleTime: Number.POSITIVE_INFINITY,
+    gcTime: 0,
+    retry: false,
+  })
+
+  if (!invitation) {
+    return (
+      <AuthLayout
+        title="Setting things up"
+        subtitle="Checking your invite link…"
+        documentTitle="Wholesale sign-up · Merovant"
+      >
+        <div role="status" aria-label="Loading" className="grid place-items-center py-4 text-brand-600">
+          <Spinner className="size-7" />
+        </div>
+      </AuthLayout>
+    )
+  }
+  if (invitation.valid && !refusal) {
+    return <SupplierRegistration token={token} invitation={invitation} onRefused={setRefusal} />
+  }
+  const reason = refusal || (invitation.valid ? '' : invitation.reason)
+  return (
+    <AuthLayout
+      title="Invite link unavailable"
+      subtitle={SUPPLIER_INVITE_ERRORS[reason] ?? SUPPLIER_INVITE_ERRORS.invalid}
+      documentTitle="Invite unavailable · Merovant"
+      footer={<AuthLink to="/login">Back to sign in</AuthLink>}
+    >
+      <a href="/wholesale" className={cn(buttonStyles({ variant: 'primary', size: 'lg' }), 'w-full')}>
+        Back to wholesale
+      </a>
+    </AuthLayout>
+  )
+}

@@ -1,0 +1,24 @@
+import { useQuery } from '@tanstack/react-query'
+import { isStoreCodeAvailable } from '@/foundation/store-service'
+import { useDebouncedValue } from '@/ui/use-debounced-value'
+import { isStoreCode } from './registration'
+
+export type StoreCodeStatus = 'idle' | 'checking' | 'available' | 'unavailable'
+
+/** Whether a store code is still free, asked once the typing rests. A failure leaves it to the backend. */
+export function useStoreCodeStatus(code: string): StoreCodeStatus {
+  const rested = useDebouncedValue(code, 400)
+  const valid = isStoreCode(code)
+  const { data, isFetching } = useQuery({
+    queryKey: ['store-code', rested],
+    queryFn: () => isStoreCodeAvailable(rested),
+    enabled: valid && rested === code,
+    staleTime: 0,
+    gcTime: 0,
+    retry: false,
+  })
+  if (!valid) return 'idle'
+  if (rested !== code || isFetching) return 'checking'
+  if (data === undefined) return 'idle'
+  return data ? 'available' : 'unavailable'
+}

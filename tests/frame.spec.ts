@@ -1,0 +1,126 @@
+import { randomBytes } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from '@playwright/test'
+import { expect, expectAccessible, openStore, signIn, test } from './journey.ts'
+
+const menu = (page: Page) => page.getByRole('navigation', { name: 'Main' })
+
+test('each person begins where they may work, and a refused page says so', async ({ page }) => {
+  await signIn(page, 'manager', '/dashboard-redirect')
+  await expect(page).toHaveURL(/\/app\/dashboard$/)
+  await page.getByRole('button', { name: /^Account of/ }).click()
+  await page.getByRole('menuitem', { name: 'Sign out' }).click()
+
+  await page.waitForURL('/login')
+  await signIn(page, 'cashier', '/dashboard-redirect')
+  await expect(page).toHaveURL(/\/sales$/)
+  await expect(menu(page).getByRole('link', { name: 'Dashboard' })).toHaveCount(0)
+
+  await page.goto('/accounting')
+  await expect(page.getByRole('dialog', { name: 'Access denied' })).toBeVisible()
+  await expectAccessible(page)
+  await page.keyboard.press('Enter')
+  await expect(page).toHaveURL(/\/sales$/)
+})
+
+test('after a switch everything on the page belongs to the other store', async ({ page, request }) => {
+  const { email, password, client, id: first } = await openStore('Harbour')
+  const code = randomBytes(3).toString('hex').toUpperCase()
+  const user = await client.auth.getUser()
+  const second = await client.rpc('create_owner_store', {
+    p_user_id: user.data.user?.id ?? null,
+    p_name: 'Ada Owner',
+    p_email: email,
+    p_permissions: ['all'],
+    p_store_name: 'Hillside',
+    p_store_code: code,
+  })
+  const { service } = JSON.parse(readFileSync(join(process.env.JOURNEY_DATA ?? '', 'keys.json'), 'utf8'))
+  const order = { store_id: first, order_number: first, total_amount: 80 }
+  await request.post('/rest/v1/online_orders', { data: order, headers: { apikey: service } })
+
+  await signIn(page, { email, password }, '/inventory')
+  await page.getByRole('button', { name: /^Harbour/ }).click()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('button', { name: 'Notifications, 1 unread' })).toBeVisible()
+
+  await page.getByRole('button', { name: /^Harbour/ }).click()
+  await page.getByRole('combobox', { name: 'Store' }).click()
+  await page.keyboard.type(code)
+  const stores = new Set<string | undefined>()
+  page.on('request', (sent) => {
+    if (sent.url().includes('/rest/')) stores.add(sent.headers()['x-store-context'])
+  })
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('button', { name: /^Hillside/ })).toBeFocused()
+  await expect(page).toHaveTitle('Inventory · Hillside')
+  await expect(page.getByRole('button', { name: 'Notifications', exact: true })).toBeVisible()
+  await page.reload()
+  await expect(page.getByRole('button', { name: /^Hillside/ })).toBeVisible()
+  expect([...stores]).toEqual([second.data?.id])
+})
+
+test('a page that fails shows a way on, and the rest of the program stays', async ({ page }) => {
+  await signIn(page, await openStore(), '/profile')
+  await page.route(/\/assets\/[\w-]*page[\w-]*\.js$/, (route) =>
+    route.fulfill({
+      contentType: 'text/javascript',
+      body: `export default () => { if (location.pathname === '/customers') throw new Error('Broken') }`,
+    }),
+  )
+  await page.goto('/customers')
+  await expect(page.getByRole('heading', { name: 'This section hit a problem' })).toBeVisible()
+  await expectAccessible(page)
+  await menu(page).getByRole('link', { name: 'Gift Cards' }).click()
+  await expect(page).toHaveURL(/\/gift-cards$/)
+  await expect(page.getByRole('heading', { name: 'This section hit a problem' })).toBeHidden()
+})
+
+test('the whole frame works from the keyboard', async ({ page }) => {
+  await signIn(page, await openStore(), '/dashboard')
+  const frame = await menu(page).elementHandle()
+  const press = (key: string) => page.keyboard.press(key)
+  await press('Tab')
+  await expect(page.getByRole('button', { name: 'Skip to the page' })).toBeFocused()
+  await press('Tab')
+  await expect(menu(page).getByRole('link', { name: 'Dashboard' })).toBeFocused()
+  await press('Tab')
+  await press('Enter')
+  await press('Tab')
+  await press('Tab')
+  await press('Enter')
+  await expect(page).toHaveURL(/\/orders$/)
+  await expect(menu(page).getByRole('link', { name: 'Orders' })).toHaveAttribute('aria-current', 'page')
+  await expectAccessible(page)
+
+  await page.getByRole('button', { name: /^Corner Shop/ }).focus()
+  await press('Enter')
+  await expect(page.getByRole('dialog', { name: 'Switch Store' })).toBeVisible()
+  await expectAccessible(page)
+  await press('Escape')
+  await expect(page.getByRole('button', { name: /^Corner Shop/ })).toBeFocused()
+  await press('Tab')
+  await press('Enter')
+  await expect(page.getByRole('dialog', { name: 'Notifications' })).toBeVisible()
+  await expectAccessible(page)
+  await press('Escape')
+  await page.getByRole('button', { name: /^Account of/ }).focus()
+  await press('Enter')
+  await expect(page.getByRole('menuitem', { name: 'My Profile' })).toBeFocused()
+  await expectAccessible(page)
+  await press('Enter')
+  await expect(page).toHaveURL(/\/profile$/)
+  expect(await frame?.evaluate((element) => element.isConnected)).toBe(true)
+
+  await page.setViewportSize({ width: 390, height: 780 })
+  const opener = page.getByRole('button', { name: 'Open menu' })
+  await expect(menu(page)).toBeHidden()
+  await opener.focus()
+  await press('Enter')
+  await expect(menu(page)).toBeVisible()
+  await expectAccessible(page)
+  await press('Escape')
+  await expect(menu(page)).toBeHidden()
+  await expect(opener).toBeFocused()
+})
