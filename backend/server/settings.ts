@@ -12,6 +12,9 @@ export interface Settings {
   /** The language model service that the assistant asks, and the key to it; without one the assistant is off. */
   assistantUrl: string
   assistantKey: string | null
+  /** The stock-photo service that product editors search, and the key to it; without one the search is off. */
+  photosUrl: string
+  photosKey: string | null
   /** The address that mails come from; no-reply at the public address's host when it isn't set. */
   mailFrom: string | null
   /** Where people reach the program; links in mails begin with it. */
@@ -87,6 +90,10 @@ export function readSettings(env: Record<string, string | undefined>): Settings 
       address('ASSISTANT_URL', env.ASSISTANT_URL, ['http:', 'https:']) ?? 'https://api.anthropic.com'
     ).replace(/\/$/, ''),
     assistantKey: env.ASSISTANT_KEY || null,
+    photosUrl: (
+      address('PEXELS_URL', env.PEXELS_URL, ['http:', 'https:']) ?? 'https://api.pexels.com'
+    ).replace(/\/$/, ''),
+    photosKey: env.PEXELS_KEY || null,
     mailFrom: env.MAIL_FROM || null,
     publicUrl: (
       address('PUBLIC_URL', env.PUBLIC_URL, ['http:', 'https:']) ?? `http://localhost:${listening}`

@@ -43,3 +43,8 @@ export function formatMoney(
   const text = symbolPosition === 'after' ? number + gap + symbol : symbol + gap + number
   return `${value < 0 ? '-' : ''}${text}${showCode ? ` ${currency.code}` : ''}`
 }
+
+/** Half a cent goes up, also where the binary number lies just below it. */
+export function roundToCents(value: number): number {
+  return Math.round((value + Number.EPSILON) * 100) / 100
+}

@@ -201,7 +201,7 @@ describe('updating', () => {
     const { id } = await mug({ description: 'Old', description_blocks: blocks })
     await update(id, { price: 3 } as ProductChanges)
     expect((await detail(id)).description_blocks).toEqual(blocks)
-    await service.updateProduct(id, { description: 'New' }, shop.id)
+    await service.updateProduct(id, { description: '<i onclick="steal()">New</i>' }, shop.id)
     expect(await detail(id)).toMatchObject({ description: 'New', description_blocks: null })
     await service.updateProduct(id, { description: 'Both', description_blocks: blocks }, shop.id)
     expect(await detail(id)).toMatchObject({ description: 'Both', description_blocks: blocks })
