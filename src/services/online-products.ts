@@ -23,7 +23,7 @@ export const OnlineProductService = {
   async update(
     productId: string,
     storeId: string,
-    { online_name, ...fields }: RowChanges<'products'>,
+    { online_name, ...fields }: Omit<RowChanges<'products'>, 'description' | 'description_blocks'>,
   ): Promise<Product | null> {
     await openStore(storeId)
     if (!productId) throw new Error('productId is required')
