@@ -267,6 +267,6 @@ export async function retellNews(inside: Queries, store: string): Promise<void> 
        union all select 'out_of_stock', v.product_id::text, $2::timestamptz from inventory_tracking t join product_variants v on v.id = t.variant_id
          where t.store_id = $1 and t.stock = 0
      ) news where at > now() - interval '7 days' and at <= now()`,
-    [store, shopTime(1, 18)],
+    [store, shopTime(1, 18).toISOString()],
   )
 }

@@ -438,6 +438,31 @@ end $$;
 select app.callable('compute_promotion_discount');
 comment on function compute_promotion_discount is '{{ eligible: boolean; discount: number; reason: string; type: string }}';
 
+-- == payments to the store's M-Pesa number ==
+
+/** The wait that a payment of this amount ends: the payer's own first, else the oldest. Customers can only pay whole shillings. */
+create function app.awaited_c2b_payment(store uuid, paid numeric, phone text) returns uuid language sql stable set search_path = public as $$
+  select id from pending_c2b_payments
+  where store_id = store and environment = 'production' and status = 'pending' and expires_at > now() and paid in (amount, ceil(amount))
+  order by right(regexp_replace(phone_number, '\D', '', 'g'), 9) is not distinct from right(regexp_replace(phone, '\D', '', 'g'), 9) desc, created_at
+  limit 1
+$$;
+
+/** Notes a payment once, however often it is reported. One that nobody waits for can be picked at the till. */
+create function app.confirm_c2b_payment(store uuid, paid numeric, transaction text, phone text) returns void
+language plpgsql set search_path = public as $$
+begin
+  perform pg_advisory_xact_lock(hashtextextended('c2b:' || store, 0));
+  if exists (select from pending_c2b_payments p where p.store_id = store and p.transaction_id = transaction) then return; end if;
+  update pending_c2b_payments set status = 'confirmed', confirmed_at = now(), transaction_id = transaction, amount = paid,
+    phone_number = coalesce(phone_number, phone)
+  where id = app.awaited_c2b_payment(store, paid, phone);
+  if not found then
+    insert into pending_c2b_payments (store_id, amount, phone_number, reference_code, transaction_id, status, expires_at, confirmed_at)
+    values (store, paid, phone, 'PAY-' || transaction, transaction, 'confirmed', now(), now());
+  end if;
+end $$;
+
 -- == the commit ==
 
 /** The money of a sale: claims what a provider or M-Pesa reported for it. True where it had to be reported and was. */

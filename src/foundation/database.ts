@@ -891,9 +891,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'merchant_presence_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'merchant_presence_user_id_fkey'; columns: ["user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }]
       }
       merchant_template_scopes: {
-        Row: { category_id: string | null; scope: string; template_id: string }
-        Insert: { category_id?: string | null; scope: string; template_id: string }
-        Update: { category_id?: string | null; scope?: string; template_id?: string }
+        Row: { category_id: string | null; id: string; scope: string; template_id: string }
+        Insert: { category_id?: string | null; id?: string; scope: string; template_id: string }
+        Update: { category_id?: string | null; id?: string; scope?: string; template_id?: string }
         Relationships: [{ foreignKeyName: 'merchant_template_scopes_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'categories'; referencedColumns: ["id"] }, { foreignKeyName: 'merchant_template_scopes_template_id_fkey'; columns: ["template_id"]; isOneToOne: false; referencedRelation: 'merchant_onboarding_templates'; referencedColumns: ["id"] }]
       }
       meta_ads_settings: {
