@@ -55,6 +55,10 @@ create table product_variants (
   constraint product_variants_store_id_id_key unique (store_id, id)
 );
 comment on column product_variants.variant_attributes is '{Record<string, string>}';
+comment on column product_variants.tracking_mode is $${'quantity' | 'barcode'}$$;
+comment on column product_variants.condition is $${'new' | 'refurbished' | 'used'}$$;
+comment on column product_variants.barcode_type is
+  $${'CODE128' | 'EAN13' | 'EAN8' | 'UPC_A' | 'UPC_E' | 'CODE39' | 'CODE93' | 'ITF' | 'CODABAR'}$$;
 
 create table inventory_tracking (
   variant_id uuid primary key,
@@ -155,6 +159,10 @@ select store_id, product_id, variant_id, is_default, coalesce(online_name, name)
 from inventory_view where is_active and is_online_enabled;
 
 comment on column inventory_view.variant_attributes is '{Record<string, string> | null}';
+comment on column inventory_view.tracking_mode is $${'quantity' | 'barcode' | null}$$;
+comment on column inventory_view.condition is $${'new' | 'refurbished' | 'used' | null}$$;
+comment on column inventory_view.barcode_type is
+  $${'CODE128' | 'EAN13' | 'EAN8' | 'UPC_A' | 'UPC_E' | 'CODE39' | 'CODE93' | 'ITF' | 'CODABAR' | null}$$;
 grant select on inventory_view, pos_inventory_view, online_inventory_view to authenticated, service_role;
 select app.view_key(view, key, target) from unnest('{inventory_view,online_inventory_view}'::regclass[]) view,
   (values ('product_id', 'products'::regclass), ('variant_id', 'product_variants'), ('category_id', 'categories')) keys (key, target);
@@ -278,6 +286,18 @@ end $$;
 create trigger keep_whole before insert or update of category_id, subcategory_id, description on products
   for each row execute function app.keep_product_whole();
 
+/** The online store publishes nothing that has no price; products that got there otherwise are listed for repair. */
+create function app.refuse_unpriced() returns trigger language plpgsql set search_path = public as $$
+begin
+  if app.is_direct() and exists (select from product_variants v where v.product_id = new.id and v.is_default and v.deleted_at is null
+      and app.online_price(v.price, new.online_price, new.online_sale_price) <= 0) then
+    raise exception 'A product with a zero or negative price can not be published online.' using errcode = '23514';
+  end if;
+  return new;
+end $$;
+create trigger refuse_unpriced before update of is_online_enabled on products for each row
+  when (new.is_online_enabled and old.is_online_enabled is distinct from true) execute function app.refuse_unpriced();
+
 /** Registers units by their codes. Those that the variant has already are no clash. */
 create function app.add_units(variant product_variants, codes text[]) returns void
 language plpgsql set search_path = public as $$
@@ -324,7 +344,7 @@ declare
   variant product_variants;
   ids uuid[] := '{}';
   restocked jsonb := '[]';
-  leading uuid;
+  chosen uuid;
 begin
   perform from inventory_tracking where variant_id = any (known) order by variant_id for update;
   if (select count(*) from product_variants where product_id = product.id and id = any (known) and deleted_at is null) < cardinality(known) then
@@ -351,14 +371,14 @@ begin
     end if;
     restocked := restocked || app.write_stock(variant, given);
     ids := ids || variant.id;
-    if leading is null and (given -> 'is_default') = 'true' then leading := variant.id; end if;
+    if chosen is null and (given -> 'is_default') = 'true' then chosen := variant.id; end if;
   end loop;
 
   -- A product always has one default: the one chosen, else the present one, else the first.
-  select id into leading from product_variants where product_id = product.id and deleted_at is null
-  order by id = leading desc nulls last, is_default desc nulls last, array_position(ids, id) nulls last, created_at limit 1;
-  update product_variants set is_default = (id = leading)
-  where product_id = product.id and deleted_at is null and is_default is distinct from (id = leading);
+  select id into chosen from product_variants where product_id = product.id and deleted_at is null
+  order by id = chosen desc nulls last, is_default desc nulls last, array_position(ids, id) nulls last, created_at limit 1;
+  update product_variants set is_default = (id = chosen)
+  where product_id = product.id and deleted_at is null and is_default is distinct from (id = chosen);
   return jsonb_build_object('product_id', product.id, 'variant_ids', ids, 'restocked', restocked);
 end $$;
 

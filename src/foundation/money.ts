@@ -1,5 +1,3 @@
-import { getCurrencySymbol } from '@/foundation/currencies'
-
 export interface CurrencyDescriptor {
   code: string
   symbol: string
@@ -44,11 +42,6 @@ export function formatMoney(
   const gap = symbolNeedsSpace(symbol) ? ' ' : ''
   const text = symbolPosition === 'after' ? number + gap + symbol : symbol + gap + number
   return `${value < 0 ? '-' : ''}${text}${showCode ? ` ${currency.code}` : ''}`
-}
-
-/** A currency as its code alone tells it. */
-export function describeCurrency(code: string): CurrencyDescriptor {
-  return { code, symbol: getCurrencySymbol(code) }
 }
 
 /** Half a cent goes up, also where the binary number lies just below it. */

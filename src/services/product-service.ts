@@ -118,8 +118,10 @@ async function productPayload(fields: ProductChanges) {
   return payload
 }
 
+/** Units with codes of their own share none. */
 const variantPayload = ({ scannedBarcodes, ...fields }: VariantFields | VariantChanges) => ({
   ...fields,
+  ...(fields.tracking_mode === 'barcode' && { barcode: null }),
   scanned_barcodes: scannedBarcodes,
 })
 

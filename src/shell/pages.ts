@@ -46,7 +46,11 @@ export const BACK_OFFICE_PAGES: BackOfficePage[] = [
   { path: 'sales/sold-items', permission: PERMISSIONS.VIEW_SALES, Page: toCome },
   { path: 'inventory', permission: PERMISSIONS.VIEW_INVENTORY, Page: toCome },
   { path: 'inventory/bulk-edit', permission: PERMISSIONS.MANAGE_INVENTORY, Page: toCome },
-  { path: 'categories', permission: PERMISSIONS.MANAGE_INVENTORY, Page: toCome },
+  {
+    path: 'categories',
+    permission: PERMISSIONS.MANAGE_INVENTORY,
+    Page: page(() => import('@/features/taxonomy/categories-page')),
+  },
   { path: 'product-specifications', permission: PERMISSIONS.MANAGE_INVENTORY, Page: toCome },
   { path: 'customers', permission: PERMISSIONS.VIEW_CUSTOMERS, Page: toCome },
   { path: 'gift-cards', permission: PERMISSIONS.VIEW_GIFT_CARDS, Page: toCome },

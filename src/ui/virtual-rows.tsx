@@ -4,10 +4,12 @@ import { Fragment, type ReactNode } from 'react'
 export interface VirtualRowsProps<T> {
   items: readonly T[]
   /** The scrolling box around the rows, kept in a state: a ref would be filled too late for the first drawing. */
-  scroller: HTMLElement | null
+  scroller: Element | null
   /** The usual height of a row in pixels, the gap after it included. Rows are measured once they are drawn. */
   rowHeight: number
-  /** The row's outer element takes `ref` and `data-index`. */
+  /** Pixels from the top of the scrolling box to the first row, where other things stand above the rows. */
+  offset?: number
+  /** The row's outer element takes `ref` and `data-index`, unless every row has exactly the usual height. */
   children: (
     item: T,
     index: number,
@@ -18,16 +20,24 @@ export interface VirtualRowsProps<T> {
 }
 
 /** Draws only the rows in sight, so that ten thousand scroll like ten. */
-export function VirtualRows<T>({ items, scroller, rowHeight, children, spacer }: VirtualRowsProps<T>) {
+export function VirtualRows<T>({
+  items,
+  scroller,
+  rowHeight,
+  offset = 0,
+  children,
+  spacer,
+}: VirtualRowsProps<T>) {
   const virtualizer = useVirtualizer({
     count: items.length,
     getScrollElement: () => scroller,
     estimateSize: () => rowHeight,
     overscan: 8,
+    scrollMargin: offset,
   })
   const rows = virtualizer.getVirtualItems()
-  const above = rows[0]?.start ?? 0
-  const below = virtualizer.getTotalSize() - (rows.at(-1)?.end ?? 0)
+  const above = (rows[0]?.start ?? offset) - offset
+  const below = virtualizer.getTotalSize() - ((rows.at(-1)?.end ?? offset) - offset)
   return (
     <>
       {above > 0 && spacer(above)}

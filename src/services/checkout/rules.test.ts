@@ -295,7 +295,7 @@ describe('a sale as it is sent', () => {
     ])
   })
 
-  test.each([
+  test.each<[Partial<CartItem>, string[] | undefined]>([
     [{ tracking_mode: 'barcode', scannedBarcodes: ['1', '2'] }, ['1', '2']],
     [{ tracking_mode: 'barcode', scannedBarcodes: [] }, undefined],
     [{ tracking_mode: 'quantity', scannedBarcodes: ['1'] }, undefined],

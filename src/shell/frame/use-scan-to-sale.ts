@@ -1,4 +1,5 @@
 import { useLocation, useNavigate } from 'react-router'
+import { findTopmostOpenDialog } from '@/devices/open-dialogs'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
 import { useCurrentStore } from '@/foundation/use-store'
 import { getProductByBarcode } from '@/services/product-lookup'
@@ -13,6 +14,8 @@ export function useScanToSale(): void {
   const { storeId } = useCurrentStore()
 
   async function onScan(code: string) {
+    // Whoever is filling something in would lose it.
+    if (findTopmostOpenDialog()) return
     const fail = (title: string, description: string) => toast({ title, description, variant: 'destructive' })
     if (!storeId) return fail('No store selected', 'Please select a store first')
     try {

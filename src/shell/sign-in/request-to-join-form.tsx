@@ -57,7 +57,10 @@ export function RequestToJoinForm() {
 
   const control = (field: keyof Request) => ({
     value: form[field],
-    onValueChange: (value: string) => setForm((before) => ({ ...before, [field]: value })),
+    onValueChange: (value: string) => {
+      setForm((before) => ({ ...before, [field]: value }))
+      setErrors((before) => ({ ...before, [field]: undefined }))
+    },
   })
 
   async function submit(event: FormEvent<HTMLFormElement>) {

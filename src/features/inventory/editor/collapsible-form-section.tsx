@@ -1,0 +1,43 @@
+import { ChevronDown, ChevronUp } from 'lucide-react'
+import { type ReactNode, useId } from 'react'
+
+export interface CollapsibleFormSectionProps {
+  sectionKey: string
+  title: string
+  icon: ReactNode
+  /** Which sections of the form are closed; those not named are open. */
+  collapsed: Readonly<Record<string, boolean>>
+  onToggle: (sectionKey: string) => void
+  children: ReactNode
+}
+
+/** One part of a long form; while it is closed its controls don't exist. */
+export function CollapsibleFormSection({
+  sectionKey,
+  title,
+  icon,
+  collapsed,
+  onToggle,
+  children,
+}: CollapsibleFormSectionProps) {
+  const id = useId()
+  const isOpen = !collapsed[sectionKey]
+  return (
+    <section aria-labelledby={id} className="min-w-0 rounded-xl border border-line bg-surface">
+      <h3>
+        <button
+          type="button"
+          id={id}
+          aria-expanded={isOpen}
+          onClick={() => onToggle(sectionKey)}
+          className="focus-ring-inside tap-height flex w-full items-center gap-2.5 rounded-xl px-4 py-2.5 text-left font-semibold text-ink text-sm [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-ink-faint"
+        >
+          {icon}
+          <span className="min-w-0 flex-1">{title}</span>
+          {isOpen ? <ChevronUp aria-hidden="true" /> : <ChevronDown aria-hidden="true" />}
+        </button>
+      </h3>
+      {isOpen && <div className="border-line-soft border-t p-4">{children}</div>}
+    </section>
+  )
+}

@@ -1,0 +1,124 @@
+import { Upload, X } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { useRunningWork } from '@/features/inventory/editor/use-before-save'
+import { Button } from '@/ui/button'
+import { Field } from '@/ui/field'
+import { IconButton } from '@/ui/icon-button'
+import { Input } from '@/ui/input'
+import { toast } from '@/ui/toast'
+import { useFileChooser } from '@/ui/use-file-chooser'
+
+const TYPES = 'image/jpeg,image/jpg,image/png,image/gif,image/webp'
+
+export interface ImageFieldProps {
+  label: string
+  image: string
+  /** A file is in use: its address can't be typed over. */
+  isUploaded: boolean
+  onChange: (image: string, isUploaded: boolean) => void
+  /** Stores the file and gives its address. */
+  upload: (file: File) => Promise<string>
+  /** What is in the picture, for whoever can't see it. */
+  alt: string
+  error?: string
+  hint: string
+  uploadLabel?: string
+  changeLabel?: string
+  /** Shown after an upload. */
+  onUploaded?: () => void
+  /** Another way to find a picture, beside the address. */
+  search?: ReactNode
+  showsSource?: boolean
+}
+
+/** One picture, by its address or as a file. */
+export function ImageField({
+  label,
+  image,
+  isUploaded,
+  onChange,
+  upload,
+  alt,
+  error,
+  hint,
+  uploadLabel = 'Upload Image',
+  changeLabel = 'Change Image',
+  onUploaded,
+  search,
+  showsSource = false,
+}: ImageFieldProps) {
+  const [isUploading, setIsUploading] = useState(false)
+  const running = useRunningWork()
+  const isFile = image !== '' && isUploaded
+
+  async function store(file: File) {
+    setIsUploading(true)
+    try {
+      onChange(await upload(file), true)
+      onUploaded?.()
+    } catch (failure) {
+      const description = (failure instanceof Error && failure.message) || 'Unable to upload image'
+      toast({ title: 'Image upload failed', description, variant: 'destructive' })
+    }
+    setIsUploading(false)
+  }
+  const { choose, chooser } = useFileChooser<void>(TYPES, (file) => void running(store(file)))
+
+  return (
+    <div className="flex items-start gap-4">
+      {image && (
+        <div className="relative mt-1.5 shrink-0">
+          <img
+            src={image}
+            alt={alt}
+            className="size-20 rounded-lg border border-line bg-canvas object-cover"
+          />
+          <IconButton
+            label="Remove image"
+            icon={<X />}
+            size="sm"
+            variant="secondary"
+            onClick={() => onChange('', false)}
+            className="-top-2 -right-2 absolute rounded-full"
+          />
+        </div>
+      )}
+      <div className="flex min-w-0 flex-1 flex-col gap-2">
+        <Field label={label} error={error} hint={hint}>
+          {isFile ? (
+            <p className="text-ink-soft text-sm">
+              Uploaded image is in use. Remove it to switch back to a manual URL.
+            </p>
+          ) : (
+            <div className="flex gap-2">
+              <Input
+                type="url"
+                value={image}
+                placeholder="https://example.com/image.jpg"
+                onValueChange={(text) => onChange(text, false)}
+              />
+              {search}
+            </div>
+          )}
+        </Field>
+        <div className="flex flex-wrap items-center gap-3">
+          <Button
+            size="sm"
+            icon={<Upload />}
+            busy={isUploading}
+            disabled={image !== '' && !isUploaded}
+            onClick={() => choose()}
+          >
+            {isUploading ? 'Uploading...' : isFile ? changeLabel : uploadLabel}
+          </Button>
+          {showsSource && image && (
+            <span className="text-ink-faint text-xs">
+              {`Using ${isUploaded ? 'uploaded image' : 'external URL'}`}
+            </span>
+          )}
+        </div>
+        {chooser}
+      </div>
+    </div>
+  )
+}

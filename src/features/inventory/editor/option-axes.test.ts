@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { countCombinations, generateVariants, usableAxes } from './option-axes'
+import { blankVariant, type VariantRow } from './variant-rows'
+
+const axes = (...typed: [string, string][]) =>
+  usableAxes(typed.map(([name, values], at) => ({ id: `${at}`, name, values })))
+const row = (key: string, variant_attributes: Record<string, string>, more: Partial<VariantRow> = {}) => ({
+  ...blankVariant(false),
+  key,
+  variant_attributes,
+  ...more,
+})
+const names = (rows: readonly VariantRow[]) => rows.map(({ name }) => name)
+
+test('options need a name and a value; the last one changes fastest', () => {
+  const chosen = axes([' Color ', ',Red,, Blue,'], ['Size', 'S, M, L'], ['Cut', ' , '], ['', 'Wide'])
+  expect(countCombinations(chosen)).toBe(6)
+  const { rows } = generateVariants([], chosen)
+  expect(names(rows)).toEqual(['Red / S', 'Red / M', 'Red / L', 'Blue / S', 'Blue / M', 'Blue / L'])
+  expect(rows.map(({ is_default }) => is_default)).toEqual([true, false, false, false, false, false])
+  expect(rows[5]?.variant_attributes).toEqual({ Color: 'Blue', Size: 'L' })
+  expect(countCombinations(axes(['', 'Red']))).toBe(0)
+})
+
+test('a row that stands for a combination keeps all it holds, units included', () => {
+  const red = row(
+    'red',
+    { Color: 'Red', condition: 'used' },
+    { id: 'v1', sku: 'R', name: 'Cherry', price: 9, scannedBarcodes: ['U1'], is_default: true },
+  )
+  const { rows, dropped } = generateVariants([red], axes(['Color', 'Red, Green']))
+  expect(rows[0]).toEqual(red)
+  expect(rows[1]).toMatchObject({ name: 'Green', sku: '', is_default: false })
+  expect(dropped).toEqual([])
+})
+
+test.each<[string, VariantRow[], string[]]>([
+  ['a saved row of another option', [row('a', { Color: 'Red' }, { id: 'v1' })], ['a']],
+  ['a row with a name alone', [row('a', {}, { name: 'Mine' })], []],
+  ['a code typed already', [row('a', {}, { barcode: '12345678' })], ['a']],
+  ['units received already', [row('a', {}, { scannedBarcodes: ['U1'] })], ['a']],
+  [
+    'two rows of one combination',
+    [row('a', { Size: 'S' }, { sku: 'A' }), row('b', { Size: 'S' }, { sku: 'B' })],
+    ['a'],
+  ],
+  ['an empty row after one with data', [row('a', { Size: 'S' }, { sku: 'A' }), row('b', { Size: 'S' })], []],
+])('asks about what would be lost: %s', (_, present, lost) => {
+  const { dropped } = generateVariants(present, axes(['Size', 'S, M']))
+  expect(dropped.map(({ key }) => key)).toEqual(lost)
+})
+
+test('a value typed twice does not use one saved variant twice', () => {
+  const { rows } = generateVariants([row('a', { Size: 'S' }, { id: 'v1' })], axes(['Size', 'S, S']))
+  expect(rows.map(({ id }) => id)).toEqual(['v1', undefined])
+})

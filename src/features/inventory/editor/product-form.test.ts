@@ -1,0 +1,117 @@
+import { expect, test } from 'vitest'
+import type { InventoryItem } from '@/services/product-records'
+import {
+  openProductDraft,
+  type ProductDraft,
+  type ProductErrors,
+  productSubmission,
+  profitPreviewOf,
+  validateProduct,
+} from './product-form'
+
+const good: ProductDraft = {
+  ...openProductDraft(null),
+  name: 'Mug',
+  sku: 'M-1',
+  category: 'c1',
+  price: '12.50',
+  cost_price: '8',
+  stock: 5,
+}
+const check = (changes: Partial<ProductDraft>, units = 3) =>
+  validateProduct({ ...good, ...changes }, good, units)
+
+test.each<[string, Partial<ProductDraft>, ProductErrors]>([
+  ['all is well, no stock included', { stock: 0, name: ' ' }, {}],
+  [
+    'a price below the cost',
+    { price: '10', cost_price: '12' },
+    { price: 'Warning: Selling price is below cost price (negative margin)' },
+  ],
+  ['no price to speak of', { price: '0' }, { price: 'Price must be greater than 0' }],
+  ['words for a cost', { cost_price: 'ten' }, { cost_price: 'Cost price must be a number' }],
+  [
+    'no cost',
+    { cost_price: '0' },
+    {
+      cost_price:
+        'Cost price must be greater than 0 — it drives cost of goods sold, margin and inventory valuation',
+    },
+  ],
+  ['a threshold above the stock', { threshold: 8 }, { threshold: 'Threshold cannot exceed stock (5 items)' }],
+  [
+    'a threshold above the units',
+    { threshold: 4, tracking_mode: 'barcode', stock: null },
+    { threshold: 'Threshold cannot exceed stock (3 items)' },
+  ],
+  ['a short barcode', { barcode: 'AB123' }, { barcode: 'Barcode must be between 6-14 characters' }],
+  [
+    'a barcode with a hyphen',
+    { barcode: '123-456' },
+    { barcode: 'Barcode must contain only letters and numbers' },
+  ],
+  [
+    'half an address',
+    { image: 'mug.png' },
+    { image: 'Enter the whole address of the picture, beginning with https://' },
+  ],
+])('%s', (_, changes, errors) => {
+  expect(check(changes)).toEqual(errors)
+})
+
+test('an untouched new product names all that is missing', () => {
+  const empty = openProductDraft(null)
+  expect(Object.keys(validateProduct(empty, empty, 0)).sort()).toEqual([
+    'category',
+    'cost_price',
+    'name',
+    'price',
+    'sku',
+    'stock',
+  ])
+})
+
+test('the profit shows once both amounts are there', () => {
+  expect(profitPreviewOf({ ...good, cost_price: '' })).toBeNull()
+  expect(profitPreviewOf({ ...good, price: '12', cost_price: '8' })).toEqual({
+    profit: 4,
+    margin: (4 / 12) * 100,
+    markup: 50,
+  })
+})
+
+const stored = {
+  name: 'Mug',
+  sku: 'M-1',
+  category_id: 'c1',
+  price: 12.345,
+  cost_price: 8,
+  stock: 0,
+  threshold: 0,
+  barcode: null,
+  tags: ['tea, coffee', 'gift'],
+  variant_attributes: { gtin: '4006381333931' },
+} as unknown as InventoryItem
+const formatPrice = (amount: number | null) => `$${amount}`
+const submit = (product: InventoryItem | null, changes: Partial<ProductDraft>) => {
+  const loaded = openProductDraft(product)
+  const draft = { ...loaded, ...changes }
+  return productSubmission({ draft, loaded, product, described: {}, unitCodes: ['U1', 'U2'], formatPrice })
+}
+
+test('an edited product differs from the opened one in what was typed alone', () => {
+  const { _loaded, _changes, ...values } = submit(stored, { name: 'Cup', price: '13' })
+  expect(_changes).toEqual(['Product name updated to "Cup"', 'Price updated to $13'])
+  expect(values).toEqual({ ..._loaded, name: 'Cup', price: 13 })
+  expect(values).toMatchObject({ tags: ['tea, coffee', 'gift'], gtin: '4006381333931', stock: 0 })
+  expect(submit(stored, { barcode: '12345678' })._changes).toEqual(['Barcode added: 12345678'])
+})
+
+test('a new product brings its units only where they have codes of their own', () => {
+  expect(submit(null, { name: 'Mug', barcode: '12345678', tags: ' a ,,b, ' })).toMatchObject({
+    _changes: ['Product "Mug" created successfully', 'Barcode 12345678 added'],
+    tags: ['a', 'b'],
+  })
+  expect(submit(null, {})).not.toHaveProperty('_scannedBarcodes')
+  expect(submit(null, { tracking_mode: 'barcode' })._scannedBarcodes).toEqual(['U1', 'U2'])
+})

@@ -1,0 +1,221 @@
+import { changedTags, tagsText } from '@/features/inventory/editor/tags'
+import { isUploadedImage } from '@/features/inventory/editor/variant-rows'
+import type { ProductFormSubmission, ProductFormValues } from '@/features/inventory/product-forms'
+import type { InventoryItem } from '@/services/product-records'
+import { moneyText, parseMoney } from '@/ui/money-text'
+
+/** Decimals of a price. */
+export const PRICE_DIGITS = 2
+
+type Described = 'description' | 'description_blocks'
+
+/** A product as its editor holds it: amounts and tags as they were typed. */
+export interface ProductDraft extends Omit<ProductFormValues, 'price' | 'cost_price' | 'tags' | Described> {
+  price: string
+  cost_price: string
+  tags: string
+  hasUploadedImage: boolean
+}
+
+export type ProductErrors = Partial<
+  Record<
+    'name' | 'sku' | 'category' | 'price' | 'cost_price' | 'stock' | 'threshold' | 'barcode' | 'image',
+    string
+  >
+>
+
+const NEW_PRODUCT: ProductDraft = {
+  name: '',
+  sku: '',
+  category: '',
+  subcategory: '',
+  price: '',
+  cost_price: '',
+  stock: null,
+  threshold: null,
+  image: '',
+  hasUploadedImage: false,
+  brand: '',
+  barcode: '',
+  barcode_type: 'CODE128',
+  tracking_mode: 'quantity',
+  is_online_enabled: true,
+  gtin: '',
+  condition: 'new',
+  mpn: '',
+  weight_grams: null,
+  dimensions_cm: '',
+  google_product_category: '',
+  meta_product_category: '',
+  tags: '',
+}
+
+const CONDITIONS = ['new', 'refurbished', 'used'] as const
+
+export function openProductDraft(product: InventoryItem | null | undefined): ProductDraft {
+  if (!product) return NEW_PRODUCT
+  const attributes = product.variant_attributes ?? {}
+  const image = product.image ?? ''
+  return {
+    name: product.name,
+    sku: product.sku,
+    category: product.category_id ?? '',
+    subcategory: product.subcategory_id ?? '',
+    price: moneyText(product.price || null, PRICE_DIGITS),
+    cost_price: moneyText(product.cost_price || null, PRICE_DIGITS),
+    stock: product.stock,
+    threshold: product.threshold || null,
+    image,
+    hasUploadedImage: isUploadedImage(image),
+    brand: product.brand ?? '',
+    barcode: product.barcode ?? '',
+    barcode_type: product.barcode_type ?? 'CODE128',
+    tracking_mode: product.tracking_mode ?? 'quantity',
+    is_online_enabled: product.is_online_enabled ?? true,
+    gtin: product.gtin ?? attributes.gtin ?? '',
+    condition: product.condition ?? CONDITIONS.find((one) => one === attributes.condition) ?? 'new',
+    mpn: product.mpn ?? attributes.mpn ?? '',
+    weight_grams: product.weight_grams,
+    dimensions_cm: product.dimensions_cm ?? '',
+    google_product_category: product.google_product_category ?? '',
+    meta_product_category: product.meta_product_category ?? '',
+    tags: tagsText(product.tags),
+  }
+}
+
+const amountOf = (text: string) => parseMoney(text, PRICE_DIGITS)
+
+export interface ProfitPreview {
+  profit: number
+  /** Per cent of the price. */
+  margin: number
+  /** Per cent of the cost. */
+  markup: number
+}
+
+export function computeProfitPreview(price: number | null, cost: number | null): ProfitPreview {
+  if (!price || !cost || price <= 0 || cost <= 0) return { profit: 0, margin: 0, markup: 0 }
+  const profit = price - cost
+  return { profit, margin: (profit / price) * 100, markup: (profit / cost) * 100 }
+}
+
+/** Null while one of the two amounts is missing. */
+export function profitPreviewOf({ price, cost_price }: ProductDraft): ProfitPreview | null {
+  return cost_price.trim() && amountOf(price)
+    ? computeProfitPreview(amountOf(price), amountOf(cost_price))
+    : null
+}
+
+const isWebAddress = (text: string) => URL.canParse(text) && /^https?:$/.test(new URL(text).protocol)
+
+function barcodeError(barcode: string): string | undefined {
+  const code = barcode.trim()
+  if (!code) return undefined
+  if (/[^A-Za-z0-9]/.test(code)) return 'Barcode must contain only letters and numbers'
+  return code.length < 6 || code.length > 14 ? 'Barcode must be between 6-14 characters' : undefined
+}
+
+function priceError(price: string, cost: string): string | undefined {
+  const amount = amountOf(price)
+  const paid = amountOf(cost)
+  if (!price.trim()) return 'Price is required'
+  if (amount === null) return 'Price must be a number'
+  if (amount !== 0 && paid !== null && amount < paid) {
+    return 'Warning: Selling price is below cost price (negative margin)'
+  }
+  return amount <= 0 ? 'Price must be greater than 0' : undefined
+}
+
+function costError(cost: string): string | undefined {
+  const amount = amountOf(cost)
+  if (!cost.trim()) return 'Cost price is required for accurate accounting and profit tracking'
+  if (amount === null) return 'Cost price must be a number'
+  if (amount < 0) return 'Cost price cannot be negative'
+  if (amount > 0) return undefined
+  return 'Cost price must be greater than 0 — it drives cost of goods sold, margin and inventory valuation'
+}
+
+/** `units` is how many available pieces with codes of their own there are. */
+export function validateProduct(draft: ProductDraft, loaded: ProductDraft, units: number): ProductErrors {
+  const { stock, threshold, image } = draft
+  const isCounted = draft.tracking_mode === 'quantity'
+  const held = isCounted ? stock : units
+  const errors: ProductErrors = {
+    name: draft.name ? undefined : 'Product name is required',
+    sku: draft.sku ? undefined : 'SKU is required',
+    category: draft.category ? undefined : 'Category is required',
+    price: priceError(draft.price, draft.cost_price),
+    cost_price: costError(draft.cost_price),
+    barcode: isCounted ? barcodeError(draft.barcode) : undefined,
+  }
+  if (isCounted && stock === null) errors.stock = 'Stock quantity is required'
+  if (isCounted && stock !== null && stock < 0) errors.stock = 'Stock cannot be negative'
+  if (threshold && held !== null && threshold > held) {
+    errors.threshold = `Threshold cannot exceed stock (${held} items)`
+  }
+  if (image && image !== loaded.image && !isWebAddress(image)) {
+    errors.image = 'Enter the whole address of the picture, beginning with https://'
+  }
+  return Object.fromEntries(Object.entries(errors).filter(([, message]) => message))
+}
+
+function valuesOf(draft: ProductDraft, stored: readonly string[] | null | undefined): ProductFormValues {
+  const { hasUploadedImage: _, ...values } = draft
+  return {
+    ...values,
+    price: amountOf(draft.price),
+    cost_price: amountOf(draft.cost_price),
+    tags: changedTags(draft.tags, stored),
+  }
+}
+
+/** What has changed, in sentences for the notice after the save. */
+export function changeLines(
+  values: ProductFormValues,
+  loaded: ProductFormValues | undefined,
+  formatPrice: (amount: number | null) => string,
+): string[] {
+  const { name, price, cost_price, stock, threshold, barcode, barcode_type } = values
+  if (!loaded) {
+    return [`Product "${name}" created successfully`, ...(barcode ? [`Barcode ${barcode} added`] : [])]
+  }
+  const lines = {
+    name: `Product name updated to "${name}"`,
+    price: `Price updated to ${formatPrice(price)}`,
+    cost_price: `Cost price updated to ${formatPrice(cost_price)}`,
+    stock: `Stock updated from ${loaded.stock ?? 0} to ${stock ?? 0}`,
+    threshold: `Low stock threshold updated to ${threshold ?? 0}`,
+    barcode: !barcode
+      ? 'Barcode removed'
+      : loaded.barcode
+        ? `Barcode updated to ${barcode}`
+        : `Barcode added: ${barcode}`,
+    barcode_type: `Barcode type updated to ${barcode_type}`,
+  }
+  const keys = ['name', 'price', 'cost_price', 'stock', 'threshold', 'barcode', 'barcode_type'] as const
+  return keys.filter((key) => values[key] !== loaded[key]).map((key) => lines[key])
+}
+
+interface Submitted {
+  draft: ProductDraft
+  loaded: ProductDraft
+  product: InventoryItem | null | undefined
+  /** Only where the merchant has changed it. */
+  described: Pick<ProductFormValues, Described>
+  unitCodes: string[]
+  formatPrice: (amount: number | null) => string
+}
+
+/** What the page is given to save. */
+export function productSubmission(form: Submitted): ProductFormSubmission {
+  const { draft, product, described, unitCodes } = form
+  const values = valuesOf(draft, product?.tags)
+  const loaded = product ? valuesOf(form.loaded, product.tags) : undefined
+  return {
+    ...values,
+    ...described,
+    ...(loaded && { _loaded: loaded }),
+    _changes: changeLines(values, loaded, form.formatPrice),
+    ...(draft.tracking_mode === 'barcode' && { _scannedBarcodes: unitCodes }),
+  }
+}

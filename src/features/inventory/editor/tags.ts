@@ -1,0 +1,14 @@
+/** The pieces of a text that lists them with commas. */
+export function splitAtCommas(text: string): string[] {
+  return text
+    .split(',')
+    .map((piece) => piece.trim())
+    .filter(Boolean)
+}
+
+export const tagsText = (tags: readonly string[] | null | undefined) => (tags ?? []).join(', ')
+
+/** The tags of a text; while it stands as it was opened, the stored ones, which may hold commas themselves. */
+export function changedTags(text: string, stored: readonly string[] | null | undefined): string[] {
+  return text === tagsText(stored) ? [...(stored ?? [])] : splitAtCommas(text)
+}

@@ -1,0 +1,262 @@
+import type { Json } from '@/foundation/database'
+import type { BarcodeType } from '@/services/barcode-types'
+import type {
+  Condition,
+  ProductChanges,
+  ProductDetail,
+  ProductFields,
+  TrackingMode,
+  VariantChanges,
+  VariantDetail,
+  VariantFields,
+} from '@/services/product-records'
+
+/** What both editors ask about the product itself. */
+interface ProductValues {
+  name: string
+  category: string
+  subcategory: string
+  image: string
+  brand: string
+  is_online_enabled: boolean
+  google_product_category: string
+  meta_product_category: string
+  tags: string[]
+  /** Both only once the merchant has changed the text: a save of anything else never rewrites a description. */
+  description?: string
+  description_blocks?: Json
+}
+
+/** A product that is sold in one form, as its editor holds it. Null is an empty number. */
+export interface ProductFormValues extends ProductValues {
+  sku: string
+  price: number | null
+  cost_price: number | null
+  stock: number | null
+  threshold: number | null
+  barcode: string
+  barcode_type: BarcodeType
+  tracking_mode: TrackingMode
+  gtin: string
+  condition: Condition
+  mpn: string
+  weight_grams: number | null
+  dimensions_cm: string
+}
+
+export interface ProductFormSubmission extends ProductFormValues {
+  /** The values that the editor of an existing product opened with: what is still the same is not written. */
+  _loaded?: ProductFormValues
+  /** Sentences for the notice after the save. */
+  _changes: string[]
+  /** The codes of a new product's units. */
+  _scannedBarcodes?: string[]
+}
+
+export interface ProductDetailsDraft extends ProductValues {
+  has_variants: boolean
+}
+
+export interface VariantDraft {
+  /** Absent while the variant is not saved. */
+  id?: string
+  sku: string
+  name: string
+  price: number
+  cost_price: number
+  stock: number
+  threshold: number
+  /** With the condition and the GTIN among them. */
+  variant_attributes: Record<string, string>
+  image: string
+  is_default: boolean
+  is_active: boolean
+  barcode: string
+  barcode_type: BarcodeType
+  tracking_mode: TrackingMode
+  mpn: string
+  weight_grams: number | null
+  dimensions_cm: string
+  scannedBarcodes: string[]
+}
+
+/** The values that the editor of a product with variants opens with. */
+export function detailsDraftOf(product: ProductDetail): ProductDetailsDraft {
+  return {
+    name: product.name,
+    category: product.category_id ?? '',
+    subcategory: product.subcategory_id ?? '',
+    image: product.image ?? '',
+    brand: product.brand ?? '',
+    has_variants: product.has_variants,
+    is_online_enabled: product.is_online_enabled ?? true,
+    google_product_category: product.google_product_category ?? '',
+    meta_product_category: product.meta_product_category ?? '',
+    tags: product.tags ?? [],
+  }
+}
+
+export function variantDraftOf(variant: VariantDetail): VariantDraft {
+  return {
+    id: variant.id,
+    sku: variant.sku,
+    name: variant.name ?? '',
+    price: variant.price,
+    cost_price: variant.cost_price ?? 0,
+    stock: variant.inventory?.stock ?? 0,
+    threshold: variant.inventory?.threshold ?? 0,
+    variant_attributes: {
+      condition: 'new',
+      ...variant.variant_attributes,
+      ...(variant.condition && { condition: variant.condition }),
+      ...(variant.gtin && { gtin: variant.gtin }),
+    },
+    image: variant.image ?? '',
+    is_default: variant.is_default ?? false,
+    is_active: variant.is_active ?? true,
+    barcode: variant.barcode ?? '',
+    barcode_type: variant.barcode_type ?? 'CODE128',
+    tracking_mode: variant.tracking_mode ?? 'quantity',
+    mpn: variant.mpn ?? '',
+    weight_grams: variant.weight_grams,
+    dimensions_cm: variant.dimensions_cm ?? '',
+    scannedBarcodes: [],
+  }
+}
+
+const productFields = (values: ProductValues) => ({
+  name: values.name,
+  category_id: values.category || null,
+  subcategory_id: values.subcategory || null,
+  image: values.image || null,
+  brand: values.brand || null,
+  is_online_enabled: values.is_online_enabled,
+  google_product_category: values.google_product_category || null,
+  meta_product_category: values.meta_product_category || null,
+  tags: values.tags,
+  description: values.description,
+  description_blocks: values.description_blocks,
+})
+
+/** What belongs to the other way of tracking is left behind: units have codes of their own or share one. */
+const tracked = (
+  values: Pick<VariantDraft, 'tracking_mode' | 'barcode' | 'barcode_type'>,
+  stock: number,
+  units: string[] = [],
+) => {
+  const { tracking_mode, barcode, barcode_type } = values
+  return tracking_mode === 'barcode'
+    ? { tracking_mode, barcode_type, barcode: null, stock: 0, scannedBarcodes: units }
+    : { tracking_mode, barcode_type, barcode: barcode || null, stock, scannedBarcodes: [] }
+}
+
+const onlyVariantFields = (values: ProductFormValues, units?: string[]): VariantFields => ({
+  sku: values.sku,
+  price: values.price ?? 0,
+  cost_price: values.cost_price,
+  threshold: values.threshold ?? 0,
+  gtin: values.gtin || null,
+  condition: values.condition,
+  mpn: values.mpn || null,
+  weight_grams: values.weight_grams,
+  dimensions_cm: values.dimensions_cm || null,
+  ...tracked(values, values.stock ?? 0, units),
+})
+
+const CONDITIONS: readonly Condition[] = ['new', 'refurbished', 'used']
+
+const variantFields = (draft: VariantDraft): VariantFields => ({
+  sku: draft.sku,
+  name: draft.name || null,
+  price: draft.price,
+  cost_price: draft.cost_price,
+  threshold: draft.threshold,
+  image: draft.image || null,
+  variant_attributes: draft.variant_attributes,
+  gtin: draft.variant_attributes.gtin || null,
+  condition: CONDITIONS.find((condition) => condition === draft.variant_attributes.condition) ?? null,
+  mpn: draft.mpn || null,
+  weight_grams: draft.weight_grams,
+  dimensions_cm: draft.dimensions_cm || null,
+  is_default: draft.is_default,
+  is_active: draft.is_active,
+  ...tracked(draft, draft.stock, draft.scannedBarcodes),
+})
+
+/** The fields of `after` that are not as they were. */
+function differences<Fields extends object>(after: Fields, before: Fields): Partial<Fields> {
+  const changed: Partial<Fields> = {}
+  for (const key of Object.keys(after) as (keyof Fields)[]) {
+    if (JSON.stringify(after[key]) !== JSON.stringify(before[key])) changed[key] = after[key]
+  }
+  return changed
+}
+
+function variantChanges(id: string, after: VariantFields, before: VariantFields): VariantChanges {
+  const { stock, ...changes } = differences(after, before)
+  if (changes.tracking_mode) return { ...changes, stock: after.stock, id }
+  if (stock === undefined) return { ...changes, id }
+  // Counted from what the editor showed, so that pieces sold since then stay sold.
+  return { ...changes, stock_change: stock - (before.stock ?? 0), id }
+}
+
+export interface ProductWrite<Product, Variant> {
+  product: Product
+  variants: Variant[]
+}
+
+export function newProduct(form: ProductFormSubmission): ProductWrite<ProductFields, VariantFields> {
+  const only = { ...onlyVariantFields(form, form._scannedBarcodes), name: 'Default', is_default: true }
+  return { product: productFields(form), variants: [only] }
+}
+
+/** What the merchant has changed since the editor opened, and nothing else. */
+export function productChanges(
+  variantId: string,
+  form: ProductFormSubmission,
+): ProductWrite<ProductChanges, VariantChanges> {
+  const { _loaded: loaded } = form
+  if (!loaded)
+    return { product: productFields(form), variants: [{ ...onlyVariantFields(form), id: variantId }] }
+  const changes = variantChanges(variantId, onlyVariantFields(form), onlyVariantFields(loaded))
+  return {
+    product: differences(productFields(form), productFields(loaded)),
+    variants: Object.keys(changes).length > 1 ? [changes] : [],
+  }
+}
+
+/** The default variant goes first; without one the first is it. */
+export function newProductWithVariants(
+  details: ProductDetailsDraft,
+  drafts: readonly VariantDraft[],
+): ProductWrite<ProductFields, VariantFields> {
+  const leading = drafts.find((draft) => draft.is_default) ?? drafts[0]
+  const ordered = leading ? [leading, ...drafts.filter((draft) => draft !== leading)] : []
+  return {
+    product: productFields(details),
+    variants: ordered.map((draft) => ({ ...variantFields(draft), is_default: draft === leading })),
+  }
+}
+
+/** As above, for the editor of all variants: those that it opened with and that are gone are retired. */
+export function productWithVariantsChanges(
+  opened: ProductDetail,
+  details: ProductDetailsDraft,
+  drafts: readonly VariantDraft[],
+): ProductWrite<ProductChanges, VariantFields | VariantChanges> {
+  const before = new Map(
+    opened.variants.map((variant) => [variant.id, variantFields(variantDraftOf(variant))]),
+  )
+  return {
+    product: {
+      ...differences(productFields(details), productFields(detailsDraftOf(opened))),
+      has_variants: drafts.length > 1,
+      known_variant_ids: [...before.keys()],
+    },
+    variants: drafts.map((draft) => {
+      const loaded = before.get(draft.id ?? '')
+      const fields = variantFields(draft)
+      return draft.id && loaded ? variantChanges(draft.id, fields, loaded) : fields
+    }),
+  }
+}

@@ -1,0 +1,113 @@
+import { useState } from 'react'
+import {
+  newProduct,
+  newProductWithVariants,
+  type ProductDetailsDraft,
+  type ProductFormSubmission,
+  productChanges,
+  productWithVariantsChanges,
+  type VariantDraft,
+} from '@/features/inventory/product-forms'
+import { explainBackendError } from '@/foundation/backend-errors'
+import type { InventoryItem, ProductDetail } from '@/services/product-records'
+import {
+  createProductWithAllVariants,
+  DuplicateSkuError,
+  updateProductWithAllVariants,
+} from '@/services/product-service'
+import { removeUnusedFiles } from '@/services/stored-images'
+import type { CustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
+import { useNotify } from '@/ui/use-notify'
+
+export interface ProductSaves {
+  storeId: string | null | undefined
+  /** The form of the kind "products". */
+  customFields: Pick<CustomFieldsForm, 'validate' | 'flush'>
+  /** Reads the list again; not waited for. */
+  onSaved: () => void
+}
+
+/**
+ * Saves what the two product editors hand over and tells how it went. Every failure is thrown again, so that the editor
+ * stays open with everything typed.
+ */
+export function useProductSaves({ storeId, customFields, onSaved }: ProductSaves) {
+  const { notifyError, notifySuccess, notifyWarning } = useNotify()
+  const [submitting, setSubmitting] = useState(false)
+
+  async function save(failure: string, work: (storeId: string) => Promise<void>): Promise<void> {
+    setSubmitting(true)
+    try {
+      if (!storeId) throw new Error('No store is open.')
+      await work(storeId)
+    } catch (error) {
+      if (error instanceof DuplicateSkuError) notifyError('Duplicate SKU Error', error.message)
+      else notifyError('Error', `${failure} ${explainBackendError(error).description}`)
+      throw error
+    } finally {
+      setSubmitting(false)
+    }
+  }
+
+  const handleAddProduct = (form: ProductFormSubmission) =>
+    save('Failed to add product.', async (store) => {
+      const missing = Object.values(customFields.validate())
+      if (missing.length > 0) throw new Error(missing.join(' '))
+      const { product, variants } = newProduct(form)
+      const { productId } = await createProductWithAllVariants(product, variants, store)
+      const refused = Object.values(await customFields.flush(productId))
+      onSaved()
+      const created = form._changes.length > 0 ? 'Product Created Successfully' : 'Product Created'
+      notifySuccess(created, form._changes.join('. ') || `${form.name} has been added to inventory`)
+      if (refused.length > 0) notifyWarning('Some of its own fields were not saved', refused.join(' '))
+    })
+
+  /** The variant is the one that the editor was opened for. */
+  const handleUpdateProduct = (
+    { product_id, variant_id }: Pick<InventoryItem, 'product_id' | 'variant_id'>,
+    form: ProductFormSubmission,
+  ) =>
+    save('Failed to update product.', async (store) => {
+      const { product, variants } = productChanges(variant_id, form)
+      await updateProductWithAllVariants(product_id, product, variants, store)
+      if (form._loaded?.image !== form.image) void removeUnusedFiles([form._loaded?.image])
+      onSaved()
+      const updated = form._changes.length > 0 ? 'Product Updated Successfully' : 'Product Updated'
+      notifySuccess(updated, form._changes.join('. ') || `${form.name} has been updated`)
+    })
+
+  const handleAddVariantProduct = (details: ProductDetailsDraft, drafts: readonly VariantDraft[]) =>
+    save('Failed to add product.', async (store) => {
+      const { product, variants } = newProductWithVariants(details, drafts)
+      await createProductWithAllVariants(product, variants, store)
+      onSaved()
+      const count = `${drafts.length} ${drafts.length === 1 ? 'variant' : 'variants'}`
+      notifySuccess('Product Created Successfully', `${details.name} with ${count} has been created`)
+    })
+
+  /** Compares with the product as the editor opened it. */
+  const handleUpdateVariantProduct = (
+    opened: ProductDetail,
+    details: ProductDetailsDraft,
+    drafts: readonly VariantDraft[],
+  ) =>
+    save('Failed to update product.', async (store) => {
+      const { product, variants } = productWithVariantsChanges(opened, details, drafts)
+      await updateProductWithAllVariants(opened.id, product, variants, store)
+      const kept = [details, ...drafts].map(({ image }) => image)
+      const gone = [opened, ...opened.variants].flatMap(({ image }) =>
+        kept.includes(image ?? '') ? [] : image,
+      )
+      void removeUnusedFiles(gone)
+      onSaved()
+      notifySuccess('Product Updated Successfully', `${details.name} and its variants have been updated`)
+    })
+
+  return {
+    submitting,
+    handleAddProduct,
+    handleUpdateProduct,
+    handleAddVariantProduct,
+    handleUpdateVariantProduct,
+  }
+}

@@ -1,0 +1,46 @@
+import { FolderTree, Tags } from 'lucide-react'
+import { useSearchParams } from 'react-router'
+import { PageHeader } from '@/ui/page-header'
+import { TabPanel, Tabs } from '@/ui/tabs'
+import { CategoriesTab } from './categories-tab'
+import { SubcategoriesTab } from './subcategories-tab'
+
+const TABS = [
+  { value: 'categories', label: 'Categories', icon: <Tags aria-hidden="true" /> },
+  {
+    value: 'subcategories',
+    label: 'Subcategories',
+    shortLabel: 'Subcats',
+    icon: <FolderTree aria-hidden="true" />,
+  },
+] as const
+
+export default function CategoriesPage() {
+  const [parameters, setParameters] = useSearchParams()
+  const tab = parameters.get('tab') === 'subcategories' ? 'subcategories' : 'categories'
+  const choose = (next: string) => {
+    setParameters(
+      (now) => {
+        now.set('tab', next)
+        return now
+      },
+      { replace: true },
+    )
+  }
+  return (
+    <div className="mx-auto flex max-w-6xl flex-col gap-4">
+      <PageHeader
+        title="Categories & Subcategories"
+        description="Activate or deactivate catalog categories, and manage your nested subcategories."
+      />
+      <Tabs label="Catalog" items={TABS} value={tab} onValueChange={choose}>
+        <TabPanel value="categories">
+          <CategoriesTab />
+        </TabPanel>
+        <TabPanel value="subcategories">
+          <SubcategoriesTab />
+        </TabPanel>
+      </Tabs>
+    </div>
+  )
+}

@@ -1,0 +1,24 @@
+import type { Category } from '@/services/category-service'
+import { mentions } from './mentions'
+import type { StarterSubcategory } from './starter-subcategories/template'
+import type { Status } from './subcategory-rows'
+
+/** A category is also found by what typically stands in it. */
+export function filterCategories(
+  categories: readonly Category[],
+  search: string,
+  status: Status,
+  startersOf: (categoryName: string) => readonly StarterSubcategory[],
+): { active: Category[]; inactive: Category[] } {
+  const found = categories
+    .filter(({ name, description }) =>
+      [{ name, description }, ...startersOf(name)].some((one) =>
+        mentions([one.name, one.description], search),
+      ),
+    )
+    .sort((a, b) => a.name.localeCompare(b.name))
+  return {
+    active: status === 'inactive' ? [] : found.filter(({ active }) => active),
+    inactive: status === 'active' ? [] : found.filter(({ active }) => !active),
+  }
+}

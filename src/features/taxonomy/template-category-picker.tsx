@@ -1,0 +1,84 @@
+import { useState } from 'react'
+import type { Category } from '@/services/category-service'
+import { Button } from '@/ui/button'
+import { Dialog } from '@/ui/dialog'
+import { EmptyState } from '@/ui/empty-state'
+import { Field } from '@/ui/field'
+import { SearchableSelect } from '@/ui/searchable-select'
+import type { StarterSubcategory } from './starter-subcategories/template'
+
+export interface TemplateCategoryPickerProps {
+  isOpen: boolean
+  onClose: () => void
+  onSelectCategory: (id: string, name: string) => void
+  categories: readonly Category[]
+  categoriesWithTemplates: readonly string[]
+  templatesOf: (categoryName: string) => readonly StarterSubcategory[]
+}
+
+function includes(names: readonly string[]): string {
+  return `Includes ${names.slice(0, 3).join(', ')}${names.length > 3 ? '…' : ''}`
+}
+
+function OpenPicker({
+  onClose,
+  onSelectCategory,
+  categories,
+  categoriesWithTemplates,
+  templatesOf,
+}: Omit<TemplateCategoryPickerProps, 'isOpen'>) {
+  const [chosenId, setChosenId] = useState('')
+  const offered = categories.filter(({ name }) => categoriesWithTemplates.includes(name))
+  const chosen = offered.find(({ id }) => id === chosenId)
+  return (
+    <Dialog
+      title="Select Category"
+      description="Choose a category to load subcategory templates"
+      onClose={onClose}
+      footer={
+        offered.length > 0 && (
+          <>
+            <Button onClick={onClose}>Cancel</Button>
+            <Button
+              variant="primary"
+              disabled={!chosen}
+              onClick={() => chosen && onSelectCategory(chosen.id, chosen.name)}
+            >
+              Continue
+            </Button>
+          </>
+        )
+      }
+    >
+      {offered.length === 0 ? (
+        <EmptyState
+          title="No templates available"
+          description="There are no starter templates for your current categories."
+        />
+      ) : (
+        <Field label="Select a category with available templates">
+          <SearchableSelect
+            options={offered.map(({ id, name, description }) => {
+              const templates = templatesOf(name)
+              return {
+                value: id,
+                label: name,
+                description: description ?? includes(templates.map((one) => one.name)),
+                keywords: templates.flatMap((one) => [one, ...(one.children ?? [])]).map((one) => one.name),
+              }
+            })}
+            value={chosenId}
+            onChange={setChosenId}
+            placeholder="Choose a category…"
+            searchPlaceholder="Search categories…"
+            emptyText="No categories match your search."
+          />
+        </Field>
+      )}
+    </Dialog>
+  )
+}
+
+export function TemplateCategoryPicker({ isOpen, ...rest }: TemplateCategoryPickerProps) {
+  return isOpen ? <OpenPicker {...rest} /> : null
+}

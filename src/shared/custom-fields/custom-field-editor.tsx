@@ -1,0 +1,101 @@
+import type { Json } from '@/foundation/database'
+import type { CustomFieldDefinition, CustomFieldPendingValue } from '@/services/custom-fields'
+import { Checkbox } from '@/ui/checkbox'
+import { DateInput } from '@/ui/date-input'
+import { useFieldLabelId } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { Select } from '@/ui/select'
+import { Textarea } from '@/ui/textarea'
+
+export interface CustomFieldEditorProps {
+  definition: CustomFieldDefinition
+  value: Json
+  onChange: (pending: CustomFieldPendingValue) => void
+}
+
+const textOf = (value: Json) => (value === null ? '' : String(value))
+const choices = (options: readonly { value: string; label: string }[]) => [
+  { value: '', label: 'Not set' },
+  ...options,
+]
+const YES_OR_NO = choices([
+  { value: 'true', label: 'Yes' },
+  { value: 'false', label: 'No' },
+])
+
+function parsed(text: string): CustomFieldPendingValue {
+  try {
+    return { valueJson: JSON.parse(text) }
+  } catch {
+    return { value: text }
+  }
+}
+
+function Choices({ definition, value, onChange }: CustomFieldEditorProps) {
+  const chosen = Array.isArray(value) ? value : []
+  return (
+    <fieldset aria-labelledby={useFieldLabelId()} className="flex flex-wrap gap-x-5 gap-y-2">
+      {definition.field_options.map((option) => (
+        <Checkbox
+          key={option}
+          label={option}
+          checked={chosen.includes(option)}
+          onCheckedChange={(checked) =>
+            onChange({ valueJson: checked ? [...chosen, option] : chosen.filter((one) => one !== option) })
+          }
+        />
+      ))}
+    </fieldset>
+  )
+}
+
+/** The control that fits the kind of information. */
+export function CustomFieldEditor(props: CustomFieldEditorProps) {
+  const { definition, value, onChange } = props
+  const placeholder = definition.placeholder_text ?? undefined
+  const setText = (text: string) => onChange({ value: text || null })
+  switch (definition.field_type) {
+    case 'textarea':
+      return (
+        <Textarea
+          value={textOf(value)}
+          placeholder={placeholder}
+          onValueChange={(text) => onChange({ value: text })}
+        />
+      )
+    case 'boolean':
+      return <Select options={YES_OR_NO} value={textOf(value)} onValueChange={setText} />
+    case 'select':
+      return (
+        <Select
+          options={choices(definition.field_options.map((option) => ({ value: option, label: option })))}
+          value={textOf(value)}
+          onValueChange={setText}
+        />
+      )
+    case 'multiselect':
+      return <Choices {...props} />
+    case 'json':
+    case 'dimensions':
+    case 'weight':
+      return (
+        <Textarea
+          className="font-mono"
+          value={typeof value === 'string' ? value : JSON.stringify(value, null, 2)}
+          onValueChange={(text) => onChange(parsed(text))}
+        />
+      )
+    case 'date':
+      return <DateInput value={textOf(value)} onValueChange={setText} />
+    default:
+      return (
+        <Input
+          type={definition.field_type === 'number' ? 'number' : 'text'}
+          step="any"
+          value={textOf(value)}
+          placeholder={placeholder}
+          onValueChange={setText}
+        />
+      )
+  }
+}

@@ -1,0 +1,217 @@
+import { useQuery } from '@tanstack/react-query'
+import { Plus } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { usePermissions } from '@/foundation/use-permissions'
+import {
+  type CustomFieldDefinition,
+  type CustomFieldEntity,
+  type CustomFieldErrors,
+  type CustomFieldPendingValues,
+  formatCustomFieldValue,
+  getCustomFieldsForEntity,
+  getMissingRequiredCustomFields,
+  saveCustomFieldValues,
+} from '@/services/custom-fields'
+import { CustomFieldEditor } from '@/shared/custom-fields/custom-field-editor'
+import { customFieldsKey } from '@/shared/custom-fields/custom-fields-key'
+import { InlineCustomFieldCreator } from '@/shared/custom-fields/inline-custom-field-creator'
+import { Button } from '@/ui/button'
+import { Field } from '@/ui/field'
+import { Notice } from '@/ui/notice'
+import { Spinner } from '@/ui/spinner'
+
+export interface CustomFieldsPanelProps {
+  storeId: string
+  entityType: CustomFieldEntity
+  /** Without one the record does not exist yet: the values are handed over instead of saved. */
+  entityId?: string
+  readOnly?: boolean
+  title?: string
+  onPendingChange?: (values: CustomFieldPendingValues) => void
+  externalErrors?: CustomFieldErrors
+}
+
+interface Loaded {
+  definitions: CustomFieldDefinition[]
+  missing: CustomFieldErrors
+}
+
+const NOTHING: CustomFieldPendingValues = {}
+
+async function load(
+  storeId: string,
+  entityType: CustomFieldEntity,
+  entityId: string | undefined,
+): Promise<Loaded> {
+  const [definitions, missing] = await Promise.all([
+    getCustomFieldsForEntity(storeId, entityType, entityId),
+    entityId ? getMissingRequiredCustomFields({ storeId, entityType, entityId }) : {},
+  ])
+  return { definitions, missing }
+}
+
+/** The fields that a store has given its records, on the screen of one of them. */
+export function CustomFieldsPanel(props: CustomFieldsPanelProps) {
+  // Another record begins afresh, without what was typed for the one before.
+  return <Panel key={`${props.storeId} ${props.entityType} ${props.entityId}`} {...props} />
+}
+
+function Panel({
+  storeId,
+  entityType,
+  entityId,
+  readOnly = false,
+  title = 'Additional details',
+  onPendingChange,
+  externalErrors,
+}: CustomFieldsPanelProps) {
+  const mayDefine = usePermissions().hasPermission('manage_settings')
+  const [pending, setPending] = useState(NOTHING)
+  const [errors, setErrors] = useState<CustomFieldErrors>({})
+  const [failure, setFailure] = useState('')
+  const [saving, setSaving] = useState(false)
+  const [saved, setSaved] = useState(false)
+  const [creating, setCreating] = useState(false)
+  const { data, isPending, refetch } = useQuery({
+    queryKey: [...customFieldsKey(storeId, entityType, entityId), 'panel'],
+    queryFn: () => load(storeId, entityType, entityId),
+    enabled: Boolean(storeId),
+    refetchOnMount: 'always',
+  })
+
+  // The form that collects the values may still hold those of the record before.
+  useEffect(() => {
+    if (!entityId) onPendingChange?.(NOTHING)
+  }, [entityId, onPendingChange])
+
+  function change(values: CustomFieldPendingValues) {
+    setPending(values)
+    if (!entityId) onPendingChange?.(values)
+  }
+
+  async function save() {
+    if (!entityId) return
+    setSaving(true)
+    setErrors({})
+    setFailure('')
+    try {
+      const answer = await saveCustomFieldValues({ storeId, entityType, entityId, values: pending })
+      setErrors(answer.errors)
+      if (answer.ok) {
+        setPending(NOTHING)
+        setSaved(true)
+        await refetch()
+      }
+    } catch {
+      setFailure('The details could not be saved. Please try again.')
+    }
+    setSaving(false)
+  }
+
+  if (isPending && storeId) {
+    return (
+      <p className="flex items-center gap-2 text-ink-faint text-sm">
+        <Spinner /> Loading additional details…
+      </p>
+    )
+  }
+  const definitions = data?.definitions ?? []
+  if (definitions.length === 0 && !mayDefine) return null
+  const isChanged = Object.keys(pending).length > 0
+
+  return (
+    <section className="flex flex-col gap-4" aria-label={title || 'Additional details'}>
+      {(title || (saved && !isChanged)) && (
+        <div className="flex items-baseline justify-between gap-3">
+          <h3 className="font-medium text-sm">{title}</h3>
+          {saved && !isChanged && (
+            <span role="status" className="text-success-ink text-xs">
+              Saved
+            </span>
+          )}
+        </div>
+      )}
+      {definitions.map((definition) => {
+        const { field_name, field_label, unit_type } = definition
+        const edit = pending[field_name]
+        const value = (edit ? (edit.valueJson ?? edit.value) : definition.value) ?? ''
+        const error =
+          errors[field_name] ?? externalErrors?.[field_name] ?? (!edit && data?.missing[field_name])
+        const help = [
+          definition.help_text,
+          definition.owner_scope === 'agency' && 'Defined by your platform',
+        ].filter(Boolean)
+        return (
+          <Field
+            key={field_name}
+            label={
+              <>
+                {field_label}
+                {unit_type && <span className="font-normal text-ink-faint"> ({unit_type})</span>}
+              </>
+            }
+            required={definition.is_required}
+            error={error}
+            hint={!error && help.length > 0 && help.join(' · ')}
+          >
+            {readOnly ? (
+              <p className="text-sm">
+                {formatCustomFieldValue(definition, value) || <span className="text-ink-faint">Not set</span>}
+              </p>
+            ) : (
+              <CustomFieldEditor
+                definition={definition}
+                value={value}
+                onChange={(next) => {
+                  change({ ...pending, [field_name]: next })
+                  setErrors(({ [field_name]: _, ...others }) => others)
+                }}
+              />
+            )}
+          </Field>
+        )
+      })}
+      {failure && <Notice tone="danger">{failure}</Notice>}
+      {!readOnly && entityId && isChanged && (
+        <div className="flex gap-2">
+          <Button variant="primary" size="sm" busy={saving} onClick={save}>
+            {saving ? 'Saving…' : 'Save details'}
+          </Button>
+          <Button
+            size="sm"
+            variant="ghost"
+            onClick={() => {
+              change(NOTHING)
+              setErrors({})
+            }}
+          >
+            Discard
+          </Button>
+        </div>
+      )}
+      {!readOnly &&
+        mayDefine &&
+        (creating ? (
+          <InlineCustomFieldCreator
+            storeId={storeId}
+            entityType={entityType}
+            onCancel={() => setCreating(false)}
+            onCreated={async () => {
+              await refetch()
+              setCreating(false)
+            }}
+          />
+        ) : (
+          <Button
+            size="sm"
+            variant="ghost"
+            className="self-start"
+            icon={<Plus aria-hidden="true" />}
+            onClick={() => setCreating(true)}
+          >
+            Add a field
+          </Button>
+        ))}
+    </section>
+  )
+}

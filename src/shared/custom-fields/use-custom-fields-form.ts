@@ -1,0 +1,91 @@
+import { useQuery } from '@tanstack/react-query'
+import { useCallback, useRef, useState } from 'react'
+import {
+  type CustomFieldDefinition,
+  type CustomFieldEntity,
+  type CustomFieldErrors,
+  type CustomFieldPendingValues,
+  getCustomFieldsForEntity,
+  hasCustomFieldValue,
+  saveCustomFieldValues,
+} from '@/services/custom-fields'
+import { customFieldsKey } from '@/shared/custom-fields/custom-fields-key'
+import type { CustomFieldsPanelProps } from '@/shared/custom-fields/custom-fields-panel'
+
+const NONE: CustomFieldDefinition[] = []
+
+/** Collects the custom fields of a record that does not exist yet, and saves them once it does. */
+export function useCustomFieldsForm(entityType: CustomFieldEntity, storeId: string | null | undefined) {
+  const collected = useRef<CustomFieldPendingValues>({})
+  const [errors, setErrors] = useState<CustomFieldErrors>({})
+  const { data: definitions = NONE } = useQuery({
+    queryKey: customFieldsKey(storeId ?? '', entityType),
+    queryFn: () => getCustomFieldsForEntity(storeId ?? '', entityType),
+    enabled: Boolean(storeId),
+  })
+
+  const collect = useCallback((values: CustomFieldPendingValues) => {
+    collected.current = values
+  }, [])
+
+  /** For the panel, which saves by itself where the record exists. */
+  const panelProps = useCallback(
+    (entityId?: string | null): CustomFieldsPanelProps => ({
+      storeId: storeId ?? '',
+      entityType,
+      entityId: entityId ?? undefined,
+      onPendingChange: collect,
+      externalErrors: errors,
+    }),
+    [storeId, entityType, collect, errors],
+  )
+
+  /** Saves what was collected for the record that now exists; answers what was refused. */
+  const flush = useCallback(
+    async (entityId: string | null | undefined): Promise<CustomFieldErrors> => {
+      const values = collected.current
+      if (!storeId || !entityId || Object.keys(values).length === 0) return {}
+      collected.current = {}
+      const saved = await saveCustomFieldValues({ storeId, entityType, entityId, values })
+      setErrors(saved.errors)
+      return saved.errors
+    },
+    [storeId, entityType],
+  )
+
+  /** The required fields that have no value yet. */
+  const validate = useCallback(
+    (values: Record<string, unknown> = {}): CustomFieldErrors => {
+      const missing = definitions.filter(({ field_name, is_required }) => {
+        const pending = collected.current[field_name]
+        return (
+          is_required && ![pending?.value, pending?.valueJson, values[field_name]].some(hasCustomFieldValue)
+        )
+      })
+      const found = Object.fromEntries(
+        missing.map(({ field_name, field_label }) => [field_name, `${field_label} is required.`]),
+      )
+      setErrors(found)
+      return found
+    },
+    [definitions],
+  )
+
+  const reset = useCallback(() => {
+    collected.current = {}
+    setErrors({})
+  }, [])
+
+  return {
+    panelProps,
+    flush,
+    validate,
+    reset,
+    errors,
+    requiredFields: definitions.filter((definition) => definition.is_required),
+    definitions,
+    enabled: Boolean(storeId),
+  }
+}
+
+export type CustomFieldsForm = ReturnType<typeof useCustomFieldsForm>
