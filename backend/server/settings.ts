@@ -13,13 +13,13 @@ export interface Settings {
   /** The language model service that the assistant asks, and the key to it; without one the assistant is off. */
   assistantUrl: string
   assistantKey: string | null
+  /** The stock-photo service that product editors search, and the key to it; without one the search is off. */
+  photosUrl: string
+  photosKey: string | null
   /** Where payment providers are asked instead of at their published addresses. */
   providerUrls: Partial<Record<ProviderName, string>>
   /** The addresses that M-Pesa reports payments from. */
   mpesaSenders: string[]
-  /** The stock-photo service that product editors search, and the key to it; without one the search is off. */
-  photosUrl: string
-  photosKey: string | null
   /** The address that mails come from; no-reply at the public address's host when it isn't set. */
   mailFrom: string | null
   /** Where people reach the program; links in mails begin with it. */
@@ -110,12 +110,12 @@ export function readSettings(env: Record<string, string | undefined>): Settings 
       address('ASSISTANT_URL', env.ASSISTANT_URL, ['http:', 'https:']) ?? 'https://api.anthropic.com'
     ).replace(/\/$/, ''),
     assistantKey: env.ASSISTANT_KEY || null,
-    providerUrls: providerUrls(env),
-    mpesaSenders: (env.MPESA_SENDERS || MPESA_SENDERS).split(/[\s,]+/).filter(Boolean),
     photosUrl: (
       address('PEXELS_URL', env.PEXELS_URL, ['http:', 'https:']) ?? 'https://api.pexels.com'
     ).replace(/\/$/, ''),
     photosKey: env.PEXELS_KEY || null,
+    providerUrls: providerUrls(env),
+    mpesaSenders: (env.MPESA_SENDERS || MPESA_SENDERS).split(/[\s,]+/).filter(Boolean),
     mailFrom: env.MAIL_FROM || null,
     publicUrl: (
       address('PUBLIC_URL', env.PUBLIC_URL, ['http:', 'https:']) ?? `http://localhost:${listening}`
