@@ -1,5 +1,5 @@
 // A PostgreSQL server for the tests alone: its files in a folder that goes with it, reached over loopback.
-import { execFileSync, spawn } from 'node:child_process'
+import { execFileSync } from 'node:child_process'
 import { chownSync, mkdtempSync, rmSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -44,26 +44,17 @@ export async function startPostgres(): Promise<PostgresServer> {
     full_page_writes: 'off',
     max_connections: 300,
   }
-  const server = spawn(
-    join(programs, 'postgres'),
-    ['-D', 'data', ...Object.entries(settings).flatMap(([name, value]) => ['-c', `${name}=${value}`])],
-    { ...options, stdio: ['ignore', 'ignore', 'pipe'] },
-  )
-  const ended = new Promise<void>((done) => server.once('exit', () => done()))
-  let log = ''
-  await new Promise<void>((ready, fail) => {
-    server.stderr.on('data', (text) => {
-      log += text
-      if (log.includes('ready to accept connections')) ready()
+  const control = (...rest: string[]) =>
+    execFileSync(join(programs, 'pg_ctl'), ['--pgdata=data', '--silent', '--wait', ...rest], {
+      ...options,
+      stdio: 'ignore',
     })
-    void ended.then(() => fail(new Error(`PostgreSQL did not start: ${log}`)))
-  })
-  server.stderr.removeAllListeners('data').resume()
+  const given = Object.entries(settings).map(([name, value]) => `-c ${name}='${value}'`)
+  control('start', '--log=log', `--options=${given.join(' ')}`)
   return {
     url: `postgres://postgres@127.0.0.1:${port}/postgres`,
     stop: async () => {
-      server.kill('SIGINT')
-      await ended
+      control('stop', '--mode=immediate')
       rmSync(folder, { recursive: true, force: true })
     },
   }

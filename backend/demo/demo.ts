@@ -18,5 +18,8 @@ export async function seedDemo(backend: Backend): Promise<void> {
     ]
   })
   for (const { store, products } of shelves) await hangPictures(backend, store, products)
-  await backend.database.script('analyze')
+  // Without figures about them, the embedded database plans its first reads of the large tables badly.
+  await backend.database.script(
+    'analyze products, product_variants, inventory_tracking, sales, sale_items, online_orders, online_order_items, journal_entries, journal_entry_lines',
+  )
 }

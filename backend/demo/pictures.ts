@@ -42,6 +42,23 @@ export async function hangPictures(
       'update products p set image = m.url from product_media m where m.product_id = p.id and p.store_id = $1',
       [store],
     )
+    // Categories and subcategories show something that stands in them.
+    await inside.query(
+      `update categories c set image = (select image from products p where p.category_id = c.id order by p.featured desc, p.name limit 1)
+       where c.store_id = $1 and c.active`,
+      [store],
+    )
+    await inside.query(
+      `with recursive branch as (
+         select id as top, id from subcategories where store_id = $1
+         union all
+         select b.top, s.id from branch b join subcategories s on s.parent_id = b.id
+       )
+       update subcategories s set image = (select p.image from branch b join products p on p.subcategory_id = b.id
+         where b.top = s.id order by p.featured, p.name limit 1)
+       where s.store_id = $1`,
+      [store],
+    )
     await inside.query(
       'update stores set storage_bytes = (select sum(file_size_bytes) from product_media where store_id = $1) where id = $1',
       [store],

@@ -28,7 +28,7 @@ export class Stockroom {
   ) {
     const known = new Set(Object.values(KNOWN_GOODS).map(({ name }) => name))
     this.forgotten = new Set(
-      articles.filter(({ name }) => !known.has(name) && this.random.chance(0.06)).map(({ id }) => id),
+      articles.filter(({ name }) => !known.has(name) && this.random.chance(0.14)).map(({ id }) => id),
     )
   }
 
@@ -41,7 +41,7 @@ export class Stockroom {
     const opening = this.stock.size === 0
     for (const article of this.articles) {
       const left = this.stock.get(article.id) ?? 0
-      if (!opening && (left > article.threshold * 2 || (this.forgotten.has(article.id) && daysAgo < 45)))
+      if (!opening && (left > article.threshold * 2 || (this.forgotten.has(article.id) && daysAgo < 40)))
         continue
       const full = article.price > 50000 ? 3 : article.price > 10000 ? 5 : article.price > 3000 ? 9 : 26
       const quantity = full + this.random.between(0, Math.ceil(full / 3)) - left

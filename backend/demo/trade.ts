@@ -112,6 +112,9 @@ export class Trade {
         else this.sell(at, daysAgo)
       }
     }
+    // There is always an order that nobody has looked at yet.
+    for (const minutes of ordersPerDay > 1 ? [74, 19] : [])
+      this.order(new Date(now.getTime() - minutes * 60000), 0)
   }
 
   private fillBasket(at: Date, online: boolean): Basket[] {

@@ -25,12 +25,23 @@ const OPINIONS: Record<string, [number, string, string][]> = {
     ],
     [4, 'Better in the second week', 'Let it rest. Day twelve was the best cup.'],
     [2, 'Too sour', 'Maybe it’s me, but I had to add sugar. Will stay with the house blend.'],
+    [
+      5,
+      'The office stopped buying instant',
+      'Three people asked me where it comes from before nine o’clock.',
+    ],
+    [4, 'Good, but order early', 'It was sold out twice when I wanted it. Worth the wait.'],
+    [5, 'Smells like my uncle’s farm', 'He grows coffee in Nyeri and approved of this one. High praise.'],
+    [4, 'Clean and sweet', 'Best at 93 degrees. Hotter and it gets a little dry.'],
+    [5, 'Bought the kilo this time', 'Cheaper by the cup, and it won’t see its second month anyway.'],
   ],
   tin: [
     [5, 'Like at my grandmother’s', 'Strong enough for milk, and the tin is pretty enough to keep.'],
     [4, 'Whole leaves', 'You see what you pay for. I use them twice.'],
     [5, 'The evening tea in our house', 'Even the children ask for it.'],
     [3, 'Nice, but the lid is tight', 'Good tea. I need a spoon to open it.'],
+    [5, 'Took it to London', 'My sister now wants a tin every time I visit.'],
+    [4, 'Delicate', 'Don’t pour boiling water on it, as I did the first time.'],
   ],
   other: [
     [
@@ -40,10 +51,19 @@ const OPINIONS: Record<string, [number, string, string][]> = {
     ],
     [5, 'Use it every morning', 'I thought that I didn’t need it. I was wrong.'],
     [4, 'Does what it should', 'Simple and solid. One star less for the wait.'],
-    [2, 'Arrived chipped', 'A small chip on the rim. They offered a replacement, which I’m waiting for.'],
+    [
+      2,
+      'Not what I expected',
+      'Fine in itself, but I had pictured something else. They took it back without fuss.',
+    ],
     [5, 'The perfect present', 'Bought one for my sister and then one for myself.'],
     [4, 'Smaller than I thought', 'Read the measurements! Otherwise very happy.'],
     [3, 'It is all right', 'Fine for the price.'],
+    [5, 'Came the same afternoon', 'Ordered at ten, in use by four. The rider was charming, too.'],
+    [5, 'Second one in the family', 'My brother kept borrowing mine.'],
+    [4, 'Good value', 'I compared for weeks and should have done it sooner.'],
+    [1, 'Never arrived', 'The parcel went to the wrong gate. Refunded after two calls.'],
+    [5, 'Exactly as described', 'Nothing to add, which is rare enough.'],
   ],
 }
 
@@ -148,11 +168,10 @@ export async function letCustomersSpeak(
     const written = new Date(at.getTime() + random.between(5, 12) * DAY)
     const line = basket[0]
     if (!line || written.getTime() > Date.now() || !random.chance(0.3)) continue
-    const kind = kinds.get(line.article.productId) ?? ''
-    const [rating, title, body] = random.pick(OPINIONS[kind] ?? OPINIONS.other ?? [])
-    const opinion = `${line.article.productId} ${title}`
-    if (told.has(opinion)) continue
-    told.add(opinion)
+    const opinions = OPINIONS[kinds.get(line.article.productId) ?? ''] ?? OPINIONS.other ?? []
+    const [rating, title, body] = random.pick(opinions)
+    if (told.has(title)) continue
+    told.add(title)
     const fresh = Date.now() - written.getTime() < 3 * DAY
     reviews.push({
       id: random.uuid(),
@@ -248,6 +267,6 @@ export async function retellNews(inside: Queries, store: string): Promise<void> 
        union all select 'out_of_stock', v.product_id::text, $2::timestamptz from inventory_tracking t join product_variants v on v.id = t.variant_id
          where t.store_id = $1 and t.stock = 0
      ) news where at > now() - interval '7 days' and at <= now()`,
-    [store, shopTime(1, 18)],
+    [store, shopTime(1, 18).toISOString()],
   )
 }

@@ -95,3 +95,45 @@ test('an unknown link, and an address that has an account', async () => {
   await createAccount(backend, { email: 'known@mail.example', password: 'a good password' })
   expect(await register(await invited('known@mail.example'))).toBe('email_already_registered')
 })
+
+test('an operator approves a supplier, whose mailed link works until it is renewed or revoked', async () => {
+  const password = 'a good password'
+  const operator = await createAccount(backend, { email: 'operator@mail.example', password })
+  const client = backend.client()
+  const { data } = await client.auth.signInWithPassword({ email: 'operator@mail.example', password })
+  const [application] = await backend.database.query<{ id: string }>(
+    `insert into b2b_supplier_applications (business_name, applicant_email) values ('Mill', 'Mill@mail.example') returning id`,
+  )
+  const decide = async (action: string, body: object) => {
+    const answer = await client.functions.invoke('b2b-supplier-onboarding', { body: { action, ...body } })
+    return answer.error ? (await answer.error.context.json()).error.code : answer.data
+  }
+  const link = () => backend.mails.at(-1)?.text.match(/supplier-register\?token=(\S+)/)?.[1] ?? ''
+  const approving = { application_id: application?.id }
+
+  expect(await decide('approve', approving)).toBe('not_allowed')
+  await backend.database.query('update users set is_super_admin = true where id = $1', [operator])
+  await backend.database.query(
+    `insert into app.operator_sessions (session_id, user_id) select id, user_id from auth.sessions where user_id = $1`,
+    [data.user?.id],
+  )
+  const { invite_id } = await decide('approve', approving)
+  expect(await decide('approve', approving)).toBe('already_settled')
+  expect(backend.mails.at(-1)?.to).toBe('mill@mail.example')
+
+  const first = link()
+  expect(await check(first)).toMatchObject({ valid: true, business_name: 'Mill' })
+  await decide('resend', { invite_id })
+  expect(await check(first)).toMatchObject({ reason: 'not_found' })
+  expect(await check(link())).toMatchObject({ valid: true })
+  await decide('revoke', { invite_id })
+  expect(await check(link())).toMatchObject({ reason: 'revoked' })
+  expect(await decide('resend', { invite_id })).toBe('already_settled')
+
+  const audit = await backend.database.query('select action from super_admin_audit order by created_at')
+  expect(audit.map(({ action }) => action)).toEqual([
+    'APPROVE_SUPPLIER_APPLICATION',
+    'RESEND_SUPPLIER_INVITE',
+    'REVOKE_SUPPLIER_INVITE',
+  ])
+})

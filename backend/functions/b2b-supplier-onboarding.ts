@@ -5,6 +5,7 @@ import { limit } from '../server/auth/limits.ts'
 import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
 import type { Queries } from '../server/database.ts'
 import { type EdgeCall, type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { decideOnSupplier } from '../server/supplier-decisions.ts'
 
 interface Invitation {
   id: string
@@ -87,9 +88,7 @@ async function register({ backend, body, sender }: EdgeCall) {
   return { success: true, store_id: store?.id }
 }
 
-const supplierOnboarding: EdgeFunction = async (call) => {
-  if (call.body.action === 'register') return register(call)
-  throw new Refusal('unknown_action', 'There is no such action')
-}
+const supplierOnboarding: EdgeFunction = (call) =>
+  call.body.action === 'register' ? register(call) : decideOnSupplier(call)
 
 export default supplierOnboarding

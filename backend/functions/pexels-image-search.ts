@@ -1,38 +1,57 @@
 import { type EdgeFunction, Refusal, signedIn } from '../server/edge-function.ts'
 
-export const byLink = true
-
-const MOST = 30
-
-interface Found {
-  photos?: { id: number; photographer?: string; src: { large2x: string; medium: string } }[]
+interface Photo {
+  id: number
+  photographer?: string
+  src: { large2x?: string; original: string; medium?: string }
 }
 
-/** Finds pictures that anyone may use, for whoever is signed in: the key to the service has its limits. */
-const searchPictures: EdgeFunction = async (call) => {
+const MAX_RESULTS = 80
+const PATIENCE_MS = 15_000
+
+export const byLink = true
+
+/** Stock photos for a product, by a few words: ?q=green+tea&per_page=6 */
+const searchPhotos: EdgeFunction = async (call) => {
   signedIn(call)
+  const { searchParams } = new URL(call.request.url)
+  const query = searchParams.get('q')?.trim()
+  if (!query) throw new Refusal('invalid_request', 'Say what the picture should show.')
   const { photosUrl, photosKey } = call.backend.settings
-  const { q, per_page } = call.body
-  if (typeof q !== 'string' || !q.trim()) throw new Refusal('invalid_request', 'Say what to look for.')
   if (!photosKey) {
-    throw new Refusal('not_configured', 'The picture search is off: this program has no PHOTOS_KEY.', 503)
+    throw new Refusal(
+      'not_configured',
+      'The image search is not connected: the setting PEXELS_KEY is missing.',
+      503,
+    )
   }
-  const count = Math.min(Math.max(Number(per_page) || 6, 1), MOST)
-  const asked = new URLSearchParams({ query: q.trim(), per_page: String(count) })
-  const answer = await fetch(`${photosUrl}/v1/search?${asked}`, {
+  const wanted = Math.min(Math.max(Math.trunc(Number(searchParams.get('per_page'))) || 6, 1), MAX_RESULTS)
+  const search = new URLSearchParams({ query, per_page: String(wanted) })
+  const unavailable = new Refusal(
+    'unavailable',
+    'The image search could not answer. Please try again later.',
+    502,
+  )
+  const answer = await fetch(`${photosUrl}/v1/search?${search}`, {
     headers: { authorization: photosKey },
-    signal: AbortSignal.timeout(10_000),
-  }).catch(() => null)
-  if (!answer?.ok) throw new Refusal('unavailable', 'The picture search does not answer just now.', 502)
-  const { photos = [] }: Found = await answer.json()
+    signal: AbortSignal.timeout(PATIENCE_MS),
+  }).catch((error) => {
+    console.error('The image search cannot be reached:', error)
+    throw unavailable
+  })
+  if (!answer.ok) {
+    console.error('The image search refused with status', answer.status)
+    throw unavailable
+  }
+  const { photos } = (await answer.json()) as { photos?: Photo[] }
   return {
-    results: photos.map(({ id, photographer, src }) => ({
+    results: (photos ?? []).map(({ id, photographer, src }) => ({
       id,
-      url: src.large2x,
+      url: src.large2x ?? src.original,
       thumbnailUrl: src.medium,
       photographer,
     })),
   }
 }
 
-export default searchPictures
+export default searchPhotos

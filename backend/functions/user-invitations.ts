@@ -9,20 +9,28 @@ import { siteOf } from '../server/sites.ts'
 
 /** Whether the mail went out; the invitation stands either way, and can be sent again. */
 async function mailInvitation(call: EdgeCall, email: string, token: string): Promise<{ emailed: boolean }> {
-  const { backend, body, request } = call
+  const { backend, caller, request } = call
   const site = await siteOf(backend, request.headers.get('origin'))
-  const [store] = await backend.database.query<{ store_name: string }>(
-    'select store_name from stores where id = $1',
-    [body.store_id ?? null],
+  const [invitation] = await backend.database.query<{ store: string; role: string; host: string | null }>(
+    `select s.store_name as store, coalesce(r.label, i.role) as role, u.name as host
+     from user_invitations i join stores s on s.id = i.store_id left join users u on u.id = $2
+     left join lateral (select label from roles where name = i.role and (store_id = i.store_id or store_id is null)
+       order by store_id nulls last limit 1) r on true
+     where i.link_hash = $1`,
+    [hashOfLink(token), caller.userId],
   )
-  const name = store?.store_name ?? site.name
+  if (!invitation) throw new Error('the invitation was not stored')
+  const { store, role, host } = invitation
   const mail = writeMail({
     to: email,
-    from: name,
-    subject: `Join ${name}`,
-    text: [`You are invited to work at ${name} on ${site.name}.`],
+    from: store,
+    subject: `Join ${store}`,
+    text: [
+      `${host ? `${host} invites you` : 'You are invited'} to work at ${store}. Your role there: ${role}.`,
+      `The store runs on ${site.name}. Accept, and you can sign in there.`,
+    ],
     button: { label: 'Accept the invitation', url: `${site.origin}/join?token=${token}` },
-    note: 'The link works for 7 days, for you alone.',
+    note: 'The link works once, within 7 days. If you did not expect this, ignore this mail.',
   })
   return backend.sendMail(mail).then(
     () => ({ emailed: true }),

@@ -258,3 +258,71 @@ end $$;
 create trigger guard before update on campaigns for each row execute function app.guard_campaign();
 
 select app.touched('customers', 'campaigns');
+
+/** What each customer has bought, as far as the caller may see it: in-store sales, and paid online orders that weren't cancelled. */
+create function customer_purchases(p_store_id uuid default null, p_customer_id uuid default null)
+returns table (customer_id uuid, purchases integer, spent numeric, last_purchase timestamptz)
+language sql stable set search_path = public as $$
+  select b.customer_id, count(*)::integer, sum(b.amount), max(b.created_at)
+  from (
+    select s.customer_id, s.store_id, s.total as amount, s.created_at from sales s
+    union all
+    select o.customer_id, o.store_id, o.total_amount, o.created_at from online_orders o
+    where o.environment = 'production' and o.payment_status = 'paid' and o.order_status is distinct from 'cancelled'
+  ) b
+  where (p_store_id is null or b.store_id = p_store_id) and (p_customer_id is null or b.customer_id = p_customer_id) and b.customer_id is not null
+  group by b.customer_id
+$$;
+select app.callable('customer_purchases');
+comment on function customer_purchases is '{{ customer_id: string; purchases: number; spent: number; last_purchase: string }[]}';
+
+/** What a store's customers add up to, shoppers affiliated with it included. */
+create function customer_figures(p_store_id uuid default null) returns jsonb
+language sql stable set search_path = public as $$
+  with listed as (
+    select c.id, c.status from customers c
+    where c.deleted_at is null and c.environment = 'production' and (p_store_id is null or c.store_id = p_store_id)
+    union
+    select c.id, c.status from customer_stores l join customers c on c.id = l.customer_id
+    where l.store_id = p_store_id and l.status = 'active' and c.deleted_at is null
+  ), bought as (select * from customer_purchases(p_store_id))
+  select jsonb_build_object(
+    'customers', (select count(*) from listed), 'active', (select count(*) from listed where status = 'active'),
+    'sales', (select coalesce(sum(spent), 0) from bought), 'buyers', (select count(*) from listed where id in (select customer_id from bought)))
+$$;
+select app.callable('customer_figures');
+comment on function customer_figures is '{{ customers: number; active: number; sales: number; buyers: number }}';
+
+create function sync_customer_statistics(p_store_id uuid)
+returns table (customer_id uuid, purchases integer, spent numeric, last_purchase timestamptz)
+language plpgsql set search_path = public as $$
+#variable_conflict use_column
+begin
+  perform app.require(p_store_id, 'view_customers');
+  return query
+  with bought as (select * from customer_purchases(p_store_id)),
+  written as (
+    update customers c set total_purchases = coalesce(b.purchases, 0), last_purchase = b.last_purchase
+    from customers own left join bought b on b.customer_id = own.id
+    where c.id = own.id and own.store_id = p_store_id and own.deleted_at is null and own.environment = 'production'
+    returning c.id, coalesce(b.purchases, 0) as purchases, coalesce(b.spent, 0) as spent, b.last_purchase
+  )
+  select id, purchases, spent, last_purchase from written;
+end $$;
+select app.callable('sync_customer_statistics');
+comment on function sync_customer_statistics is '{{ customer_id: string; purchases: number; spent: number; last_purchase: string | null }[]}';
+
+/** Counts an offer for each of the campaigns and answers those that the store has. */
+create function count_campaign_reach(p_store_id uuid, p_campaign_ids uuid[]) returns uuid[]
+language plpgsql security definer set search_path = public as $$
+declare
+  counted uuid[];
+begin
+  perform app.require(p_store_id, 'create_sales', 'view_campaigns');
+  select array_agg(id) into counted from (
+    select id from campaigns where store_id = p_store_id and environment = 'production' and id = any (p_campaign_ids) order by id for update
+  ) found;
+  update campaigns set reach = coalesce(reach, 0) + 1 where id = any (counted);
+  return coalesce(counted, '{}');
+end $$;
+select app.callable('count_campaign_reach');

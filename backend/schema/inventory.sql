@@ -137,6 +137,7 @@ create view inventory_view with (security_invoker = true) as
 select p.id, p.id as product_id, v.id as variant_id, v.store_id, p.name, v.name as variant_name, v.variant_attributes, v.is_default,
   p.has_variants, p.is_active, v.sku, v.price, v.price as selling_price, v.cost_price, v.tracking_mode, v.barcode, v.barcode_type,
   v.gtin, v.mpn, v.condition, v.weight_grams, v.dimensions_cm, coalesce(t.stock, 0) as stock, coalesce(t.threshold, 0) as threshold,
+  coalesce(t.stock, 0) <= coalesce(t.threshold, 0) as is_low_on_stock,
   p.category_id, c.name as category_name, p.subcategory_id, s.name as subcategory_name, p.brand, p.image,
   coalesce((select m.url from product_media m where m.product_id = p.id and m.variant_id is null and m.is_primary
     order by m.created_at desc limit 1), p.image) as primary_media_url,
@@ -168,7 +169,7 @@ select app.view_key(view, key, target) from unnest('{inventory_view,online_inven
   (values ('product_id', 'products'::regclass), ('variant_id', 'product_variants'), ('category_id', 'categories')) keys (key, target);
 select app.view_key('inventory_view', 'subcategory_id', 'subcategories');
 select app.always('inventory_view', 'id', 'product_id', 'variant_id', 'store_id', 'name', 'sku', 'price', 'selling_price', 'stock', 'threshold',
-  'has_variants', 'is_active', 'created_at');
+  'is_low_on_stock', 'has_variants', 'is_active', 'created_at');
 select app.always('pos_inventory_view', 'store_id', 'product_id', 'variant_id', 'selling_price', 'stock', 'threshold');
 select app.always('online_inventory_view', 'store_id', 'product_id', 'variant_id', 'name', 'sku', 'price', 'selling_price', 'stock');
 
@@ -286,6 +287,18 @@ end $$;
 create trigger keep_whole before insert or update of category_id, subcategory_id, description on products
   for each row execute function app.keep_product_whole();
 
+/** The online store publishes nothing that has no price; products that got there otherwise are listed for repair. */
+create function app.refuse_unpriced() returns trigger language plpgsql set search_path = public as $$
+begin
+  if app.is_direct() and exists (select from product_variants v where v.product_id = new.id and v.is_default and v.deleted_at is null
+      and app.online_price(v.price, new.online_price, new.online_sale_price) <= 0) then
+    raise exception 'A product with a zero or negative price can not be published online.' using errcode = '23514';
+  end if;
+  return new;
+end $$;
+create trigger refuse_unpriced before update of is_online_enabled on products for each row
+  when (new.is_online_enabled and old.is_online_enabled is distinct from true) execute function app.refuse_unpriced();
+
 /** Registers units by their codes. Those that the variant has already are no clash. */
 create function app.add_units(variant product_variants, codes text[]) returns void
 language plpgsql set search_path = public as $$
@@ -332,7 +345,7 @@ declare
   variant product_variants;
   ids uuid[] := '{}';
   restocked jsonb := '[]';
-  leading uuid;
+  chosen uuid;
 begin
   perform from inventory_tracking where variant_id = any (known) order by variant_id for update;
   if (select count(*) from product_variants where product_id = product.id and id = any (known) and deleted_at is null) < cardinality(known) then
@@ -348,7 +361,8 @@ begin
       insert into product_variants select * from jsonb_populate_record(null::product_variants,
         jsonb_build_object('is_active', true, 'cost_price', 0, 'tracking_mode', 'quantity', 'barcode_type', 'CODE128') || app.filled(given)
         || jsonb_build_object('id', gen_random_uuid(), 'store_id', product.store_id, 'product_id', product.id, 'is_default', false,
-          'created_at', now(), 'updated_at', null, 'deleted_at', null))
+          -- Variants are shown in the order in which they were listed.
+          'created_at', now() + cardinality(ids) * interval '1 microsecond', 'updated_at', null, 'deleted_at', null))
       returning * into variant;
     else
       perform app.write_given('product_variants', (given ->> 'id')::uuid, given);
@@ -359,14 +373,14 @@ begin
     end if;
     restocked := restocked || app.write_stock(variant, given);
     ids := ids || variant.id;
-    if leading is null and (given -> 'is_default') = 'true' then leading := variant.id; end if;
+    if chosen is null and (given -> 'is_default') = 'true' then chosen := variant.id; end if;
   end loop;
 
   -- A product always has one default: the one chosen, else the present one, else the first.
-  select id into leading from product_variants where product_id = product.id and deleted_at is null
-  order by id = leading desc nulls last, is_default desc nulls last, array_position(ids, id) nulls last, created_at limit 1;
-  update product_variants set is_default = (id = leading)
-  where product_id = product.id and deleted_at is null and is_default is distinct from (id = leading);
+  select id into chosen from product_variants where product_id = product.id and deleted_at is null
+  order by id = chosen desc nulls last, is_default desc nulls last, array_position(ids, id) nulls last, created_at limit 1;
+  update product_variants set is_default = (id = chosen)
+  where product_id = product.id and deleted_at is null and is_default is distinct from (id = chosen);
   return jsonb_build_object('product_id', product.id, 'variant_ids', ids, 'restocked', restocked);
 end $$;
 
@@ -495,3 +509,5 @@ language sql stable set search_path = public as $$
   from online_inventory_view v where v.store_id = p_store_id and v.selling_price <= 0 and v.is_default order by v.name, v.product_id
 $$;
 select app.callable('list_zero_priced_online_products');
+comment on function list_zero_priced_online_products is
+  '{{ product_id: string; name: string; sku: string; effective_price: number; primary_media_url: string | null }[]}';

@@ -278,6 +278,7 @@ create table merchant_applications (
 comment on column merchant_applications.template_snapshot is '{{ key: string; label: string; type: ''text'' | ''number'' | ''email'' | ''select'' | ''checkbox'' | ''file_url''; required: boolean; help?: string; options?: string[] }[]}';
 
 create table merchant_template_scopes (
+  id uuid primary key default gen_random_uuid(),
   template_id uuid not null,
   category_id uuid,
   scope text not null check (scope in ('all', 'selectable', 'category'))

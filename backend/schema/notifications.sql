@@ -4,8 +4,10 @@
 
 -- == procedures ==
 
-create function app.notify(store uuid, event text, record uuid default null) returns void language sql set search_path = public as $$
-  insert into transactional_notification_logs (store_id, trigger_key, record_id) values (store, event, record)
+/** An event is as old as the record that brought it, which may have been entered later. */
+create function app.notify(store uuid, event text, record uuid default null, at timestamptz default now())
+returns void language sql set search_path = public as $$
+  insert into transactional_notification_logs (store_id, trigger_key, record_id, created_at) values (store, event, record, at)
 $$;
 
 create function app.tell_of_order() returns trigger
@@ -14,13 +16,15 @@ declare
   usual numeric;
 begin
   if tg_op = 'INSERT' then
-    perform app.notify(new.store_id, 'order_received', new.id);
+    perform app.notify(new.store_id, 'order_received', new.id, new.created_at);
     -- Before its tenth order a shop has no usual size.
     select avg(recent.total_amount) into usual from (
       select total_amount from online_orders o where o.store_id = new.store_id and o.environment = 'production' and o.id <> new.id
       order by created_at desc limit 50
     ) recent having count(*) >= 10;
-    if new.total_amount >= 3 * usual then perform app.notify(new.store_id, 'high_value_order', new.id); end if;
+    if new.total_amount >= 3 * usual then
+      perform app.notify(new.store_id, 'high_value_order', new.id, new.created_at);
+    end if;
   elsif new.payment_status = 'paid' then
     perform app.notify(new.store_id, 'payment_received', new.id);
   elsif new.payment_status = 'failed' then
@@ -37,7 +41,7 @@ create function app.tell_of_message() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
   if not exists (select from ecommerce_messages m where m.thread_id = new.thread_id and m.sender_type = 'customer' and m.id <> new.id) then
-    perform app.notify(new.store_id, 'message_first', new.thread_id);
+    perform app.notify(new.store_id, 'message_first', new.thread_id, new.created_at);
   end if;
   return null;
 end $$;
@@ -47,7 +51,7 @@ create trigger tell after insert on ecommerce_messages for each row
 create function app.tell_of_review() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  perform app.notify(new.store_id, case when new.rating <= 2 then 'low_review' else 'new_review' end, new.id);
+  perform app.notify(new.store_id, case when new.rating <= 2 then 'low_review' else 'new_review' end, new.id, new.created_at);
   return null;
 end $$;
 create trigger tell after insert on product_reviews for each row
@@ -57,7 +61,8 @@ create trigger tell after insert on product_reviews for each row
 create function app.tell() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  perform app.notify(new.store_id, tg_argv[0], new.id);
+  perform app.notify(new.store_id, tg_argv[0], new.id,
+    case when tg_op = 'INSERT' then (to_jsonb(new) ->> 'created_at')::timestamptz else now() end);
   return null;
 end $$;
 create trigger tell after insert on returns for each row
@@ -77,7 +82,7 @@ create trigger tell_disconnected after update of status on sales_channels for ea
 create function app.tell_of_shopper() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  perform app.notify(new.store_id, 'new_customer');
+  perform app.notify(new.store_id, 'new_customer', at => new.created_at);
   return null;
 end $$;
 create trigger tell after insert on marketplace_customers for each row

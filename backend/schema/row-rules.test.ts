@@ -5,14 +5,14 @@ import { insertion, StoreRows, type Table, tablesOf } from '../testing/rows.ts'
 
 // Whoever opens a table to clients says here what a stranger and a cashier may do with a store's rows in it.
 const STRANGERS = {
-  select: 'merchant_onboarding_templates store_currencies deployment_config',
+  select: 'merchant_onboarding_templates merchant_template_scopes store_currencies deployment_config',
   // Looking at the store, as its shoppers do.
   selectInStore: 'categories subcategories',
 }
 const CASHIER = {
   select: `account_types assistant_conversations assistant_messages barcode_inventory campaigns categories
     chart_of_accounts customer_stores customers deployment_config gift_card_automation_rules gift_cards integration_settings
-    inventory_tracking invoice_settings merchant_extensions merchant_notification_prefs merchant_onboarding_templates
+    inventory_tracking invoice_settings merchant_extensions merchant_notification_prefs merchant_onboarding_templates merchant_template_scopes
     online_order_items online_orders payment_settings payment_transaction_logs pending_c2b_payments printed_receipts_log
     printer_settings product_media product_variants products promotions roles sale_items sales specification_fields
     specification_templates store_currencies store_provider_selection store_settings stores subcategories tax_settings

@@ -1,6 +1,7 @@
 create table sales (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
+  checkout_key uuid,
   customer_id uuid,
   created_by uuid,
   processed_by_name text,
@@ -37,6 +38,7 @@ create table sales (
   updated_at timestamptz,
   constraint sales_store_id_id_key unique (store_id, id)
 );
+comment on column sales.checkout_key is 'Made when the checkout opened; a sale sent again under it is the same sale.';
 comment on column sales.applied_promotions is '{{ id: string; name: string; type: string }[]}';
 comment on column sales.applied_campaigns is '{{ id: string; name: string; type: string }[]}';
 comment on column sales.applied_automation_rules is '{{ id: string; name: string; reward: number }[]}';
@@ -95,7 +97,40 @@ create table payment_transaction_logs (
   created_at timestamptz not null default now()
 );
 
+-- What an open checkout was said to come to. Money that comes in for it buys it at that.
+create table app.checkouts (
+  store_id uuid not null,
+  key uuid not null,
+  total numeric not null,
+  totals jsonb not null,
+  updated_at timestamptz not null default now(),
+  primary key (store_id, key, total)
+);
+
+-- Payments by link or phone that the till asked a provider for.
+create table app.payments (
+  store_id uuid not null,
+  provider text not null,
+  reference text not null,
+  amount numeric not null,
+  currency text not null,
+  charged numeric not null,
+  receipt text,
+  paid_at timestamptz,
+  created_at timestamptz not null default now(),
+  primary key (store_id, provider, reference)
+);
+comment on column app.payments.amount is 'In the store''s currency; charged is the same in the one that the provider was given.';
+comment on column app.payments.receipt is 'The provider''s own name for the money, once it has come.';
+
 -- == keys and row rules ==
+
+alter table app.checkouts add constraint checkouts_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table app.payments add constraint payments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+create index on app.checkouts (updated_at);
+create unique index sales_checkout_key on sales (store_id, checkout_key);
+-- Invoices settled by hand carry whatever reference people type.
+create unique index sales_payment_reference_key on sales (store_id, payment_provider, payment_reference) where payment_provider <> 'manual';
 
 alter table sales add constraint sales_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table sales add constraint sales_customer_id_fkey foreign key (customer_id) references customers (id);
@@ -127,3 +162,532 @@ select app.members('pending_c2b_payments', '{create_sales,view_sales}', '{create
 select app.members('payment_transaction_logs', '{create_sales,view_sales}');
 
 -- == procedures ==
+
+-- == what a cart comes to ==
+
+/** A line at the price in force. */
+create type app.cart_line as (variant_id uuid, product_id uuid, category_id uuid, sku text, quantity numeric, price numeric);
+
+/** The lines of a cart, {variant_id, quantity}; one that names its product alone is the variant sold at the price given. */
+create function app.cart_lines(store uuid, items jsonb) returns app.cart_line[]
+language plpgsql stable set search_path = public as $$
+declare
+  lines app.cart_line[];
+begin
+  select array_agg((v.id, v.product_id, p.category_id, v.sku, i.quantity, v.price)::app.cart_line order by i.position)
+  into lines
+  from rows from (jsonb_to_recordset(items) as (id uuid, product_id uuid, variant_id uuid, quantity numeric, price numeric))
+    with ordinality i (id, product_id, variant_id, quantity, price, position)
+  left join lateral (
+    select one.id, one.product_id, one.sku, one.price from product_variants one
+    where one.id = i.variant_id and one.store_id = store and one.deleted_at is null
+    union all
+    (select one.id, one.product_id, one.sku, one.price from product_variants one
+     where i.variant_id is null and one.product_id = coalesce(i.id, i.product_id) and one.store_id = store and one.deleted_at is null
+     order by one.price is distinct from i.price, one.is_default desc nulls last limit 1)
+  ) v on true
+  left join products p on p.id = v.product_id;
+  if exists (select from unnest(lines) l where l.variant_id is null) then
+    raise exception 'One of the items is no longer in the catalogue.';
+  end if;
+  if exists (select from unnest(lines) l where not coalesce(l.quantity > 0 and l.quantity = trunc(l.quantity), false)) then
+    raise exception 'Quantities must be whole numbers above 0.' using errcode = '22023';
+  end if;
+  return coalesce(lines, '{}');
+end $$;
+
+create function app.amount_of(lines app.cart_line[]) returns numeric language sql immutable set search_path = public as $$
+  select coalesce(sum(round(l.price * l.quantity, 2)), 0) from unnest(lines) l
+$$;
+
+/** Whether an offer holds at this hour and weekday of its own zone. A window never crosses midnight. */
+create function app.is_within_hours(limited boolean, zone text, starts time, ends time, days text[]) returns boolean language sql stable as $$
+  select not coalesce(limited, false) or (
+    select coalesce(date_trunc('second', there)::time between starts and ends, true)
+      and (coalesce(days, '{}') = '{}' or to_char(there, 'fmday') = any (days))
+    from (select now() at time zone coalesce(nullif(zone, ''), 'UTC') as there) clock)
+$$;
+
+/** What a promotion takes off the lines, or why it doesn't apply. What it gives away is no discount but a free line. */
+create function app.judge_promotion(offer promotions, lines app.cart_line[], out discount numeric, out refusal text)
+language plpgsql stable set search_path = public as $$
+declare
+  subtotal numeric := app.amount_of(lines);
+  figure numeric := substring(regexp_replace(offer.value, '[^0-9.]', '', 'g') from '\d+\.?\d*|\.\d+');
+  needed jsonb := case offer.type when 'bundle' then offer.bundle_products when 'bogo' then offer.bogo_required_products end;
+  complete numeric;
+begin
+  discount := 0;
+  -- How many times the cart holds all that the offer asks for.
+  select min(trunc((select coalesce(sum(l.quantity), 0) from unnest(lines) l where l.product_id::text = n."productId") / greatest(n.quantity, 1)))
+  into complete from jsonb_to_recordset(needed) n ("productId" text, quantity numeric);
+
+  refusal := case
+    when offer.id is null or offer.deleted_at is not null then 'This promotion is no longer there.'
+    when offer.status is distinct from 'active' then 'This promotion is not active.'
+    when not coalesce((now() at time zone 'UTC')::date between offer.start_date and offer.end_date, false) then 'This promotion does not run today.'
+    when not app.is_within_hours(offer.has_time_restrictions, offer.time_zone, offer.start_time, offer.end_time, offer.apply_to_days)
+      then 'This promotion does not apply at this hour.'
+    when subtotal < coalesce(offer.min_purchase, 0) then 'The cart is below the minimum purchase of this promotion.'
+    when offer.target_countries <> '{}' and not coalesce(
+        (select app.country_code(country) from stores where id = offer.store_id) = any (offer.target_countries), false)
+      then 'This promotion is for other countries.'
+    when offer.type = 'bundle' and coalesce(complete, 0) = 0 or offer.type = 'bogo' and complete = 0
+      then 'The cart lacks products that this promotion asks for.'
+    when offer.type in ('discount', 'percentage', 'fixed') and figure is null then 'This promotion has no readable value.'
+  end;
+  if refusal is not null then return; end if;
+
+  discount := least(subtotal, round(case
+    when offer.type in ('discount', 'percentage') then subtotal * least(figure, 100) / 100
+    when offer.type = 'fixed' then figure
+    when offer.type = 'bundle' then complete * (
+      select greatest(0, sum((select min(l.price) from unnest(lines) l where l.product_id::text = n."productId") * n.quantity
+        - coalesce(substring(n."discountedPrice" from '\d+\.?\d*|\.\d+')::numeric, 0)))
+      from jsonb_to_recordset(needed) n ("productId" text, quantity numeric, "discountedPrice" text))
+    else 0 end, 2));
+end $$;
+
+/** How much of a gift card a sale of this amount may use, or why none of it. */
+create function app.judge_gift_card(card gift_cards, lines app.cart_line[], amount numeric, out usable numeric, out refusal text)
+language plpgsql stable set search_path = public as $$
+declare
+  subtotal numeric := app.amount_of(lines);
+  rules jsonb := coalesce(card.usage_restrictions, '{}');
+  starts time := rules #>> '{time_restrictions,allowed_hours,start}';
+  ends time := rules #>> '{time_restrictions,allowed_hours,end}';
+  there timestamp := (select now() at time zone coalesce(nullif(timezone, ''), 'UTC') from stores where id = card.store_id);
+  payable numeric;
+begin
+  usable := 0;
+  select coalesce(sum(round(l.price * l.quantity, 2)), 0) into payable from unnest(lines) l
+  where not coalesce(rules -> 'excluded_categories' ? l.category_id::text, false)
+    and not coalesce(rules -> 'excluded_products' ?| array[l.product_id::text, l.variant_id::text, l.sku], false);
+
+  refusal := case
+    when card.id is null or card.deleted_at is not null then 'This gift card is not one of this store.'
+    when card.status <> 'active' then 'This gift card is not active.'
+    when card.balance <= 0 then 'This gift card is used up.'
+    when card.expiry_date < (now() at time zone 'UTC')::date then 'This gift card has expired.'
+    when subtotal < card.minimum_purchase_amount then 'The cart is below the minimum purchase of this gift card.'
+    when card.redemption_count >= card.max_redemptions then 'This gift card can not be used any more times.'
+    when (select sum(l.quantity) from unnest(lines) l) < (rules ->> 'minimum_items')::numeric then 'This gift card asks for more items in the cart.'
+    when payable = 0 and subtotal > 0 then 'This gift card can not pay for these products.'
+    when case when starts <= ends then there::time not between starts and ends else there::time < starts and there::time > ends end
+      then 'This gift card can not be used at this hour.'
+    when rules #> '{time_restrictions,allowed_days}' <> '[]' and not rules #> '{time_restrictions,allowed_days}' ? to_char(there, 'fmday')
+      then 'This gift card can not be used today.'
+  end;
+  if refusal is not null then return; end if;
+
+  usable := round(least(amount, case when subtotal > 0 then amount * payable / subtotal else amount end,
+    card.balance * coalesce(nullif(card.maximum_usage_percentage, 0), 100) / 100), 2);
+end $$;
+
+/**
+ * What a cart comes to, by the store's own prices, offers, cards and tax settings; nothing of it is taken from the caller.
+ * Offers that don't apply take nothing off, and `refusals` says why.
+ */
+create function app.price_cart(store uuid, cart jsonb) returns jsonb
+language plpgsql stable set search_path = public as $$
+declare
+  lines app.cart_line[] := app.cart_lines(store, cart -> 'items');
+  subtotal numeric := app.amount_of(lines);
+  -- What the offers have left to pay.
+  net numeric := subtotal;
+  promotion promotions;
+  campaign campaigns;
+  card gift_cards;
+  judged record;
+  cut numeric;
+  claimed text[] := '{}';
+  wanted text[];
+  promotions_cut numeric := 0;
+  campaigns_cut numeric := 0;
+  promotion_discounts jsonb := '[]';
+  campaign_discounts jsonb := '[]';
+  gifts jsonb := '[]';
+  refusals text[] := '{}';
+  reward numeric := 0;
+  rates tax_settings;
+  share numeric;
+  tax numeric := 0;
+  before_gift numeric;
+  gift numeric := 0;
+  gift_refusal text;
+begin
+  for promotion in select p.* from promotions p
+    join jsonb_array_elements_text(cart -> 'promotion_ids') with ordinality asked (id, position) on p.id = asked.id::uuid
+    where p.store_id = store and p.environment = 'production' order by asked.position
+  loop
+    judged := app.judge_promotion(promotion, lines);
+    wanted := array(select jsonb_array_elements(case promotion.type
+      when 'bundle' then promotion.bundle_products when 'bogo' then promotion.bogo_required_products end) ->> 'productId');
+    if judged.refusal is not null or wanted && claimed then
+      refusals := refusals || format('%s: %s', promotion.name, coalesce(judged.refusal, 'Another offer counts the same products.'));
+      continue;
+    end if;
+    claimed := claimed || wanted;
+    cut := least(judged.discount, net);
+    net := net - cut;
+    promotions_cut := promotions_cut + cut;
+    promotion_discounts := promotion_discounts || jsonb_build_object('promotion_id', promotion.id, 'discount', cut);
+    if promotion.type = 'bogo' then gifts := gifts || coalesce(promotion.bogo_free_products, '[]'); end if;
+  end loop;
+
+  for campaign in select c.* from campaigns c
+    join jsonb_array_elements_text(cart -> 'campaign_ids') with ordinality asked (id, position) on c.id = asked.id::uuid
+    where c.store_id = store and c.environment = 'production' order by asked.position
+  loop
+    cut := least(net, round(case campaign.discount_type when 'fixed_amount' then campaign.discount_value
+      else subtotal * least(campaign.discount_value, 100) / 100 end, 2));
+    if campaign.status <> 'active' or (now() at time zone 'UTC')::date not between campaign.start_date and campaign.end_date
+      or campaign.applies_to = 'online'
+      or not app.is_within_hours(campaign.has_time_restrictions, campaign.time_zone, campaign.start_time, campaign.end_time, campaign.apply_to_days)
+    then
+      refusals := refusals || format('%s: This campaign does not apply now.', campaign.name);
+    elsif coalesce(campaign.budget, 0) - coalesce(campaign.budget_spent, 0) < cut then
+      refusals := refusals || format('%s: The budget of this campaign is used up.', campaign.name);
+    else
+      net := net - cut;
+      campaigns_cut := campaigns_cut + cut;
+      campaign_discounts := campaign_discounts || jsonb_build_object('campaign_id', campaign.id, 'discount', cut);
+    end if;
+  end loop;
+
+  if cart ->> 'automation_rule_id' is not null or (cart ->> 'automation_reward')::numeric > 0 then
+    select least(r.reward, net) into reward from gift_card_automation_rules r
+    where r.store_id = store and r.status = 'active' and r.threshold <= subtotal
+      and case when cart ->> 'automation_rule_id' is null then r.reward = (cart ->> 'automation_reward')::numeric
+        else r.id = (cart ->> 'automation_rule_id')::uuid end
+    limit 1;
+    if reward is null then refusals := refusals || 'The reward is not earned by this purchase.'::text; end if;
+    reward := coalesce(reward, 0);
+    net := net - reward;
+  end if;
+
+  select * into rates from tax_settings where store_id = store;
+  if cart ->> 'avalara_tax_amount' is not null and exists (select from integration_settings where store_id = store and avalara_enabled) then
+    tax := round(greatest(0, least(net, (cart ->> 'avalara_tax_amount')::numeric)), 2);
+  elsif rates.auto_calculate_tax is not false and rates.default_tax_rate > 0 then
+    share := rates.default_tax_rate / (case when rates.prices_include_tax then 100 + rates.default_tax_rate else 100 end);
+    if rates.tax_rounding_method = 'round_per_line' and subtotal > 0 then
+      select sum(round(round(l.price * l.quantity, 2) * net / subtotal * share, 2)) into tax from unnest(lines) l;
+    else
+      tax := round(net * share, 2);
+    end if;
+  end if;
+  before_gift := net + case when rates.prices_include_tax then 0 else tax end;
+
+  if cart ->> 'gift_card_id' is not null then
+    select * into card from gift_cards where id = (cart ->> 'gift_card_id')::uuid and store_id = store and environment = 'production';
+    judged := app.judge_gift_card(card, lines, before_gift);
+    gift := judged.usable;
+    gift_refusal := judged.refusal;
+    refusals := refusals || gift_refusal;
+  end if;
+
+  return jsonb_build_object(
+    'subtotal', subtotal, 'subtotal_before_tax', subtotal - case when rates.prices_include_tax then tax else 0 end,
+    'tax', tax, 'tax_rate', coalesce(rates.default_tax_rate, 0), 'prices_include_tax', coalesce(rates.prices_include_tax, false),
+    'promotion_discount', promotions_cut, 'campaign_discount', campaigns_cut, 'automation_discount', reward, 'gift_card_discount', gift,
+    'before_gift', before_gift, 'total', before_gift - gift,
+    'gift_card_valid', case when cart ->> 'gift_card_id' is not null then gift_refusal is null end, 'gift_card_reason', gift_refusal,
+    'promotion_discounts', promotion_discounts, 'campaign_discounts', campaign_discounts,
+    'lines', to_jsonb(lines), 'gifts', gifts, 'refusals', to_jsonb(array_remove(refusals, null)));
+end $$;
+
+/** What the till shows and charges. Under a checkout's key it is remembered, since a payment may come in for it later. */
+create function compute_checkout_totals(p_store_id uuid, p_input jsonb) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  totals jsonb;
+begin
+  perform app.require(p_store_id, 'create_sales');
+  totals := app.price_cart(p_store_id, p_input);
+  if p_input ->> 'checkout_key' is not null then
+    insert into app.checkouts (store_id, key, total, totals)
+    values (p_store_id, (p_input ->> 'checkout_key')::uuid, (totals -> 'total')::numeric, totals)
+    on conflict (store_id, key, total) do update set totals = excluded.totals, updated_at = now();
+  end if;
+  return totals - '{lines,gifts,refusals}'::text[] || jsonb_build_object('new_prices', (
+    select coalesce(jsonb_object_agg(l.variant_id, l.price), '{}')
+    from jsonb_to_recordset(totals -> 'lines') l (variant_id uuid, price numeric)
+    join jsonb_to_recordset(p_input -> 'items') i (variant_id uuid, price numeric) on i.variant_id = l.variant_id and i.price <> l.price));
+end $$;
+select app.callable('compute_checkout_totals');
+comment on function compute_checkout_totals is '{{
+  subtotal: number; subtotal_before_tax: number; tax: number; tax_rate: number; prices_include_tax: boolean
+  promotion_discount: number; campaign_discount: number; automation_discount: number; gift_card_discount: number
+  before_gift: number; total: number; gift_card_valid: boolean | null; gift_card_reason: string | null
+  promotion_discounts: { promotion_id: string; discount: number }[]; campaign_discounts: { campaign_id: string; discount: number }[]
+  new_prices: Record<string, number>
+}}';
+
+/** Whether a promotion applies to a cart of {product_id, quantity, price}, and what it takes off. */
+create function compute_promotion_discount(p_promotion_id text, p_store_id uuid, p_cart jsonb) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  promotion promotions;
+  judged record;
+begin
+  perform app.require(p_store_id);
+  select * into promotion from promotions where id::text = p_promotion_id and store_id = p_store_id and environment = 'production';
+  judged := app.judge_promotion(promotion, app.cart_lines(p_store_id, p_cart));
+  return jsonb_build_object('eligible', judged.refusal is null, 'discount', judged.discount,
+    'reason', coalesce(judged.refusal, ''), 'type', coalesce(promotion.type, ''));
+end $$;
+select app.callable('compute_promotion_discount');
+comment on function compute_promotion_discount is '{{ eligible: boolean; discount: number; reason: string; type: string }}';
+
+-- == payments to the store's M-Pesa number ==
+
+/** The wait that a payment of this amount ends: the payer's own first, else the oldest. Customers can only pay whole shillings. */
+create function app.awaited_c2b_payment(store uuid, paid numeric, phone text) returns uuid language sql stable set search_path = public as $$
+  select id from pending_c2b_payments
+  where store_id = store and environment = 'production' and status = 'pending' and expires_at > now() and paid in (amount, ceil(amount))
+  order by right(regexp_replace(phone_number, '\D', '', 'g'), 9) is not distinct from right(regexp_replace(phone, '\D', '', 'g'), 9) desc, created_at
+  limit 1
+$$;
+
+/** Notes a payment once, however often it is reported. One that nobody waits for can be picked at the till. */
+create function app.confirm_c2b_payment(store uuid, paid numeric, transaction text, phone text) returns void
+language plpgsql set search_path = public as $$
+begin
+  perform pg_advisory_xact_lock(hashtextextended('c2b:' || store, 0));
+  if exists (select from pending_c2b_payments p where p.store_id = store and p.transaction_id = transaction) then return; end if;
+  update pending_c2b_payments set status = 'confirmed', confirmed_at = now(), transaction_id = transaction, amount = paid,
+    phone_number = coalesce(phone_number, phone)
+  where id = app.awaited_c2b_payment(store, paid, phone);
+  if not found then
+    insert into pending_c2b_payments (store_id, amount, phone_number, reference_code, transaction_id, status, expires_at, confirmed_at)
+    values (store, paid, phone, 'PAY-' || transaction, transaction, 'confirmed', now(), now());
+  end if;
+end $$;
+
+-- == the commit ==
+
+/** The money of a sale: claims what a provider or M-Pesa reported for it. True where it had to be reported and was. */
+create function app.claim_payment(store uuid, payload jsonb, due numeric) returns boolean
+language plpgsql set search_path = public as $$
+declare
+  way text := coalesce(payload ->> 'payment_provider', 'manual');
+  named text := payload ->> 'payment_reference';
+  paid numeric;
+begin
+  if way = 'mpesa_c2b' or payload ->> 'c2b_payment_id' is not null then
+    select amount into paid from pending_c2b_payments
+    where id = (payload ->> 'c2b_payment_id')::uuid and store_id = store and environment = 'production' and status = 'confirmed' and sale_id is null
+    for update;
+  elsif way in ('cash', 'manual') then
+    if (payload ->> 'change')::numeric < 0 then raise exception 'The amount received is smaller than the total.'; end if;
+    return false;
+  else
+    select amount into paid from app.payments
+    where store_id = store and provider = way and named in (reference, receipt) and paid_at is not null
+    for update;
+    if exists (select from sales where store_id = store and payment_provider = way and payment_reference = named) then paid := null; end if;
+  end if;
+  if paid is null then raise exception 'This payment is not confirmed, or another sale has used it.'; end if;
+  if paid < due then raise exception 'The payment of % is smaller than the total of %.', paid, due; end if;
+  return true;
+end $$;
+
+/** Takes what was sold and given away out of stock: the scanned units, else the oldest. */
+create function app.take_sold(store uuid, items jsonb) returns void
+language plpgsql set search_path = public as $$
+declare
+  wanted record;
+  scanned integer;
+begin
+  -- In one order for all tills, so that two sales never wait for each other.
+  perform from inventory_tracking t where t.store_id = store
+    and t.variant_id in (select i.variant_id from jsonb_to_recordset(items) i (variant_id uuid)) order by t.variant_id for update;
+  for wanted in
+    select i.variant_id, sum(i.quantity) as units, array(
+      select code.code from jsonb_to_recordset(items) c (variant_id uuid, quantity numeric, scanned_barcodes jsonb),
+        jsonb_array_elements_text(c.scanned_barcodes) with ordinality code (code, position)
+      where c.variant_id = i.variant_id and code.position <= c.quantity) as codes
+    from jsonb_to_recordset(items) i (variant_id uuid, quantity numeric) group by i.variant_id order by i.variant_id
+  loop
+    scanned := 0;
+    if wanted.codes <> '{}' then
+      update barcode_inventory set status = 'sold'
+      where store_id = store and variant_id = wanted.variant_id and barcode = any (wanted.codes) and status = 'available' and deleted_at is null;
+      get diagnostics scanned = row_count;
+      if scanned < cardinality(wanted.codes) then raise exception 'insufficient_stock: one of the scanned units is no longer available'; end if;
+    end if;
+    if wanted.units > scanned then perform app.take_stock(store, wanted.variant_id, wanted.units - scanned); end if;
+  end loop;
+end $$;
+
+/** Takes a sale's discounts off the campaigns that pay for them, and counts what offers and gift cards brought. */
+create function app.settle_offers(store uuid, totals jsonb, card uuid, buyer uuid, as_asked boolean) returns numeric
+language plpgsql set search_path = public as $$
+declare
+  total numeric := totals -> 'total';
+  share numeric := totals -> 'gift_card_discount';
+  spent record;
+  held numeric;
+begin
+  if share > 0 then
+    select balance into held from gift_cards where id = card and store_id = store for update;
+    if held < share and not as_asked then raise exception 'The gift card no longer covers its share.'; end if;
+    share := least(held, share);
+    update gift_cards set balance = balance - share, last_used = now(), redemption_count = coalesce(redemption_count, 0) + 1 where id = card;
+  end if;
+
+  for spent in select * from jsonb_to_recordset(totals -> 'campaign_discounts') c (campaign_id uuid, discount numeric) order by campaign_id loop
+    update campaigns set budget_spent = coalesce(budget_spent, 0) + spent.discount, conversions = coalesce(conversions, 0) + 1,
+      revenue = coalesce(revenue, 0) + total
+    where id = spent.campaign_id and (as_asked or coalesce(budget, 0) - coalesce(budget_spent, 0) >= spent.discount);
+    if not found then raise exception 'The budget of a campaign is used up.'; end if;
+  end loop;
+
+  for spent in select * from jsonb_to_recordset(totals -> 'promotion_discounts') p (promotion_id uuid, discount numeric) order by promotion_id loop
+    update promotions set usage_count = coalesce(usage_count, 0) + 1, total_discount_given = coalesce(total_discount_given, 0) + spent.discount,
+      attributed_revenue = coalesce(attributed_revenue, 0) + total
+    where id = spent.promotion_id;
+  end loop;
+
+  update customer_stores set total_purchases = coalesce(total_purchases, 0) + 1, total_spent = coalesce(total_spent, 0) + total, last_purchase_date = now()
+  where customer_id = buyer and store_id = store;
+  return share;
+end $$;
+
+/**
+ * Commits a sale whole or not at all. What the till sends names the goods, the offers and the payment; every figure is worked
+ * out here, and a total that differs is refused. Once money has come in, the sale stands at what was asked for, and only
+ * missing stock refuses it. Under the key of its checkout a sale is committed once: sent again, it answers the first.
+ */
+create function create_pos_sale(p_store_id uuid, p_payload jsonb) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  due numeric := p_payload -> 'total';
+  items jsonb := coalesce(p_payload -> 'items', '[]');
+  given jsonb := coalesce(p_payload -> 'free_items', '[]');
+  card uuid := p_payload ->> 'gift_card_id';
+  buyer uuid := p_payload ->> 'customer_id';
+  sale sales;
+  totals jsonb;
+  as_asked boolean;
+  gift numeric;
+begin
+  perform app.require(p_store_id, 'create_sales');
+  sale.checkout_key := p_payload ->> 'checkout_key';
+  if sale.checkout_key is not null then
+    perform pg_advisory_xact_lock(hashtextextended(sale.checkout_key::text, 0));
+    select * into sale from sales where store_id = p_store_id and checkout_key = (p_payload ->> 'checkout_key')::uuid;
+    if sale.id is not null then
+      if sale.total <> due then raise exception 'This checkout was already completed with a total of %.', sale.total; end if;
+      return jsonb_build_object('sale_id', sale.id, 'journal_entry_id', null);
+    end if;
+  end if;
+  if items = '[]' then raise exception 'The cart is empty.'; end if;
+  if buyer is not null and not exists (select from customers c where c.id = buyer
+      and (c.store_id = p_store_id or exists (select from customer_stores l where l.customer_id = c.id and l.store_id = p_store_id))) then
+    raise exception 'This customer does not belong to the store.';
+  end if;
+
+  if app.claim_payment(p_store_id, p_payload, due) then
+    select c.totals into totals from app.checkouts c
+    where c.store_id = p_store_id and c.key = (p_payload ->> 'checkout_key')::uuid and c.total = due
+      and (select jsonb_agg(jsonb_build_array(variant_id, quantity)) from jsonb_to_recordset(c.totals -> 'lines') l (variant_id uuid, quantity numeric))
+        = (select jsonb_agg(jsonb_build_array(variant_id, quantity)) from jsonb_to_recordset(items) i (variant_id uuid, quantity numeric));
+  end if;
+  as_asked := totals is not null;
+  if not as_asked then
+    totals := app.price_cart(p_store_id, jsonb_build_object(
+      'items', items, 'gift_card_id', card, 'automation_rule_id', p_payload #> '{applied_automation_rules,0,id}',
+      'promotion_ids', jsonb_path_query_array(p_payload, '$.applied_promotions[*].id'),
+      'campaign_ids', jsonb_path_query_array(p_payload, '$.applied_campaigns[*].id'),
+      'avalara_tax_amount', case when p_payload ->> 'tax_source' = 'automatic' then p_payload -> 'tax_amount' end));
+    if due is distinct from (totals -> 'total')::numeric then
+      raise exception '%', concat_ws(' ', format('The sale now comes to %s instead of %s.', totals ->> 'total', due),
+        (select string_agg(reason, ' ') from jsonb_array_elements_text(totals -> 'refusals') reason));
+    end if;
+  end if;
+  if exists (
+    select from jsonb_to_recordset(given) g (variant_id uuid, quantity numeric)
+    left join product_variants v on v.id = g.variant_id and v.store_id = p_store_id and v.deleted_at is null
+    group by v.product_id
+    having bool_or(g.quantity is null or g.quantity <= 0) or sum(g.quantity) > (
+      select coalesce(sum(a.quantity), 0) from jsonb_to_recordset(totals -> 'gifts') a ("productId" text, quantity numeric)
+      where a."productId" = v.product_id::text)
+  ) then
+    raise exception 'No offer of this sale gives these products away.';
+  end if;
+
+  perform app.take_sold(p_store_id, items || given);
+  gift := app.settle_offers(p_store_id, totals, card, buyer, as_asked);
+
+  insert into sales (store_id, checkout_key, customer_id, created_by, processed_by_name, user_store_role, total, subtotal_before_tax, tax_amount,
+    tax_source, tax_breakdown, total_cogs, payment_method, payment_provider, payment_reference, paystack_channel, change, discount_total,
+    discount_breakdown, gift_card_amount, automation_reward, applied_promotions, applied_campaigns, applied_automation_rules, used_gift_cards)
+  select p_store_id, (p_payload ->> 'checkout_key')::uuid, buyer, app.user_id(),
+    coalesce((select name from users where id = app.user_id()), p_payload ->> 'processed_by_name'),
+    coalesce((select role from app.memberships() m where m.store_id = p_store_id limit 1), p_payload ->> 'user_store_role'),
+    t.total, t.subtotal_before_tax, t.tax, p_payload ->> 'tax_source', nullif(p_payload -> 'tax_breakdown', 'null'),
+    (select coalesce(sum(v.cost_price * l.quantity), 0)
+     from jsonb_to_recordset(totals -> 'lines') l (variant_id uuid, quantity numeric) join product_variants v on v.id = l.variant_id),
+    coalesce(p_payload ->> 'payment_method', 'cash'), coalesce(p_payload ->> 'payment_provider', 'manual'),
+    p_payload ->> 'payment_reference', p_payload ->> 'paystack_channel', coalesce((p_payload ->> 'change')::numeric, 0),
+    -- What a card lacks that was emptied while its sale was being paid is given away.
+    t.promotion_discount + t.campaign_discount + t.automation_discount + t.gift_card_discount - gift,
+    jsonb_build_object('subtotal', t.subtotal, 'promotions_total', t.promotion_discount, 'campaigns_total', t.campaign_discount,
+      'automation_total', t.automation_discount, 'gift_cards_total', t.gift_card_discount,
+      'total_discounts', t.promotion_discount + t.campaign_discount + t.automation_discount + t.gift_card_discount, 'final_total', t.total),
+    gift, t.automation_discount,
+    (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', name, 'type', type)), '[]') from promotions
+     where id in (select promotion_id from jsonb_to_recordset(totals -> 'promotion_discounts') d (promotion_id uuid))),
+    (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', name, 'type', type)), '[]') from campaigns
+     where id in (select campaign_id from jsonb_to_recordset(totals -> 'campaign_discounts') d (campaign_id uuid))),
+    case when t.automation_discount > 0 then coalesce(p_payload -> 'applied_automation_rules', '[]') else '[]' end,
+    (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'code', code, 'amount_used', gift)), '[]') from gift_cards where id = card and gift > 0)
+  from jsonb_to_record(totals) t (subtotal numeric, subtotal_before_tax numeric, tax numeric, total numeric, promotion_discount numeric,
+    campaign_discount numeric, automation_discount numeric, gift_card_discount numeric)
+  returning * into sale;
+
+  insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
+  select p_store_id, sale.id, l.variant_id, l.quantity, l.price, round(l.price * l.quantity, 2), v.tracking_mode,
+    coalesce(items -> (l.position::integer - 1) -> 'item', '{}') || jsonb_build_object('price', l.price)
+  from rows from (jsonb_to_recordset(totals -> 'lines') as (variant_id uuid, quantity numeric, price numeric)) with ordinality
+    l (variant_id, quantity, price, position)
+  join product_variants v on v.id = l.variant_id
+  union all
+  select p_store_id, sale.id, g.variant_id, g.quantity, 0, 0, v.tracking_mode, coalesce(g.item, '{}') || '{"isFreeItem": true}'
+  from jsonb_to_recordset(given) g (variant_id uuid, quantity numeric, item jsonb)
+  join product_variants v on v.id = g.variant_id;
+
+  update pending_c2b_payments set sale_id = sale.id where id = (p_payload ->> 'c2b_payment_id')::uuid and store_id = p_store_id;
+  delete from app.checkouts where store_id = p_store_id and key = sale.checkout_key;
+  -- Those that were left without a sale go along, a few at a time.
+  delete from app.checkouts where (store_id, key, total) in (
+    select c.store_id, c.key, c.total from app.checkouts c where c.updated_at < now() - interval '7 days' limit 20 for update skip locked);
+  return jsonb_build_object('sale_id', sale.id, 'journal_entry_id', null);
+end $$;
+select app.callable('create_pos_sale');
+comment on function create_pos_sale is '{{ sale_id: string; journal_entry_id: string | null }}';
+
+/** One sale for whoever holds its receipt, and of it what the receipt shows. */
+create function get_public_sale(p_sale_id uuid) returns table (
+  id uuid, created_at timestamptz, is_walk_in boolean, payment_method text, total numeric, change numeric, currency jsonb, items jsonb, store jsonb
+) language sql stable security definer set search_path = public as $$
+  select s.id, s.created_at, s.customer_id is null, s.payment_method, s.total, s.change,
+    coalesce(
+      (select jsonb_build_object('code', c.currency_code, 'symbol', c.currency_symbol) from store_currencies c where c.store_id = s.store_id and c.is_default limit 1),
+      jsonb_build_object('code', coalesce(o.currency, 'USD'), 'symbol', null)),
+    (select coalesce(jsonb_agg(jsonb_build_object('name', i.items ->> 'name', 'quantity', i.quantity, 'price', i.price, 'subtotal', i.subtotal,
+      'is_free', coalesce(i.items -> 'isFreeItem' = 'true', false))), '[]') from sale_items i where i.sale_id = s.id),
+    jsonb_build_object('store_name', o.store_name, 'address', coalesce(o.full_address, o.address), 'city', o.city, 'country', o.country,
+      'phone', o.phone, 'email', o.email)
+  from sales s join stores o on o.id = s.store_id
+  where s.id = p_sale_id
+$$;
+select app.callable('get_public_sale', true);
+comment on function get_public_sale is '{{
+  id: string; created_at: string; is_walk_in: boolean; payment_method: string; total: number; change: number | null
+  currency: { code: string; symbol: string | null }
+  items: { name: string | null; quantity: number; price: number; subtotal: number; is_free: boolean }[]
+  store: { store_name: string; address: string | null; city: string | null; country: string | null; phone: string | null; email: string | null }
+}[]}';

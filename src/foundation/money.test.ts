@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { CURRENCIES, getCurrencySymbol } from './currencies.ts'
 import { CURRENCY_LIST } from './currency-list.ts'
-import { type CurrencyDescriptor, formatMoney, type MoneyOptions } from './money.ts'
+import { type CurrencyDescriptor, formatMoney, type MoneyOptions, roundToCents } from './money.ts'
 
 const of = (code: string, symbol = getCurrencySymbol(code)): CurrencyDescriptor => ({ code, symbol })
 
@@ -36,4 +36,8 @@ test('amounts and choices know the same currencies but for two', () => {
   expect(listed.filter((code) => !CURRENCIES[code])).toEqual(['SVC'])
   expect(Object.keys(CURRENCIES).filter((code) => !listed.includes(code))).toEqual(['KPW'])
   expect(getCurrencySymbol('SVC')).toBe('SVC')
+})
+
+test('half a cent goes up', () => {
+  expect([1.005, 2.675, 107.2].map(roundToCents)).toEqual([1.01, 2.68, 107.2])
 })

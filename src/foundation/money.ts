@@ -1,5 +1,3 @@
-import { getCurrencySymbol } from '@/foundation/currencies'
-
 export interface CurrencyDescriptor {
   code: string
   symbol: string
@@ -46,7 +44,7 @@ export function formatMoney(
   return `${value < 0 ? '-' : ''}${text}${showCode ? ` ${currency.code}` : ''}`
 }
 
-/** A currency as its code alone tells it. */
-export function describeCurrency(code: string): CurrencyDescriptor {
-  return { code, symbol: getCurrencySymbol(code) }
+/** Half a cent goes up, also where the binary number lies just below it. */
+export function roundToCents(value: number): number {
+  return Math.round((value + Number.EPSILON) * 100) / 100
 }

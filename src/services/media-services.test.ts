@@ -31,6 +31,8 @@ beforeAll(async () => {
   images = await import('./stored-images.ts')
   media = await import('./product-media.ts')
   units = await import('./barcode-units.ts')
+  const { setBulkRefreshSuppressed } = await import('./product-catalog.ts')
+  setBulkRefreshSuppressed(true)
 })
 afterAll(() => backend.close())
 beforeEach(() => {
@@ -106,15 +108,60 @@ describe('products', () => {
   const variantOf = async (product_id: string) =>
     add('product_variants', { product_id, sku: product_id, price: 1 })
 
-  test('show their main picture', async () => {
+  test('have one main picture, and the next takes its place when it goes', async () => {
     const product_id = await add('products', { name: 'Cup' })
-    const picture = { product_id, url: 'https://x.test/cup.png', media_type: 'image' }
-    await media.addProductMedia(picture, shop.id)
-    const image = async () =>
-      (await backend.database.query('select image from products where id = $1', [product_id]))[0]
-    expect(await image()).toEqual({ image: null })
-    await media.addProductMedia({ ...picture, is_primary: true }, shop.id)
-    expect(await image()).toEqual({ image: picture.url })
+    const variant_id = await variantOf(product_id)
+    const upload = async (position: number, owner: object, is_primary = false) => {
+      const target = { storeId: shop.id, productId: product_id }
+      const { publicUrl: url, sent } = await uploads.uploadViaPresignedUrl(file('image/png', 100), target)
+      const fields = { ...owner, url, position, is_primary, media_type: 'image', file_size_bytes: sent.size }
+      return media.addProductMedia(fields, shop.id)
+    }
+    const shown = async () => {
+      const [row] = await backend.database.query(
+        `select v.image as variant, p.image, i.primary_media_url as listed from products p join product_variants v on v.product_id = p.id
+         join inventory_view i on i.product_id = p.id where p.id = $1`,
+        [product_id],
+      )
+      return row
+    }
+    const stored = async () =>
+      (
+        await backend.database.query('select storage_bytes::int as bytes from stores where id = $1', [
+          shop.id,
+        ])
+      )[0]?.bytes
+    const before = Number(await stored())
+    const second = await upload(2, { product_id })
+    const first = await upload(1, { product_id }, true)
+    const third = await upload(3, { product_id }, true)
+    const own = await upload(1, { variant_id }, true)
+    expect(await shown()).toEqual({ image: third.url, listed: third.url, variant: own.url })
+    const marked = async () =>
+      (await media.getBaseProductMedia(product_id, shop.id)).map((one) => [one.id, one.is_primary])
+    expect(await marked()).toEqual([
+      [first.id, false],
+      [second.id, false],
+      [third.id, true],
+    ])
+    expect(await stored()).toBe(before + 400)
+
+    await media.deleteProductMedia(third.id, shop.id)
+    expect(await shown()).toEqual({ image: first.url, listed: first.url, variant: own.url })
+    expect((await backend.fetch(third.url)).status).toBe(404)
+    await media.setPrimaryMedia(second.id, shop.id)
+    expect(await shown()).toMatchObject({ image: second.url, variant: own.url })
+
+    // A file that something else shows stays until that lets go of it too.
+    await backend.database.query('update products set online_description = $1 where id = $2', [
+      own.url,
+      product_id,
+    ])
+    await media.deleteProductMedia(own.id, shop.id)
+    expect(await shown()).toMatchObject({ variant: null })
+    expect((await backend.fetch(own.url)).status).toBe(200)
+    expect(await stored()).toBe(before + 300)
+    expect(await media.getVariantMedia(variant_id, shop.id)).toEqual([])
   })
 
   test('units are sold and removed only while they are available', async () => {

@@ -1,6 +1,6 @@
 import { backendClient, setStoreContext } from '@/foundation/backend-client'
+import { roundToCents } from '@/foundation/money'
 import type { Row } from '@/foundation/records'
-import { roundToCents } from '@/services/accounting/posting-engine'
 
 /** In-store sales, online orders or both. */
 export type ReportChannel = 'both' | 'pos' | 'online'

@@ -39,6 +39,8 @@ export class AppErrorBoundary extends Component<AppErrorBoundaryProps, State> {
 
   override componentDidCatch(error: Error, { componentStack }: ErrorInfo) {
     console.error('AppErrorBoundary caught:', error, componentStack)
+    // Without a connection nobody can be told, and no other page would load either.
+    if (error instanceof PageLoadError) return
     this.#startCountdown()
     void logSystemError(this.props.source ?? 'react:render', error?.message || 'React render error', {
       code: error?.name,
@@ -104,7 +106,9 @@ export class AppErrorBoundary extends Component<AppErrorBoundaryProps, State> {
           </span>
           <h1 className="font-semibold text-base text-ink">This section hit a problem</h1>
           <p className="mt-1.5 text-pretty text-ink-soft text-sm">
-            Something went wrong loading this page. Our team has been notified.
+            {error instanceof PageLoadError
+              ? error.message
+              : 'Something went wrong loading this page. Our team has been notified.'}
             {secondsLeft ? (
               // Read out once, not every second.
               <span aria-hidden="true" className="tabular-nums">

@@ -22,7 +22,7 @@ export async function loadOrReload<Module>(load: () => Promise<Module>): Promise
     return await load()
   } catch (cause) {
     if (!navigator.onLine || reloadedLately()) {
-      throw new PageLoadError('The page could not be loaded from the server.', { cause })
+      throw new PageLoadError('This page could not be loaded. Check the connection and try again.', { cause })
     }
     window.location.reload()
     return new Promise<never>(() => undefined)

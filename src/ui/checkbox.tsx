@@ -46,7 +46,7 @@ export function Checkbox({
           disabled={disabled}
           aria-describedby={hint ? hintId : rest['aria-describedby']}
           onChange={(event) => onCheckedChange(event.target.checked)}
-          className="peer focus-ring size-4 appearance-none rounded-sm border border-ink-faint bg-surface checked:border-brand-600 checked:bg-brand-600 indeterminate:border-brand-600 indeterminate:bg-brand-600"
+          className="peer focus-ring size-4 appearance-none rounded-[min(var(--mv-radius)*0.5,5px)] border border-ink-faint bg-surface checked:border-brand-600 checked:bg-brand-600 indeterminate:border-brand-600 indeterminate:bg-brand-600"
         />
         {indeterminate ? (
           <Minus aria-hidden="true" className="pointer-events-none absolute size-3 stroke-[3] text-white" />

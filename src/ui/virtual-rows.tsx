@@ -9,7 +9,7 @@ export interface VirtualRowsProps<T> {
   rowHeight: number
   /** Pixels from the top of the scrolling box to the first row, where other things stand above the rows. */
   offset?: number
-  /** The row's outer element takes `ref` and `data-index`. */
+  /** The row's outer element takes `ref` and `data-index`, unless every row has exactly the usual height. */
   children: (
     item: T,
     index: number,

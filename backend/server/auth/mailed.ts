@@ -49,7 +49,7 @@ export async function mailRecovery(
     to: email,
     from: found.site.name,
     subject: 'Choose a new password',
-    text: [`Someone asked for a new password for your account at ${found.site.name}.`],
+    text: [`Someone asked for a new password for ${email} at ${found.site.name}.`],
     button: { label: 'Choose a new password', url: found.link },
     note: 'The link works once, within an hour. If this was not you, ignore this mail: your password stays as it is.',
   })

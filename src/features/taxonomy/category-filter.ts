@@ -1,5 +1,5 @@
 import type { Category } from '@/services/category-service'
-import { matchesSearch } from '@/ui/matches-search'
+import { mentions } from './mentions'
 import type { StarterSubcategory } from './starter-subcategories/template'
 import type { Status } from './subcategory-rows'
 
@@ -13,7 +13,7 @@ export function filterCategories(
   const found = categories
     .filter(({ name, description }) =>
       [{ name, description }, ...startersOf(name)].some((one) =>
-        matchesSearch([one.name, one.description], search),
+        mentions([one.name, one.description], search),
       ),
     )
     .sort((a, b) => a.name.localeCompare(b.name))

@@ -7,10 +7,10 @@ import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { FailedState } from '@/ui/failed-state'
-import { matchesSearch } from '@/ui/matches-search'
 import { SearchField } from '@/ui/search-field'
 import { Spinner } from '@/ui/spinner'
 import { toast } from '@/ui/toast'
+import { mentions } from './mentions'
 
 export interface CategoryPickerProps {
   open: boolean
@@ -28,7 +28,7 @@ interface PickedCategoriesProps {
 
 function PickedCategories({ categories, selected, onChange }: PickedCategoriesProps) {
   const [search, setSearch] = useState('')
-  const passing = categories.filter(({ name, description }) => matchesSearch([name, description], search))
+  const passing = categories.filter(({ name, description }) => mentions([name, description], search))
   const toggle = (id: string, on: boolean) => {
     const next = new Set(selected)
     if (on) next.add(id)

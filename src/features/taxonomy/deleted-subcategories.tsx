@@ -2,10 +2,10 @@ import { useState } from 'react'
 import { type FiledSubcategory, restoreSubcategory } from '@/services/subcategory-service'
 import { DeletedEmptyState, RestoreButton } from '@/shared/recently-deleted'
 import { FailedState } from '@/ui/failed-state'
-import { matchesSearch } from '@/ui/matches-search'
 import { pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { toast } from '@/ui/toast'
+import { mentions } from './mentions'
 import { RowsSkeleton } from './rows-skeleton'
 import type { SubcategoryFilter } from './subcategory-rows'
 import { useDeletedSubcategories, type useSubcategories } from './use-subcategories'
@@ -33,7 +33,7 @@ export function DeletedSubcategories({
   const rows = (deleted.data ?? []).filter(
     (one) =>
       (!filter.categoryId || one.category_id === filter.categoryId) &&
-      matchesSearch([one.name, one.description], filter.search),
+      mentions([one.name, one.description], filter.search),
   )
 
   const restore = async ({ id, name, category_id }: FiledSubcategory) => {

@@ -1,6 +1,6 @@
 import type { FiledSubcategory } from '@/services/subcategory-service'
 import { buildSubcategoryTree, type SubcategoryNode } from '@/services/subcategory-tree'
-import { matchesSearch } from '@/ui/matches-search'
+import { mentions } from './mentions'
 
 export type Status = 'all' | 'active' | 'inactive'
 
@@ -11,7 +11,7 @@ export interface SubcategoryFilter {
   status: Status
 }
 
-const { compare } = new Intl.Collator()
+const { compare } = new Intl.Collator(undefined, { numeric: true })
 
 /** By category and name, as people look for them. */
 export function inOrder(subcategories: readonly FiledSubcategory[]): FiledSubcategory[] {
@@ -33,7 +33,7 @@ export function filterSubcategories(
     const matches =
       (!categoryId || one.category_id === categoryId) &&
       (status === 'all' || (status === 'active') === Boolean(one.active)) &&
-      matchesSearch([one.name, one.description], search)
+      mentions([one.name, one.description], search)
     let shown = matches ? one : undefined
     while (shown && !visible.has(shown)) {
       visible.add(shown)

@@ -6,6 +6,7 @@ import { VirtualRows } from '@/ui/virtual-rows'
 import { ActiveStatus, RowActions, Thumbnail } from './subcategory-entry'
 import { type Node, type TreeRow, treeRows } from './subcategory-rows'
 
+/** The same for all, so that none has to be measured. */
 const ROW_HEIGHT = 60
 
 const LINE = 'absolute bg-line-strong'
@@ -119,8 +120,8 @@ export function SubcategoryTreeView({ roots, collapsed, onFold }: SubcategoryTre
           rowHeight={ROW_HEIGHT}
           spacer={(height) => <li aria-hidden="true" style={{ height }} />}
         >
-          {(row, _index, measure) => (
-            <li {...measure} key={row.node.id} style={{ height: ROW_HEIGHT }} className="flex">
+          {(row) => (
+            <li key={row.node.id} style={{ height: ROW_HEIGHT }} className="flex">
               <BranchRow
                 row={row}
                 isCollapsed={collapsed.has(row.node.id)}

@@ -152,11 +152,6 @@ export function journalLines(accountIdsByCode: Map<string, string>, drafts: Line
     }))
 }
 
-/** Half a cent goes up, also where the binary number lies just below it. */
-export function roundToCents(value: number): number {
-  return Math.round((value + Number.EPSILON) * 100) / 100
-}
-
 /** The account that money of this payment method goes to or comes from. */
 export function cashOrBank(paymentMethod: string | null): '1001' | '1002' {
   return paymentMethod?.toLowerCase() === 'cash' ? '1001' : '1002'

@@ -1,3 +1,4 @@
+import { roundToCents } from '@/foundation/money'
 import {
   cashOrBank,
   entryDate,
@@ -7,7 +8,6 @@ import {
   postOnce,
   requireAccounts,
   resolveAccountIds,
-  roundToCents,
 } from '@/services/accounting/posting-engine'
 
 type Amount = number | null | undefined

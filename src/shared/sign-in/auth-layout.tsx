@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
-import { BrandLogo } from '@/foundation/brand-logo'
 import { PRODUCT_NAME } from '@/foundation/branding'
-import { useBranding, usePlatformDisplayName } from '@/foundation/use-branding'
+import { usePlatformDisplayName } from '@/foundation/use-branding'
 import { useDocumentTitle } from '@/foundation/use-document-title'
+import { AuthBrand } from '@/shared/sign-in/auth-brand'
 import { AuthCard } from '@/shared/sign-in/auth-card'
 import { AuthPage } from '@/shared/sign-in/auth-page'
-import { cn } from '@/ui/cn'
+import { getPortalHomeUrl } from '@/shared/sign-in/portal-home'
 
 export interface AuthLayoutProps {
   children?: ReactNode
@@ -26,18 +26,21 @@ export interface AuthLayoutProps {
 export function AuthLayout(props: AuthLayoutProps) {
   const { children, eyebrow, title, subtitle, footer, width, documentTitle = '' } = props
   const name = usePlatformDisplayName()
-  const { ready } = useBranding()
   useDocumentTitle(documentTitle.replaceAll(PRODUCT_NAME, name))
+  const portalHome = getPortalHomeUrl()
+  const home = { 'aria-label': `${name} home`, className: 'focus-ring mx-auto mb-7 block w-fit rounded-lg' }
+  const logo = <AuthBrand variant="combined" className="h-10" />
   return (
     <AuthPage width={width}>
-      <Link to="/" aria-label={`${name} home`} className="focus-ring mx-auto mb-7 block w-fit rounded-lg">
-        {/* Unseen until it is known whose it is. */}
-        <BrandLogo
-          variant="combined"
-          alt=""
-          className={cn('h-10 w-auto max-w-56 object-contain', !ready && 'invisible')}
-        />
-      </Link>
+      {portalHome ? (
+        <a href={portalHome} {...home}>
+          {logo}
+        </a>
+      ) : (
+        <Link to="/" {...home}>
+          {logo}
+        </Link>
+      )}
       <AuthCard>
         {eyebrow && (
           <p className="mb-2 font-medium text-brand-600 text-xs uppercase tracking-wider">{eyebrow}</p>

@@ -36,7 +36,7 @@ function BuilderLink() {
           className="size-5 shrink-0 rounded-sm object-contain"
         />
       )}
-      <span className="hidden truncate sm:block">{label}</span>
+      <span className="hidden truncate sm:max-lg:block xl:block">{label}</span>
       <ExternalLink aria-hidden="true" className="size-3! text-ink-faint" />
     </a>
   )

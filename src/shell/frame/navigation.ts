@@ -55,7 +55,7 @@ export interface NavGroupDef {
 
 const P = PERMISSIONS
 
-export const MAIN_NAV_ITEMS: NavItem[] = [
+const MAIN_NAV_ITEMS: NavItem[] = [
   { name: 'Dashboard', to: '/dashboard', icon: LayoutDashboard, permission: P.VIEW_DASHBOARD },
   { name: 'Sales', to: '/sales', icon: ShoppingCart, permission: P.VIEW_SALES, hideInSupplier: true },
   { name: 'Orders', to: '/orders', icon: ClipboardList, permission: P.VIEW_ECOMMERCE },
@@ -93,7 +93,7 @@ export const MAIN_NAV_ITEMS: NavItem[] = [
   { name: 'Business Health', to: '/business-health', icon: HeartPulse, permission: P.VIEW_B2B },
 ]
 
-export const B2B_NAV_ITEMS: NavItem[] = [
+const B2B_NAV_ITEMS: NavItem[] = [
   { name: 'RFQs & Quotes', to: '/b2b/quotes', icon: FileText, permission: P.VIEW_B2B },
   { name: 'Purchase Orders', to: '/b2b/purchase-orders', icon: ClipboardCheck, permission: P.VIEW_B2B },
   { name: 'Invoices', to: '/b2b/invoices', icon: ReceiptText, permission: P.VIEW_B2B },
@@ -103,7 +103,7 @@ export const B2B_NAV_ITEMS: NavItem[] = [
   { name: 'Catalogues', to: '/b2b/catalogs', icon: BookOpen, permission: P.VIEW_B2B },
 ]
 
-export const ADVERTISING_NAV_ITEMS: NavItem[] = [
+const ADVERTISING_NAV_ITEMS: NavItem[] = [
   { name: 'Advertisements', to: '/advertisements', icon: Megaphone, permission: P.VIEW_ADVERTISING },
   {
     name: 'Marketplace Promos',
@@ -113,7 +113,7 @@ export const ADVERTISING_NAV_ITEMS: NavItem[] = [
   },
 ]
 
-export const SECONDARY_NAV_ITEMS: NavItem[] = [
+const SECONDARY_NAV_ITEMS: NavItem[] = [
   { name: 'Users', to: '/users', icon: UserCog, permission: P.VIEW_USERS },
   { name: 'Procurement', to: '/procurement', icon: Truck, permission: P.VIEW_SOURCING },
   { name: 'Gift Cards', to: '/gift-cards', icon: Gift, permission: P.VIEW_GIFT_CARDS, hideInSupplier: true },
@@ -132,13 +132,13 @@ export const SECONDARY_NAV_ITEMS: NavItem[] = [
   { name: 'Marketing', to: '/marketing', icon: Megaphone, permission: P.VIEW_CAMPAIGNS },
 ]
 
-export const BOTTOM_NAV_ITEMS: NavItem[] = [
+const BOTTOM_NAV_ITEMS: NavItem[] = [
   { name: 'Store Analytics', to: '/analytics', icon: ChartLine, permission: P.VIEW_ANALYTICS },
   { name: 'Integrations', to: '/integrations', icon: Blocks, permission: P.VIEW_INTEGRATIONS },
   { name: 'Settings', to: '/settings', icon: Settings, permission: P.VIEW_SETTINGS },
 ]
 
-export const NAV_GROUPS: NavGroupDef[] = [
+const NAV_GROUPS: NavGroupDef[] = [
   { name: 'Sales', icon: ShoppingCart, childPaths: ['/sales', '/orders', '/returns'] },
   {
     name: 'Inventory',
@@ -156,7 +156,7 @@ export const NAV_GROUPS: NavGroupDef[] = [
   { name: 'Settings', icon: Settings, childPaths: ['/settings', '/users'] },
 ]
 
-export const NAV_GROUP_ORDER = [
+const NAV_GROUP_ORDER = [
   'Sales',
   'Inventory',
   'Selling',
@@ -167,12 +167,12 @@ export const NAV_GROUP_ORDER = [
   'Settings',
 ]
 
-export const PINNED_NAV_PATHS = ['/dashboard']
+const PINNED_NAV_PATHS = ['/dashboard']
 
 const sections = (page: string, parameter: string, names: Record<string, string>): NavTab[] =>
   Object.entries(names).map(([id, name]) => ({ name, to: `${page}?${parameter}=${id}` }))
 
-export const INTEGRATIONS_NAV_GROUP = {
+const INTEGRATIONS_NAV_GROUP = {
   name: 'Integrations',
   icon: Blocks,
   permission: P.VIEW_INTEGRATIONS,
@@ -191,7 +191,7 @@ export const INTEGRATIONS_NAV_GROUP = {
   }),
 }
 
-export const NAV_SUB_TABS: Record<string, NavTab[]> = {
+const NAV_SUB_TABS: Record<string, NavTab[]> = {
   '/ecommerce': sections('/ecommerce', 'section', {
     products: 'Products',
     collections: 'Collections',
@@ -207,7 +207,7 @@ export const NAV_SUB_TABS: Record<string, NavTab[]> = {
 }
 
 /** The menu that suits a store which sells to other businesses. */
-export function adaptNavForB2B(items: NavItem[], b2b: boolean): NavItem[] {
+function adaptNavForB2B(items: NavItem[], b2b: boolean): NavItem[] {
   if (!b2b) return items
   return items
     .filter(({ hideInSupplier }) => !hideInSupplier)
@@ -217,7 +217,7 @@ export function adaptNavForB2B(items: NavItem[], b2b: boolean): NavItem[] {
 type NavAppearance = AppearanceOverrides['nav']
 
 /** What the agency of this host leaves out of the menu, and what it shows first. */
-export function applyNavAppearance(items: NavItem[], appearance: NavAppearance): NavItem[] {
+function applyNavAppearance(items: NavItem[], appearance: NavAppearance): NavItem[] {
   const hidden = appearance?.hidden ?? []
   const order = appearance?.order ?? []
   const rank = ({ to }: NavItem) => (order.includes(to) ? order.indexOf(to) : order.length)

@@ -17,6 +17,7 @@ export function StoreSelectorButton({ className }: { className?: string }) {
       <button
         type="button"
         aria-haspopup="dialog"
+        title={currentStore?.store_name}
         onClick={() => setOpen(true)}
         className={cn(
           'focus-ring tap-height flex h-9 min-w-[200px] items-center gap-2 rounded-lg border border-line bg-surface px-3 text-left font-medium text-ink text-sm transition-colors hover:border-line-strong hover:bg-canvas',

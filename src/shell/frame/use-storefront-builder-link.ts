@@ -10,7 +10,7 @@ export interface StorefrontBuilderLink {
   source: string
 }
 
-export const STOREFRONT_BUILDER_DEFAULT: StorefrontBuilderLink = {
+const STOREFRONT_BUILDER_DEFAULT: StorefrontBuilderLink = {
   url: settings.quarroSiteUrl,
   label: 'Build Storefront',
   logo_url: null,

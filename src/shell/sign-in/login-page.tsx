@@ -83,7 +83,10 @@ export default function LoginPage() {
             leading={<Mail aria-hidden="true" />}
             required
             value={email}
-            onValueChange={setEmail}
+            onValueChange={(value) => {
+              setEmail(value)
+              setErrors(({ email: _, ...others }) => others)
+            }}
           />
         </Field>
         <div className="relative">
@@ -95,7 +98,10 @@ export default function LoginPage() {
               leading={<Lock aria-hidden="true" />}
               required
               value={password}
-              onValueChange={setPassword}
+              onValueChange={(value) => {
+                setPassword(value)
+                setErrors(({ password: _, ...others }) => others)
+              }}
             />
           </Field>
           {/* After the field, so that the Tab key leads from the address straight to the password. */}
@@ -103,7 +109,12 @@ export default function LoginPage() {
             Forgot password?
           </AuthLink>
         </div>
-        <Checkbox label="Keep me signed in" checked={remember} onCheckedChange={setRemember} />
+        <Checkbox
+          label="Keep me signed in"
+          className="pointer-coarse:-my-3"
+          checked={remember}
+          onCheckedChange={setRemember}
+        />
         <AuthButton loading={isLoading}>{isLoading ? 'Signing in…' : 'Sign in'}</AuthButton>
       </form>
     </AuthLayout>

@@ -37,7 +37,7 @@ function Received({ applicant_name, applicant_email }: Request) {
       subtitle={
         <>
           {`Thanks, ${applicant_name.trim() || 'there'}. We've received your request to join the marketplace. The team will review it and reach out at `}
-          <strong className="break-all font-medium text-ink">{applicant_email}</strong>.
+          <strong className="wrap-anywhere font-medium text-ink">{applicant_email}</strong>.
         </>
       }
       documentTitle="Request received · Merovant"
@@ -57,7 +57,10 @@ export function RequestToJoinForm() {
 
   const control = (field: keyof Request) => ({
     value: form[field],
-    onValueChange: (value: string) => setForm((before) => ({ ...before, [field]: value })),
+    onValueChange: (value: string) => {
+      setForm((before) => ({ ...before, [field]: value }))
+      setErrors((before) => ({ ...before, [field]: undefined }))
+    },
   })
 
   async function submit(event: FormEvent<HTMLFormElement>) {

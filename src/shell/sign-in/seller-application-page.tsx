@@ -2,7 +2,6 @@ import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, Store } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { Link } from 'react-router'
-import { BrandLogo } from '@/foundation/brand-logo'
 import { useAuth } from '@/foundation/use-auth'
 import { usePlatformDisplayName } from '@/foundation/use-branding'
 import { useDocumentTitle } from '@/foundation/use-document-title'
@@ -12,6 +11,7 @@ import {
   submitMerchantApplication,
 } from '@/services/merchant-applications'
 import { listActiveCategories } from '@/services/platform-categories'
+import { AuthBrand } from '@/shared/sign-in/auth-brand'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthCard } from '@/shared/sign-in/auth-card'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
@@ -106,6 +106,7 @@ export default function SellerApplicationPage() {
     }
   }
 
+  const forgetError = (key: string) => setErrors(({ [key]: _, ...others }) => others)
   const choose = (set: (id: string) => void) => (id: string) => {
     setFormError('')
     set(id)
@@ -118,7 +119,7 @@ export default function SellerApplicationPage() {
       ) : (
         <AuthCard>
           <div className="mb-7 flex items-center justify-between">
-            <BrandLogo className="h-8 w-auto max-w-56 object-contain" />
+            <AuthBrand className="h-8" />
             <span className="grid size-10 place-items-center rounded-full bg-brand-600/10 text-brand-600">
               <Store aria-hidden="true" className="size-5" />
             </span>
@@ -158,7 +159,10 @@ export default function SellerApplicationPage() {
                 autoComplete="organization"
                 placeholder="Acme Goods Ltd"
                 value={businessName}
-                onValueChange={setBusinessName}
+                onValueChange={(name) => {
+                  setBusinessName(name)
+                  forgetError(BUSINESS_NAME)
+                }}
               />
             </Field>
             {loading.isPending && (
@@ -174,7 +178,10 @@ export default function SellerApplicationPage() {
                     field={field}
                     value={answerTo(field, answers)}
                     error={errors[field.key]}
-                    onChange={(answer) => setAnswers((before) => ({ ...before, [field.key]: answer }))}
+                    onChange={(answer) => {
+                      setAnswers((before) => ({ ...before, [field.key]: answer }))
+                      forgetError(field.key)
+                    }}
                   />
                 ))}
               </div>

@@ -2,10 +2,10 @@ import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link, useSearchParams } from 'react-router'
-import { BrandLogo } from '@/foundation/brand-logo'
 import { settings } from '@/foundation/settings'
 import { usePlatformDisplayName } from '@/foundation/use-branding'
 import { useDocumentTitle } from '@/foundation/use-document-title'
+import { AuthBrand } from '@/shared/sign-in/auth-brand'
 import { AuthCard } from '@/shared/sign-in/auth-card'
 import { AuthPage } from '@/shared/sign-in/auth-page'
 import { buttonStyles } from '@/ui/button'
@@ -60,8 +60,8 @@ export default function UnsubscribePage() {
   return (
     <AuthPage>
       <AuthCard className="flex flex-col items-center text-center">
-        <BrandLogo className="mb-8 h-9 w-auto max-w-56 object-contain" />
-        <div role="status" className="flex flex-col items-center">
+        <AuthBrand className="h-9" />
+        <div role="status" className="mt-8 flex flex-col items-center">
           {failure === undefined && (
             <>
               <Spinner className="size-7 text-brand-600" />

@@ -1,0 +1,80 @@
+import type { Queries } from '../server/database.ts'
+
+/** Chance that SQL works out of a row: a whole number from 0 up to the limit. */
+const dice = (of: string, sides: number) => `(abs(hashtext(${of}::text)::bigint) % ${sides})`
+
+/** What shopping leaves behind: visits, payments at the till, printed receipts, full carts. Each follows from the purchases. */
+const TRACES = [
+  `insert into analytics_daily (store_id, day, sessions, visitors, new_visitors, returning_visitors, pageviews, orders, units, bounced_sessions,
+     total_session_ms, sessions_with_duration, sessions_with_view, sessions_with_cart, sessions_with_checkout, sessions_with_order, revenue)
+   select $1, day, sessions, sessions * 84 / 100, sessions * 52 / 100, sessions * 32 / 100, sessions * 37 / 10, orders, units, sessions * 41 / 100,
+     sessions * 118000, sessions * 9 / 10, sessions * 58 / 100, greatest(orders, sessions * 11 / 100), greatest(orders, sessions * 6 / 100), orders, revenue
+   from (
+     select d::date as day, count(o.id) as orders, coalesce(sum(o.total_amount), 0) as revenue,
+       coalesce(sum((select sum(quantity) from online_order_items i where i.order_id = o.id)), 0)::bigint as units,
+       130 + 9 * count(o.id) + ${dice('d', 60)} as sessions
+     from generate_series(current_date - 90, current_date, '1 day') d
+     left join online_orders o on o.store_id = $1 and o.payment_status = 'paid' and (o.created_at at time zone 'UTC')::date = d::date
+     group by d
+   ) days`,
+  `insert into analytics_daily_dim (store_id, day, dimension, key, label, sessions, pageviews, orders, revenue, events)
+   select $1, a.day, s.dimension, s.key, s.label, a.sessions * s.share / 100, a.pageviews * s.share / 100,
+     case when s.buys then round(a.orders * s.share / 100.0) end, case when s.buys then round(a.revenue * s.share / 100, 2) end, 0
+   from analytics_daily a, (values
+     ('source', 'direct', 'Direct', 34, true), ('source', 'search', 'Search', 31, true), ('source', 'instagram', 'Instagram', 21, true),
+     ('source', 'newsletter', 'Newsletter', 14, true), ('device', 'mobile', 'Mobile', 71, true), ('device', 'desktop', 'Desktop', 24, true),
+     ('device', 'tablet', 'Tablet', 5, true), ('country', 'Kenya', 'Kenya', 93, false), ('country', 'Uganda', 'Uganda', 4, false),
+     ('city', 'Nairobi', 'Nairobi', 81, false), ('city', 'Mombasa', 'Mombasa', 7, false), ('city', 'Nakuru', 'Nakuru', 4, false),
+     ('landing_page', '/', 'Home', 44, false), ('landing_page', '/coffee', 'Coffee', 27, false), ('landing_page', '/gifts', 'Gifts', 9, false),
+     ('exit_page', '/checkout', 'Checkout', 12, false), ('exit_page', '/coffee', 'Coffee', 26, false)
+   ) s (dimension, key, label, share, buys) where a.store_id = $1`,
+  `insert into analytics_daily_dim (store_id, day, dimension, key, label, orders, revenue, events)
+   select $1, (o.created_at at time zone 'UTC')::date, 'product', i.product_id::text, min(i.product_name), count(*), sum(i.total_price),
+     count(*) * 14 + ${dice('i.product_id', 20)}
+   from online_order_items i join online_orders o on o.id = i.order_id and o.payment_status = 'paid'
+   where i.store_id = $1 group by 2, i.product_id`,
+  `insert into pending_c2b_payments (store_id, amount, phone_number, reference_code, transaction_id, status, expires_at, confirmed_at, sale_id, created_at)
+   select $1, total, '2547' || (10000000 + ${dice('id', 9999)}), 'PAY-' || (extract(epoch from created_at) * 1000)::bigint, payment_reference,
+     'confirmed', created_at + interval '9 minutes', created_at - interval '20 seconds', id, created_at - interval '1 minute'
+   from sales where store_id = $1 and payment_method = 'mpesa_c2b' and total > 0 and created_at > now() - interval '7 days'`,
+  `insert into printed_receipts_log (store_id, sale_id, printer_name, print_status, error_message, printed_by, created_at)
+   select $1, id, 'Counter printer', case when jam then 'failed' else 'success' end, case when jam then 'Out of paper' end, created_by,
+     created_at + interval '4 seconds'
+   from sales, lateral (select ${dice('id', 60)} = 7 as jam) luck
+   where store_id = $1 and created_at > now() - interval '30 days' and ${dice('id', 10)} < 7`,
+  `insert into newsletter_subscribers (store_id, email, source, status, unsubscribed_at, created_at)
+   select $1, email, case when ${dice('id', 3)} = 0 then 'checkout' else 'footer' end, case when gone then 'unsubscribed' else 'subscribed' end,
+     case when gone then now() - interval '12 days' end, join_date + interval '1 hour'
+   from customers, lateral (select ${dice('email', 11)} = 3 as gone) luck
+   where store_id = $1 and email like '%@example.com' and ${dice('id', 5)} < 3 and join_date < now() - interval '13 days'`,
+  `insert into wishlists (store_id, customer_id, product_id, created_at)
+   select $1, m.id, p.id, now() - interval '5 days' from marketplace_customers m, products p
+   where m.store_id = $1 and p.store_id = $1 and p.name in ('Swan Kettle', 'Karura Teapot', 'The Tea Road')`,
+  `insert into shopping_carts (store_id, product_id, session_id, quantity, unit_price, total_price, created_at, updated_at)
+   select $1, v.product_id, 'session_' || (extract(epoch from now()) * 1000)::bigint - who * 5000000 || '_k7' || who, 1, v.price, v.price,
+     now() - who * interval '90 minutes', now() - who * interval '85 minutes'
+   from (select product_id, price, (row_number() over (order by ${dice('id', 1000000)}))::integer as n from product_variants
+     where store_id = $1 and is_default and price < 6000) v, lateral (select (v.n + 1) / 2 as who) visitor where v.n <= 12`,
+  `insert into product_specifications (store_id, variant_id, template_id, specification_data, status)
+   select $1, v.id, t.id, jsonb_build_object('brand', p.brand, 'net_weight', v.variant_attributes ->> 'Size', 'ingredients', p.name,
+     'dietary', '["Vegan", "Halal", "Gluten-Free"]'::jsonb, 'storage', 'Ambient', 'shelf_life', '12 months',
+     'country_of_origin', case when p.tags && '{kenya,kenyan estates}' then 'Kenya' when p.tags && '{ethiopia}' then 'Ethiopia' else 'See the label' end),
+     'published'
+   from products p join product_variants v on v.product_id = p.id and v.is_default
+   join specification_templates t on t.category_id = p.category_id and t.is_active
+   join categories c on c.id = p.category_id and c.name = 'Beverages'
+   where p.store_id = $1 and v.variant_attributes ? 'Size'`,
+  `insert into audit_log (store_id, occurred_at, actor_id, actor_type, actor_email, action, summary, entity_type, entity_id, entity_label, source)
+   select $1, now() - a.ago::interval, u.id, 'user', u.email, a.action, a.summary, a.entity_type, $1::text, a.label, 'admin'
+   from (values
+     ('manager', '3 hours', 'products.update', 'New price', 'products', 'Rainy Season'), ('marketing', '1 day', 'promotions.update', 'End date moved', 'promotions', 'Stock-Up Ten'),
+     ('owner', '2 days', 'user_stores.insert', 'Joined as staff', 'user_stores', 'staff@demo.test'), ('developer', '4 days', 'integration_settings.update', null, 'integration_settings', null),
+     ('manager', '5 days', 'products.insert', null, 'products', 'Coffee Concentrate'), ('admin', '6 days', 'tax_settings.update', 'Prices include tax', 'tax_settings', null),
+     ('manager', '8 days', 'products.update', 'Description', 'products', 'Karura Teapot'), ('owner', '11 days', 'stores.update', 'Telephone number', 'stores', 'Kettle & Crane')
+   ) a (role, ago, action, summary, entity_type, label)
+   join user_stores m on m.store_id = $1 and m.role = a.role join users u on u.id = m.user_id`,
+]
+
+export async function leaveTraces(inside: Queries, store: string): Promise<void> {
+  for (const statement of TRACES) await inside.query(statement, [store])
+}

@@ -1,0 +1,109 @@
+// @vitest-environment happy-dom
+import { QueryClientProvider } from '@tanstack/react-query'
+import { act } from 'react'
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { find, render, type } from '@/ui/testing/render'
+import { takeToasts } from '@/ui/toast'
+import { openProgram, speakFor } from '../../../backend/testing/program.ts'
+import { openShop } from '../../../backend/testing/shops.ts'
+import type { ProductFormSubmission } from './product-forms.ts'
+
+vi.mock('@/foundation/use-permissions', () => ({ usePermissions: () => ({ hasPermission: () => true }) }))
+const backend = await openProgram()
+const shop = await openShop(backend, 'Corner')
+speakFor(backend, shop.token)
+
+const { appQueryClient } = await import('@/foundation/query-client')
+const { setCustomFieldDefinition, getCustomFieldsForEntity } = await import('@/services/custom-fields')
+const { setBulkRefreshSuppressed } = await import('@/services/product-catalog')
+const { findProductByItemId } = await import('@/services/product-items')
+const { CustomFieldsPanel } = await import('@/shared/custom-fields/custom-fields-panel')
+const { useCustomFieldsForm } = await import('@/shared/custom-fields/use-custom-fields-form')
+const { useProductSaves } = await import('./use-product-saves.ts')
+
+setBulkRefreshSuppressed(true)
+afterAll(() => backend.close())
+beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
+
+let saves: ReturnType<typeof useProductSaves>
+const onSaved = vi.fn()
+
+function Editor() {
+  const customFields = useCustomFieldsForm('products', shop.id)
+  saves = useProductSaves({ storeId: shop.id, customFields, onSaved })
+  return <CustomFieldsPanel {...customFields.panelProps()} />
+}
+
+const MUG: ProductFormSubmission = {
+  ...{
+    name: 'Mug',
+    sku: 'MUG',
+    category: '',
+    subcategory: '',
+    image: '',
+    brand: '',
+    price: 9,
+    cost_price: 0,
+  },
+  ...{ stock: 3, threshold: 0, barcode: '', barcode_type: 'CODE128', tracking_mode: 'quantity', gtin: '' },
+  ...{ is_online_enabled: true, condition: 'new', mpn: '', weight_grams: null, dimensions_cm: '', tags: [] },
+  ...{ google_product_category: '', meta_product_category: '', _changes: [] },
+}
+const define = (fieldName: string, rest: object) =>
+  setCustomFieldDefinition({
+    storeId: shop.id,
+    entityType: 'products',
+    fieldName,
+    fieldLabel: fieldName,
+    ...rest,
+  })
+const fill = async (label: string, text: string) => {
+  const { htmlFor } = find('label', label) as HTMLLabelElement
+  document.getElementById(htmlFor)?.focus()
+  await type(text)
+}
+
+test('a new product takes its own fields along, and a save that fails says why', async () => {
+  await define('fabric', { isRequired: true })
+  await define('pieces', {})
+  await render(
+    <QueryClientProvider client={appQueryClient}>
+      <Editor />
+    </QueryClientProvider>,
+  )
+  await vi.waitFor(() => find('label', 'fabric *'))
+
+  await act(() => expect(saves.handleAddProduct(MUG)).rejects.toThrow('fabric is required.'))
+  expect(takeToasts()).toMatchObject([{ description: 'Failed to add product. fabric is required.' }])
+  expect(document.body.textContent).toContain('fabric is required.')
+
+  await fill('fabric *', 'Clay')
+  await fill('pieces', 'two')
+  // Somebody else wants a number there by now.
+  await define('pieces', { fieldType: 'number' })
+  await act(() => saves.handleAddProduct(MUG))
+  expect(takeToasts()).toMatchObject([
+    { title: 'Product Created', description: 'Mug has been added to inventory' },
+    { title: 'Some of its own fields were not saved', description: 'Pieces must be a number.' },
+  ])
+  expect(onSaved).toHaveBeenCalledOnce()
+  const [row] = await backend.database.query<{ id: string }>('select id from products')
+  const stored = await getCustomFieldsForEntity(shop.id, 'products', row?.id)
+  expect(stored.map(({ value }) => value)).toEqual(['Clay', null])
+
+  await fill('fabric *', 'Glass')
+  await act(() => expect(saves.handleAddProduct(MUG)).rejects.toThrow())
+  expect(takeToasts()).toMatchObject([
+    { title: 'Duplicate SKU Error', description: expect.stringContaining('"MUG" already exists') },
+  ])
+
+  const item = await findProductByItemId(row?.id ?? '', shop.id)
+  if (!item) throw new Error('the product is gone')
+  await act(() =>
+    saves.handleUpdateProduct(item, { ...MUG, _loaded: MUG, stock: 5, _changes: ['Stock updated'] }),
+  )
+  expect(takeToasts()).toMatchObject([
+    { title: 'Product Updated Successfully', description: 'Stock updated' },
+  ])
+  expect(await findProductByItemId(item.id, shop.id)).toEqual({ ...item, stock: 5 })
+})

@@ -1,0 +1,68 @@
+import { roundToCents } from '@/foundation/money'
+import type { Row, Store } from '@/foundation/records'
+
+/** A line of the till's cart: the catalogue row, and how many of it. */
+export interface CartItem extends Row<'inventory_view'> {
+  quantity: number
+  /** The codes of the scanned units, where each unit has its own. */
+  scannedBarcodes?: string[]
+}
+
+/** What an offer gives away beside the cart; it is shown and sold apart from it. */
+export interface FreeItem extends CartItem {
+  isFreeItem: true
+  /** The `id` of the cart line that it copies. */
+  originalProductId: string
+}
+
+/** The store's header on the way to the receipt; what the store left empty is absent. */
+export interface StoreDetails {
+  storeName?: string
+  address?: string
+  city?: string
+  country?: string
+  phone?: string
+  email?: string
+  website?: string
+  logo?: string
+}
+
+type StoreHeader = Partial<
+  Pick<Store, 'store_name' | 'full_address' | 'city' | 'country' | 'phone' | 'email' | 'website' | 'logo_url'>
+>
+
+export function toStoreDetails(store: StoreHeader): StoreDetails {
+  return {
+    storeName: store.store_name || undefined,
+    address: store.full_address || undefined,
+    city: store.city || undefined,
+    country: store.country || undefined,
+    phone: store.phone || undefined,
+    email: store.email || undefined,
+    website: store.website || undefined,
+    logo: store.logo_url || undefined,
+  }
+}
+
+export const lineAmount = (line: Pick<CartItem, 'price' | 'quantity'>): number =>
+  roundToCents((line.price || 0) * (line.quantity || 0))
+
+export function cartSubtotal(cart: Pick<CartItem, 'price' | 'quantity'>[]): number {
+  return roundToCents(cart.reduce((sum, line) => sum + lineAmount(line), 0))
+}
+
+/** "Size: M, Colour: Red", or null where the variant has no attributes. */
+export function attributesText(attributes: Record<string, string> | null | undefined): string | null {
+  if (!attributes) return null
+  return Object.entries(attributes)
+    .map(([name, value]) => `${name}: ${value}`)
+    .join(', ')
+}
+
+/** The cart at the prices in force, where some have changed since it was filled. */
+export function repriceCart(cart: CartItem[], newPrices: Record<string, number>): CartItem[] {
+  return cart.map((line) => {
+    const price = newPrices[line.variant_id]
+    return price === undefined ? line : { ...line, price, selling_price: price }
+  })
+}

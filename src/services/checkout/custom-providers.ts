@@ -1,0 +1,24 @@
+import { backendClient, setStoreContext } from '@/foundation/backend-client'
+import type { CustomPaymentProvider } from '@/services/checkout/tenders'
+
+const toProviderId = (name: string) =>
+  name
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '_')
+    .replace(/^_|_$/g, '')
+
+/** The merchant's own payment providers in use; a failure gives none. */
+export async function getCustomPaymentProviders(storeId: string): Promise<CustomPaymentProvider[]> {
+  await setStoreContext(storeId)
+  const { data } = await backendClient
+    .from('store_provider_selection')
+    .select(
+      'merchant_extensions(name, enabled, provider_name:manifest->>provider_name, display_name:manifest->>display_name)',
+    )
+    .match({ store_id: storeId, interface: 'PaymentProvider', environment: 'production' })
+  return (data ?? []).flatMap(({ merchant_extensions: extension }) => {
+    if (!extension?.enabled) return []
+    const id = extension.provider_name || toProviderId(extension.name)
+    return id ? [{ id, name: extension.display_name || extension.name || id }] : []
+  })
+}

@@ -1,0 +1,74 @@
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
+import {
+  getActiveCampaignsForChannel,
+  trackCampaignReach,
+  validateCampaignBudget,
+} from '@/services/campaigns-service'
+import { type CartItem, cartSubtotal } from '@/services/checkout/cart'
+import {
+  type EligibleOffers,
+  estimateCampaignDiscount,
+  type GiftCardAutomationRule,
+  isWithinOfferHours,
+} from '@/services/checkout/offers'
+import { getActiveGiftCardsForCustomer } from '@/services/gift-cards-service'
+import { toPromotionCart } from '@/services/promotion-rules'
+import { computePromotionDiscount, getActivePromotionsForSubtotal } from '@/services/promotions-service'
+
+/** The rewards that a purchase of this amount earns, the highest threshold first. */
+export async function getEligibleAutomationRules(
+  subtotal: number,
+  storeId: string,
+): Promise<GiftCardAutomationRule[]> {
+  await setStoreContext(storeId)
+  const rules = backendClient
+    .from('gift_card_automation_rules')
+    .select('*')
+    .eq('status', 'active')
+    .lte('threshold', subtotal)
+  const { data, error } = await (storeId ? rules.eq('store_id', storeId) : rules)
+    .order('threshold', { ascending: false })
+    .limit(DEFAULT_QUERY_CAP)
+  if (error) throw error
+  return data
+}
+
+async function keep<Offer>(offers: Offer[], holds: (offer: Offer) => Promise<boolean>): Promise<Offer[]> {
+  const answers = await Promise.all(offers.map((offer) => holds(offer).catch(() => false)))
+  return offers.filter((_, index) => answers[index])
+}
+
+/** Finds what the cart and the customer ("walkin" or an id) qualify for, and counts the campaigns found as offered. */
+export async function findEligibleOffers(
+  storeId: string,
+  cart: CartItem[],
+  customerId: string,
+): Promise<EligibleOffers> {
+  const subtotal = cartSubtotal(cart)
+  const promotionCart = toPromotionCart(cart)
+  const [promotions, campaigns, automationRules, giftCards] = await Promise.all([
+    getActivePromotionsForSubtotal(subtotal, storeId).then((found) =>
+      keep(
+        found.filter((promotion) => isWithinOfferHours(promotion)),
+        async ({ id }) => (await computePromotionDiscount(id, storeId, promotionCart)).eligible,
+      ),
+    ),
+    getActiveCampaignsForChannel(storeId, 'pos').then((found) =>
+      keep(
+        found.filter((campaign) => isWithinOfferHours(campaign)),
+        async (campaign) =>
+          (await validateCampaignBudget(campaign.id, estimateCampaignDiscount(campaign, subtotal), storeId))
+            .valid,
+      ),
+    ),
+    getEligibleAutomationRules(subtotal, storeId),
+    customerId && customerId !== 'walkin' ? getActiveGiftCardsForCustomer(customerId, storeId) : [],
+  ])
+  if (campaigns.length) {
+    await trackCampaignReach(
+      campaigns.map(({ id }) => id),
+      storeId,
+    )
+  }
+  return { giftCards, promotions, campaigns, automationRules }
+}

@@ -1,0 +1,111 @@
+import type { Row } from '@/foundation/records'
+import type { Campaign } from '@/services/campaigns-service'
+import type { CartItem, FreeItem } from '@/services/checkout/cart'
+import type { GiftCard } from '@/services/gift-cards-service'
+import { meetsBogoCondition } from '@/services/promotion-rules'
+import type { Promotion } from '@/services/promotions-service'
+
+export type GiftCardAutomationRule = Row<'gift_card_automation_rules'>
+
+/** What the present cart and customer could get. */
+export interface EligibleOffers {
+  giftCards: GiftCard[]
+  promotions: Promotion[]
+  campaigns: Campaign[]
+  automationRules: GiftCardAutomationRule[]
+}
+
+export const EMPTY_ELIGIBLE_OFFERS: EligibleOffers = {
+  giftCards: [],
+  promotions: [],
+  campaigns: [],
+  automationRules: [],
+}
+
+type OfferHours = Pick<
+  Promotion,
+  'has_time_restrictions' | 'time_zone' | 'start_time' | 'end_time' | 'apply_to_days'
+>
+
+/** Whether the offer holds at this hour and weekday, as its own time zone has them. A window never crosses midnight. */
+export function isWithinOfferHours(offer: OfferHours, now = new Date()): boolean {
+  if (!offer.has_time_restrictions) return true
+  const there = (options: Intl.DateTimeFormatOptions) =>
+    new Intl.DateTimeFormat('en-GB', { ...options, timeZone: offer.time_zone || 'UTC' }).format(now)
+  const time = there({ hour: '2-digit', minute: '2-digit', second: '2-digit', hourCycle: 'h23' })
+  const weekday = there({ weekday: 'long' }).toLowerCase()
+  const { start_time: start, end_time: end, apply_to_days: days } = offer
+  if (start && end && (time < start || time > end)) return false
+  return !days?.length || days.includes(weekday)
+}
+
+/** The number in an offer's figure, which people also write as "15%" or "Save $12.50". */
+const offerValue = (value: string | null) => Number.parseFloat((value ?? '').replace(/[^\d.]/g, '')) || 0
+
+/** The promotions that can stand together, the most valuable first: no product counts for two bundles or gifts. */
+export function resolveOfferConflicts(promotions: Promotion[]): Promotion[] {
+  const claimed = new Set<string>()
+  return [...promotions]
+    .sort((a, b) => offerValue(b.value) - offerValue(a.value))
+    .filter(({ type, bundle_products, bogo_required_products }) => {
+      const needed = { bundle: bundle_products, bogo: bogo_required_products }[type ?? ''] ?? []
+      if (needed.some(({ productId }) => claimed.has(productId))) return false
+      for (const { productId } of needed) claimed.add(productId)
+      return true
+    })
+}
+
+/** What the applied promotions give away of the products in the cart. */
+export function buildFreeItems(cart: CartItem[], promotions: Promotion[]): FreeItem[] {
+  return promotions
+    .filter((promotion) => meetsBogoCondition(cart, promotion))
+    .flatMap((promotion) =>
+      (promotion.bogo_free_products ?? []).flatMap(({ productId, quantity }) => {
+        const line = cart.find(({ id }) => id === productId)
+        if (!line) return []
+        const { scannedBarcodes: _, ...given } = line
+        return {
+          ...given,
+          id: `free-${line.id}-${promotion.id}`,
+          name: `${line.name} (FREE)`,
+          price: 0,
+          quantity,
+          isFreeItem: true as const,
+          originalProductId: line.id,
+        }
+      }),
+    )
+}
+
+export interface AppliedOffers {
+  appliedPromotions: Promotion[]
+  appliedCampaigns: Campaign[]
+  freeItems: FreeItem[]
+}
+
+/** What of the found offers takes effect, by the ids that the cashier left selected. */
+export function applySelectedOffers(
+  offers: Pick<EligibleOffers, 'promotions' | 'campaigns'>,
+  selectedPromotions: string[],
+  selectedCampaigns: string[],
+  cart: CartItem[],
+): AppliedOffers {
+  const appliedPromotions = resolveOfferConflicts(
+    offers.promotions.filter(({ id }) => selectedPromotions.includes(id)),
+  )
+  return {
+    appliedPromotions,
+    appliedCampaigns: offers.campaigns.filter(({ id }) => selectedCampaigns.includes(id)),
+    freeItems: buildFreeItems(cart, appliedPromotions),
+  }
+}
+
+/** About what a campaign would take off, to ask whether its budget bears it. */
+export function estimateCampaignDiscount(
+  campaign: Pick<Campaign, 'discount_type' | 'discount_value'>,
+  subtotal: number,
+): number {
+  if (campaign.discount_type === 'fixed_amount') return campaign.discount_value ?? 0
+  const percentage = campaign.discount_type === 'percentage' ? campaign.discount_value || 5 : 5
+  return (subtotal * percentage) / 100
+}

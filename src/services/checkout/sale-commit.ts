@@ -1,0 +1,32 @@
+import { backendClient, setStoreContext } from '@/foundation/backend-client'
+import type { CartItem } from '@/services/checkout/cart'
+import { buildPosSalePayload, type PosPaymentDetails, type SaleActor } from '@/services/checkout/sale-payload'
+
+export interface CommittedSale {
+  saleId: string
+  journalEntryId: string | null
+  actualPaymentMethod: string
+}
+
+/** Commits the sale whole or not at all. Sent again under the same checkout key, it answers the first sale. */
+export async function createPosSale(
+  storeId: string,
+  cart: CartItem[],
+  method: string,
+  details: PosPaymentDetails,
+  customerId: string | null,
+  actor: SaleActor,
+): Promise<CommittedSale> {
+  await setStoreContext(storeId)
+  const payload = buildPosSalePayload(cart, method, details, customerId, actor)
+  const { data, error } = await backendClient.rpc('create_pos_sale', {
+    p_store_id: storeId,
+    p_payload: payload,
+  })
+  if (error) throw error
+  return {
+    saleId: data.sale_id,
+    journalEntryId: data.journal_entry_id,
+    actualPaymentMethod: payload.payment_method,
+  }
+}

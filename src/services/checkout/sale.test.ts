@@ -1,0 +1,409 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { TestBackend } from '../../../backend/testing/backend.ts'
+import { openProgram, speakFor } from '../../../backend/testing/program.ts'
+import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import type { Campaign } from '../campaigns-service.ts'
+import type { GiftCard } from '../gift-cards-service.ts'
+import type { Promotion } from '../promotions-service.ts'
+import type { CartItem } from './cart.ts'
+import type { PosPaymentDetails } from './sale-payload.ts'
+import type { ChosenOffers } from './totals.ts'
+
+let backend: TestBackend
+let shop: Shop
+let rival: Shop
+let cashier: string
+let offers: typeof import('./offers-service.ts')
+let rules: typeof import('./offers.ts')
+let totals: typeof import('./totals-service.ts')
+let tenders: typeof import('./tenders.ts')
+let commit: typeof import('./sale-commit.ts')
+let queue: typeof import('../accounting/posting-queue.ts')
+let client: typeof import('@/foundation/backend-client')
+
+const add = async (table: string, row: Record<string, unknown>, store = shop): Promise<string> => {
+  const columns = Object.entries({ store_id: store.id, ...row })
+  const json = (value: unknown) => typeof value === 'object' && value !== null
+  const places = columns.map(([, value], at) => `$${at + 1}${json(value) ? '::text::jsonb' : ''}`)
+  const [stored] = await backend.database.query<{ id: string }>(
+    `insert into ${table} (${columns.map(([name]) => name)}) values (${places}) returning *`,
+    columns.map(([, value]) => (json(value) ? JSON.stringify(value) : value)),
+  )
+  return stored?.id ?? ''
+}
+
+/** One value of the database. */
+const read = async (sql: string, ...values: unknown[]) => {
+  const [row] = await backend.database.query<Record<string, unknown>>(`select (${sql}) as value`, values)
+  return row?.value
+}
+
+const NO_OFFERS: ChosenOffers = {
+  appliedPromotions: [],
+  appliedCampaigns: [],
+  automationRule: null,
+  giftCard: null,
+}
+
+beforeAll(async () => {
+  backend = await openProgram()
+  shop = await openShop(backend, 'Corner')
+  rival = await openShop(backend, 'Rival')
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  cashier = await employ(backend, shop, 'cashier')
+  offers = await import('./offers-service.ts')
+  rules = await import('./offers.ts')
+  totals = await import('./totals-service.ts')
+  tenders = await import('./tenders.ts')
+  commit = await import('./sale-commit.ts')
+  queue = await import('../accounting/posting-queue.ts')
+  client = await import('@/foundation/backend-client')
+})
+afterAll(() => backend.close())
+
+let sku = 0
+/** A product with one variant, as a line of the cart. */
+async function stocked(price: number, stock: number, more: Record<string, unknown> = {}, quantity = 1) {
+  sku += 1
+  const product = await add('products', { name: `Thing ${sku}` })
+  const variant = await add('product_variants', {
+    product_id: product,
+    sku: `T-${sku}`,
+    price,
+    cost_price: 1,
+    ...more,
+  })
+  await add('inventory_tracking', { variant_id: variant, stock })
+  return line(variant, quantity)
+}
+
+async function line(variant: string, quantity: number): Promise<CartItem> {
+  const { data, error } = await client.backendClient
+    .from('inventory_view')
+    .select('*')
+    .eq('variant_id', variant)
+    .single()
+  if (error) throw error
+  return { ...data, quantity }
+}
+const stockOf = (item: CartItem) =>
+  read('select stock from inventory_tracking where variant_id = $1', item.variant_id)
+
+beforeEach(async () => {
+  speakFor(backend, cashier)
+  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  await backend.database.query(
+    `update tax_settings set default_tax_rate = 0, prices_include_tax = false where store_id = $1`,
+    [shop.id],
+  )
+})
+
+interface Checkout {
+  cart: CartItem[]
+  details: PosPaymentDetails
+}
+
+/** The cart at the till with the offers, ready to be paid in cash unless the details say otherwise. */
+async function checkOut(
+  cart: CartItem[],
+  chosen: Partial<ChosenOffers> = {},
+  paid: Partial<PosPaymentDetails> = {},
+) {
+  const checkoutKey = crypto.randomUUID()
+  const all = { ...NO_OFFERS, ...chosen }
+  const computed = await totals.computeCheckoutTotals({
+    storeId: shop.id,
+    checkoutKey,
+    cart,
+    offers: all,
+    storeCountry: 'Kenya',
+    automaticTax: null,
+  })
+  const details = tenders.buildPaymentDetails(
+    { method: 'cash', cashAmount: String(computed.totals.total), phoneNumber: '', confirmedC2b: null },
+    { provider: 'cash', reference: null },
+    {
+      checkoutKey,
+      ...computed,
+      taxRate: 0,
+      offers: all,
+      freeItems: rules.buildFreeItems(cart, all.appliedPromotions),
+    },
+  )
+  return { cart, totals: computed.totals, details: { ...details, ...paid } }
+}
+
+const ACTOR = { createdBy: null, processedByName: null, userStoreRole: null }
+const sell = ({ cart, details }: Checkout, customer = 'walkin') =>
+  commit.createPosSale(shop.id, cart, details.method, details, customer, ACTOR)
+
+const RUNNING = { status: 'active', start_date: '2020-01-01', end_date: '2999-12-31' }
+const promotion = async (row: Record<string, unknown>) => {
+  const id = await add('promotions', { name: 'Deal', min_purchase: 0, ...RUNNING, ...row })
+  return (await read('select to_jsonb(p) from promotions p where id = $1', id)) as Promotion
+}
+const campaign = async (row: Record<string, unknown>) => {
+  const id = await add('campaigns', { name: 'Week', budget: 1000, ...RUNNING, ...row })
+  return (await read('select to_jsonb(c) from campaigns c where id = $1', id)) as Campaign
+}
+const giftCard = async (row: Record<string, unknown>, store = shop) => {
+  const id = await add('gift_cards', { code: crypto.randomUUID(), value: 20, balance: 20, ...row }, store)
+  return (await read('select to_jsonb(g) from gift_cards g where id = $1', id)) as GiftCard
+}
+
+/** What the queue posted of a sale: debits above 0 and credits below, by account. */
+async function booksOf(saleId: string) {
+  await queue.runPostingTick()
+  return read(
+    `select jsonb_object_agg(code, amount) from (
+       select a.account_code as code, sum(l.debit_amount - l.credit_amount) as amount
+       from journal_entries e join journal_entry_lines l on l.journal_entry_id = e.id join chart_of_accounts a on a.id = l.account_id
+       where e.reference_id = $1 group by 1) posted`,
+    saleId,
+  )
+}
+
+describe('a sale with every offer', () => {
+  test.each([
+    {
+      name: 'tax on top',
+      tax: { default_tax_rate: 16, prices_include_tax: false },
+      // 40 less 4 (promotion), 3 (campaign) and 2 (reward), 16 % of 31 on top, 10 from the card.
+      expected: {
+        subtotal: 40,
+        subtotalBeforeTax: 40,
+        tax: 4.96,
+        beforeGift: 35.96,
+        giftCardDiscount: 10,
+        total: 25.96,
+      },
+      books: { 1001: 25.96, 4003: 9, 2003: 10, 4001: -40, 2101: -4.96, 5001: 5, 1201: -5 },
+    },
+    {
+      name: 'tax inside the prices',
+      tax: { default_tax_rate: 16, prices_include_tax: true },
+      expected: {
+        subtotal: 40,
+        subtotalBeforeTax: 35.72,
+        tax: 4.28,
+        beforeGift: 31,
+        giftCardDiscount: 10,
+        total: 21,
+      },
+      books: { 1001: 21, 4003: 9, 2003: 10, 4001: -35.72, 2101: -4.28, 5001: 5, 1201: -5 },
+    },
+  ])('$name: stock, card, budget and books agree', async ({ tax, expected, books }) => {
+    await backend.database.query(
+      'update tax_settings set default_tax_rate = $2, prices_include_tax = $3 where store_id = $1',
+      [shop.id, tax.default_tax_rate, tax.prices_include_tax],
+    )
+    const cart = [await stocked(10, 9, {}, 3), await stocked(10, 3)]
+    const [first, second] = cart as [CartItem, CartItem]
+    const tenth = await promotion({ type: 'discount', value: '10%' })
+    const gift = await promotion({
+      type: 'bogo',
+      value: 'Get $10.00 free',
+      bogo_required_products: [{ productId: first.id, quantity: 3 }],
+      bogo_free_products: [{ productId: second.id, quantity: 1 }],
+    })
+    const week = await campaign({ discount_type: 'fixed_amount', discount_value: 3, budget: 5 })
+    const card = await giftCard({ maximum_usage_percentage: 50 })
+    await add('gift_card_automation_rules', { name: 'Loyal', threshold: 30, reward: 2 })
+    const [rule] = await offers.getEligibleAutomationRules(40, shop.id)
+
+    const checkout = await checkOut(cart, {
+      appliedPromotions: [tenth, gift],
+      appliedCampaigns: [week],
+      automationRule: rule ?? null,
+      giftCard: card,
+    })
+    expect(checkout.totals).toMatchObject(expected)
+    const { saleId } = await sell(checkout)
+
+    expect(await Promise.all(cart.map(stockOf))).toEqual([6, 1])
+    expect(await read('select balance from gift_cards where id = $1', card.id)).toBe(10)
+    expect(await read('select budget_spent from campaigns where id = $1', week.id)).toBe(3)
+    expect(await read('select total_discount_given from promotions where id = $1', tenth.id)).toBe(4)
+    expect(
+      await read(`select jsonb_agg(subtotal order by subtotal) from sale_items where sale_id = $1`, saleId),
+    ).toEqual([0, 10, 30])
+    expect(await booksOf(saleId)).toEqual(books)
+    await backend.database.query('delete from gift_card_automation_rules')
+  })
+})
+
+test('each scanned unit is sold, and the oldest for one that was only counted up', async () => {
+  const item = await stocked(4, 0, { tracking_mode: 'barcode' }, 2)
+  for (const barcode of ['old', 'middle', 'new']) {
+    await add('barcode_inventory', {
+      variant_id: item.variant_id,
+      barcode,
+      created_at: `2026-01-0${{ old: 1, middle: 2 }[barcode] ?? 3}`,
+    })
+  }
+  await sell(await checkOut([{ ...item, scannedBarcodes: ['new'] }]))
+  expect(
+    await read(
+      `select jsonb_agg(barcode order by barcode) from barcode_inventory where variant_id = $1 and status = 'sold'`,
+      item.variant_id,
+    ),
+  ).toEqual(['new', 'old'])
+  expect(await stockOf(item)).toBe(1)
+  await expect(sell(await checkOut([{ ...item, quantity: 1, scannedBarcodes: ['new'] }]))).rejects.toThrow(
+    /insufficient_stock/,
+  )
+})
+
+describe('nothing is written when a sale is refused', () => {
+  const refused = async (checkout: Checkout, reason: RegExp) => {
+    const before = await read('select count(*) from sales')
+    const stock = await Promise.all(checkout.cart.map(stockOf))
+    await expect(sell(checkout)).rejects.toThrow(reason)
+    expect(await read('select count(*) from sales')).toBe(before)
+    expect(await Promise.all(checkout.cart.map(stockOf))).toEqual(stock)
+  }
+
+  test('because a line lacks stock', async () => {
+    await refused(await checkOut([await stocked(1, 5), await stocked(1, 1, {}, 2)]), /insufficient_stock/)
+  })
+
+  test('because a figure was changed', async () => {
+    const item = await stocked(10, 5)
+    await refused(await checkOut([item], {}, { total: 1 }), /comes to 10\S* instead of 1/)
+    // A cart at an old or invented price is charged at the present one.
+    const cheap = await checkOut([{ ...item, price: 1 }])
+    expect(cheap.totals).toMatchObject({ total: 10, newPrices: { [item.variant_id]: 10 } })
+  })
+
+  test('because an offer does not hold', async () => {
+    const item = await stocked(10, 5)
+    const spent = await campaign({ discount_type: 'percentage', discount_value: 50, budget: 5 })
+    const checkout = await checkOut([item], { appliedCampaigns: [spent] })
+    expect(checkout.totals.total).toBe(5)
+    await backend.database.query('update campaigns set budget_spent = 1 where id = $1', [spent.id])
+    await refused(checkout, /budget of this campaign is used up/)
+
+    const foreign = await giftCard({}, rival)
+    const withCard = await checkOut([item], { giftCard: foreign })
+    expect(withCard.totals).toMatchObject({ giftCardValid: false, giftCardDiscount: 0, total: 10 })
+    withCard.details.total = 0
+    await refused(withCard, /not one of this store/)
+
+    const generous = await checkOut([item])
+    generous.details.freeItems = [
+      {
+        originalProductId: item.id,
+        productId: 'free',
+        variantId: item.variant_id,
+        name: 'Free',
+        quantity: 1,
+      },
+    ]
+    await refused(generous, /gives these products away/)
+  })
+
+  test('because the till works for another store', async () => {
+    const checkout = await checkOut([await stocked(1, 1)])
+    speakFor(backend, rival.token)
+    await refused(checkout, /not authorized/)
+  })
+})
+
+test('a sale sent twice is committed once', async () => {
+  const item = await stocked(10, 5)
+  const checkout = await checkOut([item])
+  const both = await Promise.all([sell(checkout), sell(checkout)])
+  expect(new Set(both.map(({ saleId }) => saleId)).size).toBe(1)
+  expect(await stockOf(item)).toBe(4)
+  await expect(sell({ ...checkout, details: { ...checkout.details, total: 5 } })).rejects.toThrow(
+    /already completed/,
+  )
+})
+
+describe('a sale paid through a provider', () => {
+  const pay = (reference: string, amount: number, paidAt: string | null = '2026-01-01') =>
+    add('app.payments', {
+      provider: 'paystack',
+      reference,
+      amount,
+      currency: 'USD',
+      charged: amount,
+      paid_at: paidAt,
+    })
+  const by = (reference: string) => ({ method: 'paystack', provider: 'paystack', reference })
+
+  test('needs the money, once', async () => {
+    const item = await stocked(10, 5)
+    await pay('small', 9)
+    await pay('open', 10, null)
+    await pay('good', 10)
+    await expect(sell(await checkOut([item], {}, by('unknown')))).rejects.toThrow(/not confirmed/)
+    await expect(sell(await checkOut([item], {}, by('open')))).rejects.toThrow(/not confirmed/)
+    await expect(sell(await checkOut([item], {}, by('small')))).rejects.toThrow(/smaller than the total/)
+    await sell(await checkOut([item], {}, by('good')))
+    await expect(sell(await checkOut([item], {}, by('good')))).rejects.toThrow(/another sale has used it/)
+    expect(await stockOf(item)).toBe(4)
+  })
+
+  test('stands at what was asked for, and only missing stock refuses it', async () => {
+    const item = await stocked(10, 1)
+    const half = await promotion({ type: 'percentage', value: '50' })
+    const card = await giftCard({ balance: 2 })
+    const checkout = await checkOut([item], { appliedPromotions: [half], giftCard: card }, by('asked'))
+    expect(checkout.totals.total).toBe(3)
+    await pay('asked', 3)
+    await backend.database.query('update product_variants set price = 12 where id = $1', [item.variant_id])
+    await backend.database.query(`update promotions set status = 'ended' where id = $1`, [half.id])
+    await backend.database.query('update gift_cards set balance = 0.5 where id = $1', [card.id])
+    await backend.database.query('update inventory_tracking set stock = 0 where variant_id = $1', [
+      item.variant_id,
+    ])
+    await expect(sell(checkout)).rejects.toThrow(/insufficient_stock/)
+    await backend.database.query('update inventory_tracking set stock = 1 where variant_id = $1', [
+      item.variant_id,
+    ])
+    const { saleId } = await sell(checkout)
+    expect(await read('select balance from gift_cards where id = $1', card.id)).toBe(0)
+    expect(await booksOf(saleId)).toEqual({ 1002: 3, 2003: 0.5, 4003: 6.5, 4001: -10, 5001: 1, 1201: -1 })
+  })
+})
+
+test('a till payment of this store is linked to one sale', async () => {
+  const item = await stocked(10, 5)
+  const confirmed = { amount: 10, reference_code: 'PAY-1', status: 'confirmed', expires_at: '2999-01-01' }
+  const own = await add('pending_c2b_payments', confirmed)
+  const foreign = await add('pending_c2b_payments', confirmed, rival)
+  const by = (c2bPaymentId: string) => ({
+    method: 'mpesa_c2b',
+    provider: 'mpesa_c2b',
+    reference: 'QK1',
+    c2bPaymentId,
+  })
+  await expect(sell(await checkOut([item], {}, by(foreign)))).rejects.toThrow(/not confirmed/)
+  const { saleId } = await sell(await checkOut([item], {}, by(own)))
+  expect(await read('select sale_id from pending_c2b_payments where id = $1', own)).toBe(saleId)
+  await expect(sell(await checkOut([item], {}, by(own)))).rejects.toThrow(/another sale has used it/)
+})
+
+test('8 tills sell the same 50 products at once: none is lost, none sold twice', async () => {
+  const items: CartItem[] = []
+  for (let n = 0; n < 50; n += 1) items.push(await stocked(1 + n / 100, 12))
+  const before = Number(await read('select count(*) from sales'))
+  let shortages = 0
+  const till = async (own: number) => {
+    for (let sale = 0; sale < 25; sale += 1) {
+      const cart = Array.from({ length: 4 }, (_, n) => items[(own * 7 + sale * 3 + n * 13) % 50] as CartItem)
+      const checkout = await checkOut(own % 2 ? cart : cart.reverse())
+      await sell(checkout).catch((error: Error) => {
+        if (!/insufficient_stock/.test(error.message)) throw error
+        shortages += 1
+      })
+    }
+  }
+  await Promise.all(Array.from({ length: 8 }, (_, own) => till(own)))
+  expect(Number(await read('select count(*) from sales')) - before).toBe(200 - shortages)
+  expect(shortages).toBeGreaterThan(0)
+  const left = await Promise.all(items.map(stockOf))
+  expect(Math.min(...left.map(Number))).toBeGreaterThanOrEqual(0)
+  expect(50 * 12 - left.reduce<number>((sum, stock) => sum + Number(stock), 0)).toBe(4 * (200 - shortages))
+})

@@ -1,0 +1,202 @@
+import { roundToCents } from '@/foundation/money'
+import type { Row } from '@/foundation/records'
+import type { FreeItem } from '@/services/checkout/cart'
+import { isPaymentProviderAvailable } from '@/services/checkout/payment-regions'
+import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
+import type { AutomaticTax, CheckoutTotals, ChosenOffers } from '@/services/checkout/totals'
+import type { PaymentSettings } from '@/services/store-settings-service'
+
+export type PendingC2bPayment = Row<'pending_c2b_payments'>
+
+export interface PaymentMethodOption {
+  id: string
+  name: string
+}
+
+/** A merchant's own payment provider that the till offers. */
+export type CustomPaymentProvider = PaymentMethodOption
+
+interface StoreRegion {
+  country: string | null | undefined
+  currencyCode: string | null | undefined
+}
+
+/** The ways in which this store takes money at the till; none before its settings are known. */
+export function availablePaymentMethods(
+  settings: PaymentSettings | null,
+  { country, currencyCode }: StoreRegion,
+  customProviders: CustomPaymentProvider[],
+): PaymentMethodOption[] {
+  if (!settings) return []
+  const built: [id: string, name: string, ...switches: (boolean | null)[]][] = [
+    ['cash', 'Cash', settings.cash, settings.cash_instore],
+    ['paystack', 'Paystack', settings.paystack, settings.paystack_instore],
+    ['stripe', 'Stripe (International)', settings.stripe, settings.stripe_instore],
+    ['paypal', 'PayPal', settings.paypal, settings.paypal_instore],
+    ['mpesa', 'M-Pesa (STK Push)', settings.mpesa, settings.mpesa_instore],
+    ['mpesa_c2b', 'M-Pesa (Till/Paybill)', settings.mpesa_c2b_enabled, settings.mpesa_c2b_instore],
+  ]
+  return [
+    ...built
+      .filter(
+        ([id, , ...switches]) =>
+          switches.some(Boolean) && isPaymentProviderAvailable(id, country, currencyCode),
+      )
+      .map(([id, name]) => ({ id, name })),
+    ...customProviders,
+  ]
+}
+
+type Environments = Partial<
+  Pick<
+    PaymentSettings,
+    'stripe_environment' | 'paystack_environment' | 'paypal_environment' | 'mpesa_environment'
+  >
+>
+
+/** The methods that take no real money yet. */
+export function sandboxProviders(settings: Environments | null): Set<string> {
+  const live = (environment: string | null | undefined, name: string) => environment?.toLowerCase() === name
+  const isMpesaLive = live(settings?.mpesa_environment, 'production')
+  const states: [string, boolean][] = [
+    ['stripe', live(settings?.stripe_environment, 'live')],
+    ['paystack', live(settings?.paystack_environment, 'live')],
+    ['paypal', live(settings?.paypal_environment, 'live')],
+    ['mpesa', isMpesaLive],
+    ['mpesa_c2b', isMpesaLive],
+  ]
+  return new Set(states.filter(([, isLive]) => !isLive).map(([id]) => id))
+}
+
+/** Whether the customer pays by a link that the till shows as a QR code. */
+export function usesPaymentLink(method: string, customProviders: CustomPaymentProvider[]): boolean {
+  return ['paystack', 'paypal', 'stripe'].includes(method) || customProviders.some(({ id }) => id === method)
+}
+
+/** Below 0 while too little was received; 0 before anything was typed. */
+export function cashChange(cashAmount: string, total: number): number {
+  const received = Number.parseFloat(cashAmount)
+  return Number.isNaN(received) ? 0 : roundToCents(received - total)
+}
+
+export interface TenderInput {
+  method: string
+  cashAmount: string
+  phoneNumber: string
+  confirmedC2b: PendingC2bPayment | null
+}
+
+/** Whether the tender has all that completing the sale needs; payment links complete it by themselves. */
+export function isTenderReady(tender: TenderInput, total: number): boolean {
+  switch (tender.method) {
+    case '':
+    case 'paystack':
+    case 'paypal':
+    case 'stripe':
+      return false
+    case 'cash':
+      return Number.parseFloat(tender.cashAmount) >= total
+    case 'mpesa':
+      return tender.phoneNumber.trim() !== ''
+    case 'mpesa_c2b':
+      return tender.confirmedC2b !== null
+    default:
+      return true
+  }
+}
+
+/** As the M-Pesa interface wants it: the country's code in place of the leading 0. */
+export const toMpesaPhone = (phoneNumber: string) => phoneNumber.trim().replace(/^0/, '254')
+
+/** What confirmed that the money came. */
+export interface Confirmation {
+  provider: string
+  reference: string | null
+  channel?: string | null
+}
+
+export interface SaleFigures {
+  checkoutKey: string
+  totals: CheckoutTotals
+  tax: AutomaticTax | null
+  /** The store's usual rate, in percent. */
+  taxRate: number | null | undefined
+  offers: ChosenOffers
+  freeItems: FreeItem[]
+}
+
+function tenderFields(tender: TenderInput, total: number, pendingC2bId: string | null) {
+  const { method, phoneNumber, confirmedC2b } = tender
+  switch (method) {
+    case 'cash':
+      return {
+        amountPaid: Number.parseFloat(tender.cashAmount) || 0,
+        change: cashChange(tender.cashAmount, total),
+      }
+    case 'mpesa':
+      return { type: 'stk' as const, phoneNumber }
+    case 'mpesa_c2b':
+      return {
+        type: 'c2b' as const,
+        c2bPaymentId: confirmedC2b?.id ?? pendingC2bId,
+        transactionId: confirmedC2b?.transaction_id ?? null,
+        ...(confirmedC2b?.phone_number && { phoneNumber: confirmedC2b.phone_number }),
+      }
+    default:
+      return {}
+  }
+}
+
+/** The tender's result, for the commit, the receipts and the sales history. */
+export function buildPaymentDetails(
+  tender: TenderInput,
+  { provider, reference, channel }: Confirmation,
+  { checkoutKey, totals, tax, taxRate, offers, freeItems }: SaleFigures,
+  pendingC2bId: string | null = null,
+): PosPaymentDetails {
+  const named = ({ id, name, type }: { id: string; name: string; type: string | null }) => ({
+    id,
+    name,
+    type: type ?? '',
+  })
+  return {
+    checkoutKey,
+    method: tender.method,
+    provider,
+    reference,
+    ...(channel && { paystackChannel: channel }),
+    ...tenderFields(tender, totals.total, pendingC2bId),
+    total: totals.total,
+    tax: totals.tax,
+    subtotalBeforeTax: totals.subtotalBeforeTax,
+    pricesIncludeTax: totals.pricesIncludeTax,
+    promotionDiscount: totals.promotionDiscount,
+    campaignDiscount: totals.campaignDiscount,
+    automationDiscount: totals.automationDiscount,
+    giftCardDiscount: totals.giftCardDiscount,
+    taxRate: taxRate ?? 0,
+    taxBreakdown: tax?.breakdown ?? null,
+    taxSource: tax?.tax_source ?? null,
+    giftCardId: offers.giftCard?.id ?? null,
+    giftCardCode: offers.giftCard?.code ?? null,
+    automationRuleId: offers.automationRule?.id ?? null,
+    automationRuleName: offers.automationRule?.name ?? null,
+    appliedPromotions: offers.appliedPromotions.map(named),
+    appliedCampaigns: offers.appliedCampaigns.map(named),
+    promotionDiscounts: totals.promotionDiscounts.map(({ promotion, discount }) => ({
+      promotionId: promotion.id,
+      discount,
+    })),
+    campaignDiscounts: totals.campaignDiscounts.map(({ campaign, discount }) => ({
+      campaignId: campaign.id,
+      discount,
+    })),
+    freeItems: freeItems.map((item) => ({
+      originalProductId: item.originalProductId,
+      productId: item.id,
+      variantId: item.variant_id,
+      name: item.name,
+      quantity: item.quantity,
+    })),
+  }
+}

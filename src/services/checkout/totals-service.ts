@@ -1,0 +1,55 @@
+import { backendClient, setStoreContext } from '@/foundation/backend-client'
+import {
+  buildTaxShipTo,
+  quoteAutomaticTax,
+  type TaxAddress,
+  toTaxLines,
+} from '@/services/checkout/automatic-tax'
+import type { CartItem } from '@/services/checkout/cart'
+import {
+  type AutomaticTax,
+  buildTotalsInput,
+  type CheckoutTotals,
+  type ChosenOffers,
+  toCheckoutTotals,
+} from '@/services/checkout/totals'
+
+export interface TotalsRequest {
+  storeId: string
+  /** Made once when the checkout opens; the sale is committed under it. */
+  checkoutKey: string
+  cart: CartItem[]
+  offers: ChosenOffers
+  storeCountry: string | null
+  /** Set where the automatic tax service is on. */
+  automaticTax: { storeAddress: TaxAddress; customer: { id: string; address: string | null } | null } | null
+}
+
+export interface ComputedTotals {
+  totals: CheckoutTotals
+  /** What the automatic tax service said, or null. */
+  tax: AutomaticTax | null
+}
+
+/** What the sale comes to, with the automatic tax service's amount where it gives one. */
+export async function computeCheckoutTotals(request: TotalsRequest): Promise<ComputedTotals> {
+  const { storeId, checkoutKey, cart, offers, storeCountry, automaticTax } = request
+  const customer = automaticTax?.customer
+  const tax = automaticTax
+    ? await quoteAutomaticTax({
+        storeId,
+        shipTo: customer?.address
+          ? buildTaxShipTo(customer.address, storeCountry)
+          : automaticTax.storeAddress,
+        lines: toTaxLines(cart),
+        customerCode: `MV-${customer?.id ?? 'WALKIN'}`,
+      })
+    : null
+  await setStoreContext(storeId)
+  const { data, error } = await backendClient.rpc('compute_checkout_totals', {
+    p_store_id: storeId,
+    p_input: buildTotalsInput(checkoutKey, cart, offers, storeCountry, tax),
+  })
+  if (error) throw error
+  return { totals: toCheckoutTotals(data, offers), tax }
+}
