@@ -47,6 +47,8 @@ export function SharedBarcodeField({
           placeholder={placeholder}
           autoComplete="off"
           className={cn('font-mono', scanner.isScanning && 'border-success ring-1 ring-success')}
+          // A scanner ends its code with it; the form is not done by then.
+          onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
           onValueChange={(text) => (text.length >= SHORTEST ? take(text) : onChange(text))}
         />
         <ScannerToggle
