@@ -1,7 +1,16 @@
 import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
-import { callExtension, findExtension } from '../server/payments/extension.ts'
+import { callExtension, selectedExtension } from '../server/extensions.ts'
 import { chargeOf, notePaid, noteRequest } from '../server/payments/money.ts'
 import { storeOfCaller } from '../server/payments/store.ts'
+
+interface Output {
+  redirect_url?: string | null
+  reference?: string
+  status?: string
+  /** What came in, where the provider says so. */
+  amount?: number
+  unsupported_provider?: boolean
+}
 
 const PAID = ['paid', 'success', 'succeeded', 'completed', 'complete']
 
@@ -13,12 +22,13 @@ const customProvider: EdgeFunction = async (call) => {
   if (typeof provider !== 'string' || !reference || (action !== 'initialize' && action !== 'status')) {
     throw new Refusal('invalid_request', 'The payment needs a provider, an action and a reference.')
   }
-  const extension = await findExtension(store, provider)
-  if (!extension) return { resolved: false, output: null }
+  const extension = await selectedExtension(call.backend, store.id, 'PaymentProvider')
+  if (extension?.provider !== provider) return { resolved: false, output: null }
 
   const charge = action === 'initialize' ? await chargeOf(store, amount) : null
-  const output = await callExtension(store, extension, {
+  const output = await callExtension<Output>(call.backend, extension, {
     type: `payment.${action}`,
+    store_id: store.id,
     data: { reference, ...(charge && { amount: charge.amount, email, currency }) },
   })
   const named = output.reference || reference

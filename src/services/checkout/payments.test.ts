@@ -133,34 +133,63 @@ test.each([
   },
 )
 
-test('a merchant’s own provider is asked at its endpoint, with signed requests', async () => {
-  const { getCustomPaymentProviders } = await import('./custom-providers.ts')
-  const secret = await keepSecret(backend, 'endpoint_signing', 'signing')
-  await backend.database.query(
-    `with extension as (
-       insert into merchant_extensions (store_id, name, enabled, tier, kind, execution, is_sync, endpoint_url, endpoint_secret_vault_id)
-       values ($1, ' Our Pay!', true, 'function', 'payment_adapter', 'remote', true, 'https://pay.example/till', $2) returning id)
-     insert into store_provider_selection (store_id, interface, extension_id) select $1, 'PaymentProvider', id from extension`,
-    [shop.id, secret],
-  )
-  expect(await getCustomPaymentProviders(shop.id)).toEqual([{ id: 'our_pay', name: ' Our Pay!' }])
-
-  const answers = [{ redirect_url: 'https://pay.example/1' }, { status: 'pending' }, { status: 'Paid' }]
+/** Answers in place of a merchant's own endpoint, which takes signed requests only. */
+function standInAt(endpoint: string, answers: object[]): void {
   const program = globalThis.fetch
   globalThis.fetch = async (input, init) => {
-    if (input !== 'https://pay.example/till') return program(input, init)
-    const [, sentAt, signature] =
-      new Headers(init?.headers).get('x-brellix-signature')?.match(/^t=(\d+),v1=(\w+)$/) ?? []
+    if (input !== endpoint) return program(input, init)
+    const header = new Headers(init?.headers).get('x-brellix-signature')
+    const [, sentAt, signature] = header?.match(/^t=(\d+),v1=(\w+)$/) ?? []
     expect(signature).toBe(signatureOf(`${sentAt}.${init?.body}`, 'signing'))
     return Response.json(answers.shift())
   }
-  const link = await links.openPaymentLink(ask('our_pay'))
+}
+
+async function install(provides: string, endpoint: string): Promise<void> {
+  await backend.database.query(
+    `with extension as (
+       insert into merchant_extensions (store_id, name, enabled, tier, kind, execution, is_sync, endpoint_url, endpoint_secret_vault_id)
+       values ($1, 'Our Own!', true, 'function', 'payment_adapter', 'remote', true, $2, $3) returning id)
+     insert into store_provider_selection (store_id, interface, extension_id) select $1, $4, id from extension`,
+    [shop.id, endpoint, await keepSecret(backend, 'endpoint_signing', 'signing'), provides],
+  )
+}
+
+test('a merchant’s own payment provider is asked at its endpoint', async () => {
+  const { getCustomPaymentProviders } = await import('./custom-providers.ts')
+  await install('PaymentProvider', 'https://pay.example/till')
+  expect(await getCustomPaymentProviders(shop.id)).toEqual([{ id: 'our_own', name: 'Our Own!' }])
+  const answers = [{ redirect_url: 'https://pay.example/1' }, { status: 'pending' }, { status: 'Paid' }]
+  standInAt('https://pay.example/till', answers)
+  const link = await links.openPaymentLink(ask('our_own'))
   expect(link.url).toBe('https://pay.example/1')
   expect(await link.check()).toEqual({ state: 'pending' })
-  expect(await link.check()).toMatchObject({ state: 'paid', provider: 'our_pay' })
+  expect(await link.check()).toMatchObject({ state: 'paid', provider: 'our_own' })
   await expect(links.openPaymentLink(ask('another'))).rejects.toThrow(
     'This payment provider is not available',
   )
+})
+
+test('a campaign goes to the marketing provider, for those who agreed to it', async () => {
+  const { createCampaign, sendCampaign, updateCampaign } = await import('../campaigns-service.ts')
+  speakFor(backend, shop.token)
+  const { id } = await createCampaign(
+    { name: 'Week', start_date: '2020-01-01', end_date: '2999-12-31', status: 'draft', channels: ['email'] },
+    shop.id,
+  )
+  const sent = async () => (await sendCampaign(id, shop.id)).reason
+  expect(await sent()).toMatch(/^Only a campaign that is active/)
+  await updateCampaign(id, { status: 'active' }, shop.id)
+  expect(await sent()).toMatch(/^No marketing provider is connected/)
+  await install('MarketingProvider', 'https://mail.example')
+  expect(await sent()).toMatch(/^None of your customers/)
+  await backend.database.query(
+    `insert into newsletter_subscribers (store_id, email) values ($1, 'ada@mail.example')`,
+    [shop.id],
+  )
+  standInAt('https://mail.example', [{}])
+  expect(await sendCampaign(id, shop.id)).toEqual({ dispatched: true, channels: ['email'] })
+  await expect(sendCampaign(shop.id, shop.id)).rejects.toThrow('This campaign was not found.')
 })
 
 test('a payment smaller than asked for does not count', async () => {
