@@ -1407,6 +1407,7 @@ export interface Database {
   store: { store_name: string; address: string | null; city: string | null; country: string | null; phone: string | null; email: string | null }
 }[] }
       has_agency_session: { Args: { p_agency_id: string | null; p_user_id?: string | null }; Returns: boolean }
+      import_products: { Args: { p_store_id: string | null; p_rows: Json | null }; Returns: ({ product_id: string; refused_fields: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[] }
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
       list_user_invitations: { Args: { p_store_id: string | null }; Returns: { id: string; email: string; role: string; status: string; created_at: string
   accepted_at: string | null; expires_at: string | null }[] }
