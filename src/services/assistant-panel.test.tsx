@@ -32,12 +32,13 @@ test.each([
   }
 })
 
+function Screen() {
+  const panel = useAssistantPanel()
+  panel.open('How much did I sell?')
+  return <p>{JSON.stringify([panel.isOpen, panel.isLauncherHidden, panel.consumePrefill()])}</p>
+}
+
 test('a screen without the assistant can ask for it, and nothing happens', async () => {
-  function Screen() {
-    const panel = useAssistantPanel()
-    panel.open('How much did I sell?')
-    return <p>{JSON.stringify([panel.isOpen, panel.isLauncherHidden, panel.consumePrefill()])}</p>
-  }
   await render(<Screen />)
   expect(document.body.textContent).toBe('[false,true,null]')
 })
