@@ -480,7 +480,7 @@ end $$;
  * product whose id it gives. Without one it adds its variant to the product that an earlier row of its group created, or
  * creates a product. Values of the store's own fields are kept where they are accepted, and named where they are not.
  */
-create function import_products(p_store_id uuid, p_rows jsonb) returns jsonb
+create function write_product_rows(p_store_id uuid, p_rows jsonb) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   given jsonb;
@@ -527,8 +527,8 @@ begin
   perform app.post_restocks(p_store_id, restocked);
   return answers;
 end $$;
-select app.callable('import_products');
-comment on function import_products is
+select app.callable('write_product_rows');
+comment on function write_product_rows is
   '{({ product_id: string; refused_fields: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[]}';
 
 /** Changes the stock and threshold of one variant, each where it is given. */

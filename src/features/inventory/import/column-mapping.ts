@@ -149,14 +149,6 @@ const ONLINE_HEADER_PATTERN =
 
 const plain = (text: string) => text.trim().toLowerCase()
 
-/** Headers that name one field exactly; a likeness never gives them to another. */
-const EXACT_NAMES = new Map<string, Set<ImportField>>()
-for (const { key, label } of IMPORT_TARGET_FIELDS) {
-  for (const name of [plain(label), ...HEADER_SYNONYMS[key]]) {
-    EXACT_NAMES.set(name, new Set(EXACT_NAMES.get(name)).add(key))
-  }
-}
-
 /** The words of a header, in the singular, with a blank around each. */
 const words = (text: string) =>
   ` ${plain(text)
@@ -166,6 +158,14 @@ const words = (text: string) =>
     .replace(/ies\b/g, 'y')
     .replace(/(?<=[^s])s\b/g, '')} `
 
+/** Headers that name one field exactly; a likeness never gives them to another. */
+const EXACT_NAMES = new Map<string, Set<ImportField>>()
+for (const { key, label } of IMPORT_TARGET_FIELDS) {
+  for (const name of [label, ...HEADER_SYNONYMS[key]].map(words)) {
+    EXACT_NAMES.set(name, new Set(EXACT_NAMES.get(name)).add(key))
+  }
+}
+
 /** Whether one holds all words of the other. */
 function isAlike(header: string, synonym: string): boolean {
   const [held, sought] = [words(header), words(synonym)]
@@ -173,7 +173,7 @@ function isAlike(header: string, synonym: string): boolean {
 }
 
 function mayTake(field: ImportField, header: string): boolean {
-  const owners = EXACT_NAMES.get(header)
+  const owners = EXACT_NAMES.get(words(header))
   if (owners && !owners.has(field)) return false
   if (field === 'barcode') return !header.includes('type')
   if (field === 'barcode_type') return /type|format/.test(header)
