@@ -507,3 +507,5 @@ language sql stable set search_path = public as $$
   from online_inventory_view v where v.store_id = p_store_id and v.selling_price <= 0 and v.is_default order by v.name, v.product_id
 $$;
 select app.callable('list_zero_priced_online_products');
+comment on function list_zero_priced_online_products is
+  '{{ product_id: string; name: string | null; sku: string | null; effective_price: number | null; primary_media_url: string | null }[]}';

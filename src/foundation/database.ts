@@ -1410,7 +1410,7 @@ export interface Database {
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
       list_user_invitations: { Args: { p_store_id: string | null }; Returns: { id: string; email: string; role: string; status: string; created_at: string
   accepted_at: string | null; expires_at: string | null }[] }
-      list_zero_priced_online_products: { Args: { p_store_id: string | null }; Returns: ({ product_id: string | null; name: string | null; sku: string | null; effective_price: number | null; primary_media_url: string | null })[] }
+      list_zero_priced_online_products: { Args: { p_store_id: string | null }; Returns: { product_id: string; name: string | null; sku: string | null; effective_price: number | null; primary_media_url: string | null }[] }
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
