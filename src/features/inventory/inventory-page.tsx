@@ -5,6 +5,7 @@ import { AddProductChooser } from '@/features/inventory/add-product-chooser'
 import { getVisibleProducts, INVENTORY_PAGE_SIZE } from '@/features/inventory/catalogue'
 import { CatalogueToolbar, type CatalogueView } from '@/features/inventory/catalogue-toolbar'
 import { DeletedProducts } from '@/features/inventory/deleted-products'
+import { InventoryExportModal } from '@/features/inventory/export/inventory-export-modal'
 import { FixOnlinePricingModal } from '@/features/inventory/fix-online-pricing-modal'
 import { ProductGrid } from '@/features/inventory/product-grid'
 import { ProductTable } from '@/features/inventory/product-table'
@@ -184,6 +185,14 @@ function Inventory() {
           onClose={() => setDialog(null)}
           onSimple={editors.addSimple}
           onWithVariants={editors.addWithVariants}
+        />
+      )}
+      {dialog === 'export' && storeId && (
+        <InventoryExportModal
+          storeId={storeId}
+          products={items}
+          categories={categories}
+          onClose={() => setDialog(null)}
         />
       )}
       {dialog === 'pricing' && storeId && (
