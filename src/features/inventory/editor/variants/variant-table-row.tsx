@@ -1,9 +1,13 @@
 import { ChevronDown, ChevronUp, Trash2, TriangleAlert } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
 import { PRICE_DIGITS } from '@/features/inventory/editor/product-form'
-import { useKnownUnitCount } from '@/features/inventory/editor/use-units'
-import type { RowActions } from '@/features/inventory/editor/use-variant-rows'
-import { type RowErrors, type VariantRow, variantMargin } from '@/features/inventory/editor/variant-rows'
+import { useKnownUnitCount } from '@/features/inventory/editor/stock/use-units'
+import type { RowActions } from '@/features/inventory/editor/variants/use-variant-rows'
+import {
+  type RowErrors,
+  type VariantRow,
+  variantMargin,
+} from '@/features/inventory/editor/variants/variant-rows'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'

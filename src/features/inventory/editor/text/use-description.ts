@@ -1,4 +1,8 @@
-import { type BlockDocument, htmlToBlocks, isBlockDocument } from '@/features/inventory/editor/block-document'
+import {
+  type BlockDocument,
+  htmlToBlocks,
+  isBlockDocument,
+} from '@/features/inventory/editor/text/block-document'
 import { useStoreQuery } from '@/foundation/use-store-query'
 import type { Product } from '@/services/product-records'
 import { getProductById } from '@/services/product-service'

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { type BlockDocument, isBlockDocument } from '@/features/inventory/editor/block-document'
-import type { BlockEditor } from '@/features/inventory/editor/block-editor'
+import { keepEnter } from '@/features/inventory/editor/keep-enter'
+import { type BlockDocument, isBlockDocument } from '@/features/inventory/editor/text/block-document'
+import type { BlockEditor } from '@/features/inventory/editor/text/block-editor'
 import { useBeforeSave } from '@/features/inventory/editor/use-before-save'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
@@ -37,7 +38,7 @@ export function DescriptionEditor({
   useEffect(() => {
     const holder = document.createElement('div')
     frame.current?.append(holder)
-    const opening = import('@/features/inventory/editor/block-editor').then(({ openBlockEditor }) =>
+    const opening = import('@/features/inventory/editor/text/block-editor').then(({ openBlockEditor }) =>
       openBlockEditor({
         ...first,
         holder,
@@ -68,7 +69,12 @@ export function DescriptionEditor({
   }, [attempt])
 
   return (
-    <div className="min-w-0 rounded-lg border border-line-strong bg-surface focus-within:border-brand-600">
+    // biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the editor's own fields.
+    <div
+      className="min-w-0 rounded-lg border border-line-strong bg-surface focus-within:border-brand-600"
+      // They would send the form around them.
+      onKeyDown={keepEnter}
+    >
       {state === 'loading' && <Skeleton className="m-3 h-24" />}
       {state === 'failed' && (
         <Notice

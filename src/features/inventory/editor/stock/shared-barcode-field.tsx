@@ -1,5 +1,6 @@
-import { ScannerToggle } from '@/features/inventory/editor/scanner-toggle'
-import { useScannerSwitch } from '@/features/inventory/editor/use-scanner-switch'
+import { keepEnter } from '@/features/inventory/editor/keep-enter'
+import { ScannerToggle } from '@/features/inventory/editor/stock/scanner-toggle'
+import { useScannerSwitch } from '@/features/inventory/editor/stock/use-scanner-switch'
 import { type BarcodeType, guessBarcodeType } from '@/services/barcode-types'
 import { CameraScanButton } from '@/shared/camera-scan-button'
 import { cn } from '@/ui/cn'
@@ -17,6 +18,8 @@ export interface SharedBarcodeFieldProps {
   ready: string
   scannerOn: string
   scannerOff: string
+  /** The scanner's button has a label. */
+  hasScanLabel?: boolean
   value: string
   /** The likely format comes along once there is enough to tell it by. */
   onChange: (barcode: string, type?: BarcodeType) => void
@@ -31,15 +34,16 @@ export function SharedBarcodeField({
   ready,
   scannerOn,
   scannerOff,
+  hasScanLabel,
   value,
   onChange,
   error,
 }: SharedBarcodeFieldProps) {
   const take = (code: string) => onChange(code, guessBarcodeType(code))
   const scanner = useScannerSwitch(take)
-  const isReady = scanner.isOn && !scanner.isScanning
+  const state = scanner.isScanning ? 'Scanning...' : ready
   return (
-    <Field label={label} error={error} hint={isReady ? ready : hint}>
+    <Field label={label} error={error} hint={scanner.isOn ? state : hint}>
       <div className="flex gap-2">
         <Input
           value={value}
@@ -47,6 +51,8 @@ export function SharedBarcodeField({
           placeholder={placeholder}
           autoComplete="off"
           className={cn('font-mono', scanner.isScanning && 'border-success ring-1 ring-success')}
+          // A scanner ends its code with it; the form is not done by then.
+          onKeyDown={keepEnter}
           onValueChange={(text) => (text.length >= SHORTEST ? take(text) : onChange(text))}
         />
         <ScannerToggle
@@ -54,6 +60,7 @@ export function SharedBarcodeField({
           onToggle={scanner.toggle}
           onLabel={scannerOn}
           offLabel={scannerOff}
+          hasText={hasScanLabel}
         />
         <CameraScanButton compact onScan={take} />
       </div>

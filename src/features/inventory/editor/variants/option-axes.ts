@@ -1,5 +1,5 @@
 import { splitAtCommas } from '@/features/inventory/editor/tags'
-import { blankVariant, type VariantRow } from '@/features/inventory/editor/variant-rows'
+import { blankVariant, type VariantRow } from '@/features/inventory/editor/variants/variant-rows'
 
 export interface OptionAxisRow {
   id: string

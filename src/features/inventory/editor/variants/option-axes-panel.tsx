@@ -1,5 +1,6 @@
 import { Plus, Sparkles, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { keepEnter } from '@/features/inventory/editor/keep-enter'
 import {
   countCombinations,
   generateVariants,
@@ -7,8 +8,8 @@ import {
   newAxisId,
   type OptionAxisRow,
   usableAxes,
-} from '@/features/inventory/editor/option-axes'
-import type { VariantRow } from '@/features/inventory/editor/variant-rows'
+} from '@/features/inventory/editor/variants/option-axes'
+import type { VariantRow } from '@/features/inventory/editor/variants/variant-rows'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
@@ -65,7 +66,13 @@ export function OptionAxesPanel({ variants, onGenerate }: OptionAxesPanelProps) 
         </p>
       </div>
       {axisRows.map(({ id, name, values }, at) => (
-        <div key={id} className="flex gap-2">
+        // biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields.
+        <div
+          key={id}
+          className="flex gap-2"
+          // The product is not done when its options are.
+          onKeyDown={keepEnter}
+        >
           <Input
             aria-label={`Option ${at + 1}`}
             value={name}
