@@ -105,6 +105,7 @@ test('the whole frame works from the keyboard', async ({ page }) => {
   await expect(page.getByRole('dialog', { name: 'Notifications' })).toBeVisible()
   await expectAccessible(page)
   await press('Escape')
+  await expect(page.getByRole('button', { name: 'Notifications' })).toBeFocused()
   await page.getByRole('button', { name: /^Account of/ }).focus()
   await press('Enter')
   await expect(page.getByRole('menuitem', { name: 'My Profile' })).toBeFocused()

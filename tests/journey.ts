@@ -1,11 +1,12 @@
 import { randomBytes } from 'node:crypto'
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { AxeBuilder } from '@axe-core/playwright'
 import { test as base, expect, type Page } from '@playwright/test'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import PostalMime, { type Email } from 'postal-mime'
 import ws from 'ws'
+import type { Keys } from '../backend/server/keys.ts'
 import { DEFAULT_DEMO_PASSWORD } from '../backend/server/settings.ts'
 import type { Database } from '../src/foundation/database.ts'
 
@@ -49,13 +50,20 @@ export interface FreshStore extends Credentials {
   client: SupabaseClient<Database>
 }
 
-/** A store of one's own with its owner, so that journeys that run side by side don't disturb each other. */
-export async function openStore(name = 'Corner Shop'): Promise<FreshStore> {
-  const { anon } = JSON.parse(readFileSync(join(dataFolder, 'keys.json'), 'utf8')) as { anon: string }
-  const client = createClient<Database>(address, anon, {
+/** The keys of the running program. */
+export const keys = () => JSON.parse(readFileSync(join(dataFolder, 'keys.json'), 'utf8')) as Keys
+
+/** A client for what a journey does beside the browser; with the service key it may write everywhere. */
+export function connect(key = keys().anon): SupabaseClient<Database> {
+  return createClient<Database>(address, key, {
     auth: { persistSession: false, autoRefreshToken: false },
     realtime: { transport: ws as never },
   })
+}
+
+/** A store of one's own with its owner, so that journeys that run side by side don't disturb each other. */
+export async function openStore(name = 'Corner Shop'): Promise<FreshStore> {
+  const client = connect()
   const code = randomBytes(3).toString('hex').toUpperCase()
   const email = `owner-${code.toLowerCase()}@journey.test`
   const password = randomBytes(12).toString('hex')
@@ -88,7 +96,9 @@ export async function mailTo(recipient: string): Promise<Email> {
   let found: Email | undefined
   await expect
     .poll(async () => {
-      for (const file of readdirSync(folder).sort().reverse()) {
+      // The program makes the folder for its first mail.
+      const files = existsSync(folder) ? readdirSync(folder).sort().reverse() : []
+      for (const file of files) {
         const mail = await PostalMime.parse(readFileSync(join(folder, file)))
         if (!mail.to?.some((one) => one.address === recipient)) continue
         found = mail

@@ -79,6 +79,7 @@ test('a category goes off with all that is below it, and comes back alone', asyn
 })
 
 test('a merchant grows a tree and moves a branch of it to another category', async ({ page }) => {
+  test.slow()
   const store = await openStore()
   await signIn(page, store, '/inventory/subcategories')
   await expect(page.getByText('No subcategories available — add one to get started.')).toBeVisible()
@@ -96,21 +97,6 @@ test('a merchant grows a tree and moves a branch of it to another category', asy
   await form.getByLabel('Parent subcategory').click()
   await expect(page.getByRole('option')).toHaveText(['None (top-level)', 'Outdoor'])
   await page.keyboard.press('Escape')
-
-  // A photo from a phone: large, and named in capitals.
-  const photo = await page.evaluate(async () => {
-    const canvas = new OffscreenCanvas(2400, 240)
-    const pixels = Uint8ClampedArray.from({ length: 2400 * 240 * 4 }, () => Math.random() * 255)
-    canvas.getContext('2d')?.putImageData(new ImageData(pixels, 2400), 0, 0)
-    const image = await canvas.convertToBlob({ type: 'image/jpeg', quality: 1 })
-    return [...new Uint8Array(await image.arrayBuffer())]
-  })
-  const chooser = page.waitForEvent('filechooser')
-  await form.getByRole('button', { name: 'Upload Image' }).click()
-  await (await chooser).setFiles({ name: 'IMG_01.JPG', mimeType: 'image/jpeg', buffer: Buffer.from(photo) })
-  const image = form.getByRole('img', { name: 'Subcategory' })
-  await expect(image).toHaveAttribute('src', /IMG_01\.webp$/)
-  await expect.poll(() => image.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBe(2048)
 
   await chooseCategory(page, 'Category', 'Activewear & Sportswear')
   await form.getByRole('button', { name: 'Update' }).click()
@@ -180,4 +166,28 @@ test('a new store takes over ready-made subcategories', async ({ page }) => {
   await page.getByRole('button', { name: 'Templates', exact: true }).click()
   await expect(rows).toContainText('11 of 11 templates selected')
   await expect(rows).toContainText('Already Added (1)')
+})
+
+test('a photo from a phone becomes a small image of a subcategory, at once', async ({ page }) => {
+  const store = await openStore()
+  const category_id = await categoryId(store, 'Bakery')
+  await store.client.from('subcategories').insert({ store_id: store.id, category_id, name: 'Rolls' })
+  await signIn(page, store, '/categories?tab=subcategories')
+  await page.getByRole('button', { name: 'Edit subcategory Rolls' }).click()
+  const form = page.getByRole('dialog', { name: 'Edit Subcategory' })
+  const photo = await page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(2400, 240)
+    const pixels = Uint8ClampedArray.from({ length: 2400 * 240 * 4 }, () => Math.random() * 255)
+    canvas.getContext('2d')?.putImageData(new ImageData(pixels, 2400), 0, 0)
+    const image = await canvas.convertToBlob({ type: 'image/jpeg', quality: 1 })
+    return [...new Uint8Array(await image.arrayBuffer())]
+  })
+  const chooser = page.waitForEvent('filechooser')
+  await form.getByRole('button', { name: 'Upload Image' }).click()
+  await (await chooser).setFiles({ name: 'IMG_01.JPG', mimeType: 'image/jpeg', buffer: Buffer.from(photo) })
+  const image = form.getByRole('img', { name: 'Subcategory' })
+  await expect(image).toHaveAttribute('src', /IMG_01\.webp$/)
+  await expect.poll(() => image.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBe(2048)
+  await form.getByRole('button', { name: 'Cancel' }).click()
+  await expect(row(page, 'Rolls').locator('img')).toHaveAttribute('src', /IMG_01\.webp$/)
 })

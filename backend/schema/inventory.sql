@@ -137,6 +137,7 @@ create view inventory_view with (security_invoker = true) as
 select p.id, p.id as product_id, v.id as variant_id, v.store_id, p.name, v.name as variant_name, v.variant_attributes, v.is_default,
   p.has_variants, p.is_active, v.sku, v.price, v.price as selling_price, v.cost_price, v.tracking_mode, v.barcode, v.barcode_type,
   v.gtin, v.mpn, v.condition, v.weight_grams, v.dimensions_cm, coalesce(t.stock, 0) as stock, coalesce(t.threshold, 0) as threshold,
+  coalesce(t.stock, 0) <= coalesce(t.threshold, 0) as is_low_on_stock,
   p.category_id, c.name as category_name, p.subcategory_id, s.name as subcategory_name, p.brand, p.image,
   coalesce((select m.url from product_media m where m.product_id = p.id and m.variant_id is null and m.is_primary
     order by m.created_at desc limit 1), p.image) as primary_media_url,
@@ -168,7 +169,7 @@ select app.view_key(view, key, target) from unnest('{inventory_view,online_inven
   (values ('product_id', 'products'::regclass), ('variant_id', 'product_variants'), ('category_id', 'categories')) keys (key, target);
 select app.view_key('inventory_view', 'subcategory_id', 'subcategories');
 select app.always('inventory_view', 'id', 'product_id', 'variant_id', 'store_id', 'name', 'sku', 'price', 'selling_price', 'stock', 'threshold',
-  'has_variants', 'is_active', 'created_at');
+  'is_low_on_stock', 'has_variants', 'is_active', 'created_at');
 select app.always('pos_inventory_view', 'store_id', 'product_id', 'variant_id', 'selling_price', 'stock', 'threshold');
 select app.always('online_inventory_view', 'store_id', 'product_id', 'variant_id', 'name', 'sku', 'price', 'selling_price', 'stock');
 
@@ -360,7 +361,8 @@ begin
       insert into product_variants select * from jsonb_populate_record(null::product_variants,
         jsonb_build_object('is_active', true, 'cost_price', 0, 'tracking_mode', 'quantity', 'barcode_type', 'CODE128') || app.filled(given)
         || jsonb_build_object('id', gen_random_uuid(), 'store_id', product.store_id, 'product_id', product.id, 'is_default', false,
-          'created_at', now(), 'updated_at', null, 'deleted_at', null))
+          -- Variants are shown in the order in which they were listed.
+          'created_at', now() + cardinality(ids) * interval '1 microsecond', 'updated_at', null, 'deleted_at', null))
       returning * into variant;
     else
       perform app.write_given('product_variants', (given ->> 'id')::uuid, given);
@@ -508,4 +510,4 @@ language sql stable set search_path = public as $$
 $$;
 select app.callable('list_zero_priced_online_products');
 comment on function list_zero_priced_online_products is
-  '{{ product_id: string; name: string | null; sku: string | null; effective_price: number | null; primary_media_url: string | null }[]}';
+  '{{ product_id: string; name: string; sku: string; effective_price: number; primary_media_url: string | null }[]}';

@@ -97,13 +97,14 @@ create table payment_transaction_logs (
   created_at timestamptz not null default now()
 );
 
--- What an open checkout was last said to come to. Money that came in for it buys it at that.
+-- What an open checkout was said to come to. Money that comes in for it buys it at that.
 create table app.checkouts (
   store_id uuid not null,
   key uuid not null,
+  total numeric not null,
   totals jsonb not null,
   updated_at timestamptz not null default now(),
-  primary key (store_id, key)
+  primary key (store_id, key, total)
 );
 
 -- Payments by link or phone that the till asked a provider for.
@@ -405,8 +406,9 @@ begin
   perform app.require(p_store_id, 'create_sales');
   totals := app.price_cart(p_store_id, p_input);
   if p_input ->> 'checkout_key' is not null then
-    insert into app.checkouts (store_id, key, totals) values (p_store_id, (p_input ->> 'checkout_key')::uuid, totals)
-    on conflict (store_id, key) do update set totals = excluded.totals, updated_at = now();
+    insert into app.checkouts (store_id, key, total, totals)
+    values (p_store_id, (p_input ->> 'checkout_key')::uuid, (totals -> 'total')::numeric, totals)
+    on conflict (store_id, key, total) do update set totals = excluded.totals, updated_at = now();
   end if;
   return totals - '{lines,gifts,refusals}'::text[] || jsonb_build_object('new_prices', (
     select coalesce(jsonb_object_agg(l.variant_id, l.price), '{}')
@@ -437,6 +439,31 @@ begin
 end $$;
 select app.callable('compute_promotion_discount');
 comment on function compute_promotion_discount is '{{ eligible: boolean; discount: number; reason: string; type: string }}';
+
+-- == payments to the store's M-Pesa number ==
+
+/** The wait that a payment of this amount ends: the payer's own first, else the oldest. Customers can only pay whole shillings. */
+create function app.awaited_c2b_payment(store uuid, paid numeric, phone text) returns uuid language sql stable set search_path = public as $$
+  select id from pending_c2b_payments
+  where store_id = store and environment = 'production' and status = 'pending' and expires_at > now() and paid in (amount, ceil(amount))
+  order by right(regexp_replace(phone_number, '\D', '', 'g'), 9) is not distinct from right(regexp_replace(phone, '\D', '', 'g'), 9) desc, created_at
+  limit 1
+$$;
+
+/** Notes a payment once, however often it is reported. One that nobody waits for can be picked at the till. */
+create function app.confirm_c2b_payment(store uuid, paid numeric, transaction text, phone text) returns void
+language plpgsql set search_path = public as $$
+begin
+  perform pg_advisory_xact_lock(hashtextextended('c2b:' || store, 0));
+  if exists (select from pending_c2b_payments p where p.store_id = store and p.transaction_id = transaction) then return; end if;
+  update pending_c2b_payments set status = 'confirmed', confirmed_at = now(), transaction_id = transaction, amount = paid,
+    phone_number = coalesce(phone_number, phone)
+  where id = app.awaited_c2b_payment(store, paid, phone);
+  if not found then
+    insert into pending_c2b_payments (store_id, amount, phone_number, reference_code, transaction_id, status, expires_at, confirmed_at)
+    values (store, paid, phone, 'PAY-' || transaction, transaction, 'confirmed', now(), now());
+  end if;
+end $$;
 
 -- == the commit ==
 
@@ -564,7 +591,7 @@ begin
 
   if app.claim_payment(p_store_id, p_payload, due) then
     select c.totals into totals from app.checkouts c
-    where c.store_id = p_store_id and c.key = (p_payload ->> 'checkout_key')::uuid and c.totals -> 'total' = to_jsonb(due)
+    where c.store_id = p_store_id and c.key = (p_payload ->> 'checkout_key')::uuid and c.total = due
       and (select jsonb_agg(jsonb_build_array(variant_id, quantity)) from jsonb_to_recordset(c.totals -> 'lines') l (variant_id uuid, quantity numeric))
         = (select jsonb_agg(jsonb_build_array(variant_id, quantity)) from jsonb_to_recordset(items) i (variant_id uuid, quantity numeric));
   end if;
@@ -634,6 +661,9 @@ begin
 
   update pending_c2b_payments set sale_id = sale.id where id = (p_payload ->> 'c2b_payment_id')::uuid and store_id = p_store_id;
   delete from app.checkouts where store_id = p_store_id and key = sale.checkout_key;
+  -- Those that were left without a sale go along, a few at a time.
+  delete from app.checkouts where (store_id, key, total) in (
+    select c.store_id, c.key, c.total from app.checkouts c where c.updated_at < now() - interval '7 days' limit 20 for update skip locked);
   return jsonb_build_object('sale_id', sale.id, 'journal_entry_id', null);
 end $$;
 select app.callable('create_pos_sale');

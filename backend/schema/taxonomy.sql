@@ -209,6 +209,12 @@ begin
   using p_id, p_store_id;
   get diagnostics back = row_count;
   if back = 0 then return json_build_object('ok', false, 'reason', 'It may already be back, or the 90 days have passed.'); end if;
+  if p_table = 'subcategories' then
+    -- What stands above it may have been switched off meanwhile.
+    update subcategories s set active = false where id = p_id and active
+      and (exists (select from categories c where c.id = s.category_id and not c.active)
+        or exists (select from subcategories above where above.id = s.parent_id and above.active is not true));
+  end if;
   return json_build_object('ok', true);
 exception when unique_violation then
   return json_build_object('ok', false, 'reason', 'Its name or code has been taken since.');

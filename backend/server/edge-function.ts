@@ -6,6 +6,8 @@ export interface EdgeCall {
   request: Request
   /** The JSON body, {} when there is none. Nothing in it has been checked. */
   body: Record<string, unknown>
+  /** The same as it was sent, for signatures over it. */
+  text: string
   caller: Caller
   /** The network address the call comes from; for limits only. */
   sender: string

@@ -31,9 +31,8 @@ function refusalOf(name: string, failure: unknown): Refusal {
   return new Refusal('unexpected_failure', 'Something went wrong. Please try again.', 500)
 }
 
-async function bodyOf(request: Request): Promise<Record<string, unknown>> {
+function bodyOf(request: Request, text: string): Record<string, unknown> {
   if (request.method === 'GET') return Object.fromEntries(new URL(request.url).searchParams)
-  const text = await request.text()
   if (!text) return {}
   try {
     const body: unknown = JSON.parse(text)
@@ -59,9 +58,11 @@ export function functionRoutes(backend: Backend): Hono {
       throw new Refusal('method_not_allowed', 'Call this function with POST', 405)
     const caller = await callerOf(request, backend.keys)
     const storeContext = request.headers.get('x-store-context')
+    const text = await request.text()
     return module.default({
       request,
-      body: await bodyOf(request),
+      body: bodyOf(request, text),
+      text,
       caller,
       sender: senderOf(context),
       backend,

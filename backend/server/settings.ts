@@ -1,5 +1,6 @@
 import { resolve } from 'node:path'
 import type { ClientSettings } from '../../src/foundation/settings.ts'
+import type { ProviderName } from './payments/provider.ts'
 
 export interface Settings {
   port: number
@@ -15,6 +16,10 @@ export interface Settings {
   /** The stock-photo service that product editors search, and the key to it; without one the search is off. */
   photosUrl: string
   photosKey: string | null
+  /** Where payment providers are asked instead of at their published addresses. */
+  providerUrls: Partial<Record<ProviderName, string>>
+  /** The addresses that M-Pesa reports payments from. */
+  mpesaSenders: string[]
   /** The address that mails come from; no-reply at the public address's host when it isn't set. */
   mailFrom: string | null
   /** Where people reach the program; links in mails begin with it. */
@@ -22,6 +27,10 @@ export interface Settings {
   /** What the page is told, where it differs from what the client takes of itself. */
   client: Partial<ClientSettings>
 }
+
+/** As Safaricom publishes them. */
+const MPESA_SENDERS =
+  '196.201.214.200,196.201.214.206,196.201.213.114,196.201.214.207,196.201.214.208,196.201.213.44,196.201.212.127,196.201.212.138,196.201.212.129,196.201.212.136,196.201.212.74,196.201.212.69'
 
 export const DEFAULT_DEMO_PASSWORD = 'try-it-out'
 
@@ -63,8 +72,19 @@ function clientSettings(env: Record<string, string | undefined>): Partial<Client
     exchangeRatesUrl: web('EXCHANGE_RATES_URL'),
     geocoderUrl: web('GEOCODER_URL'),
     quarroSiteUrl: web('QUARRO_SITE_URL'),
+    walkInEmail: env.WALK_IN_EMAIL || undefined,
   }
   return Object.fromEntries(Object.entries(all).filter(([, value]) => value !== undefined))
+}
+
+function providerUrls(env: Record<string, string | undefined>): Settings['providerUrls'] {
+  const web = (name: string) => address(name, env[name], ['http:', 'https:'])?.replace(/\/$/, '')
+  return {
+    stripe: web('STRIPE_URL'),
+    paypal: web('PAYPAL_URL'),
+    paystack: web('PAYSTACK_URL'),
+    mpesa: web('MPESA_URL'),
+  }
 }
 
 /** The settings of this process, or an error whose message names the wrong one. */
@@ -94,6 +114,8 @@ export function readSettings(env: Record<string, string | undefined>): Settings 
       address('PEXELS_URL', env.PEXELS_URL, ['http:', 'https:']) ?? 'https://api.pexels.com'
     ).replace(/\/$/, ''),
     photosKey: env.PEXELS_KEY || null,
+    providerUrls: providerUrls(env),
+    mpesaSenders: (env.MPESA_SENDERS || MPESA_SENDERS).split(/[\s,]+/).filter(Boolean),
     mailFrom: env.MAIL_FROM || null,
     publicUrl: (
       address('PUBLIC_URL', env.PUBLIC_URL, ['http:', 'https:']) ?? `http://localhost:${listening}`

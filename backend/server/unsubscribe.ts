@@ -4,10 +4,14 @@ import type { Backend } from './backend.ts'
 /** Mails that people may decline, by the kind that their links name. */
 export type MailKind = 'onboarding'
 
-const secretOf = (backend: Backend) => Buffer.from(backend.keys.secret, 'base64url')
+const secretOf = (backend: Pick<Backend, 'keys'>) => Buffer.from(backend.keys.secret, 'base64url')
 
 /** The link that every mail of such a kind ends with. */
-export async function unsubscribeLink(backend: Backend, email: string, kind: MailKind): Promise<string> {
+export async function unsubscribeLink(
+  backend: Pick<Backend, 'settings' | 'keys'>,
+  email: string,
+  kind: MailKind,
+): Promise<string> {
   const token = await new SignJWT({ use: `unsubscribe:${kind}`, email: email.toLowerCase() })
     .setProtectedHeader({ alg: 'HS256' })
     .sign(secretOf(backend))

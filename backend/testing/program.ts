@@ -1,5 +1,19 @@
 import { openTestBackend, type TestBackend } from './backend.ts'
 
+const network = globalThis.fetch
+
+/** Stand-ins for outside services listen on loopback; every other address is the backend's. */
+function connect(backend: TestBackend, token?: string): void {
+  globalThis.fetch = (input, init) => {
+    const { hostname } = new URL(input instanceof Request ? input.url : input)
+    if (hostname === '127.0.0.1') return network(input, init)
+    if (!token) return backend.fetch(input, init)
+    const headers = new Headers(init?.headers ?? (input instanceof Request ? input.headers : undefined))
+    headers.set('authorization', `Bearer ${token}`)
+    return backend.fetch(input, { ...init, headers })
+  }
+}
+
 /**
  * A test backend that the program's own client talks to. The client takes its settings when its module loads, so
  * import what uses it after this: `const { getRoles } = await import('@/foundation/user-service')`.
@@ -7,15 +21,9 @@ import { openTestBackend, type TestBackend } from './backend.ts'
 export async function openProgram(): Promise<TestBackend> {
   const backend = await openTestBackend()
   globalThis.merovantSettings = { backendUrl: 'http://merovant.test', anonKey: backend.keys.anon }
-  globalThis.fetch = backend.fetch
+  connect(backend)
   return backend
 }
 
 /** From now on the program's client speaks for the bearer of the session token. */
-export function speakFor(backend: TestBackend, token: string): void {
-  globalThis.fetch = (input, init) => {
-    const headers = new Headers(init?.headers ?? (input instanceof Request ? input.headers : undefined))
-    headers.set('authorization', `Bearer ${token}`)
-    return backend.fetch(input, { ...init, headers })
-  }
-}
+export const speakFor = (backend: TestBackend, token: string): void => connect(backend, token)

@@ -112,7 +112,7 @@ const signIn = (name: string) => auth.login(as(name))
 
 test('an owner signs in, switches between two stores and signs out, leaving nothing to the next person', async () => {
   await openPage()
-  expect(path).toBe('/login?redirect=%2Fusers%3Ftab%3Dall')
+  await vi.waitFor(() => expect(path).toBe('/login?redirect=%2Fusers%3Ftab%3Dall'))
 
   await signIn('ada')
   expect(said()).toEqual(['Login successful: Welcome back, Ada!'])

@@ -15,6 +15,8 @@ export interface ClientSettings {
   geocoderUrl: string
   /** The storefront generator's own site. */
   quarroSiteUrl: string
+  /** Given to payment providers that ask for an address where the customer has none. */
+  walkInEmail: string
 }
 
 declare global {
@@ -36,5 +38,6 @@ export const settings: ClientSettings = {
   pricingCacheUrl: given.pricingCacheUrl ?? built.VITE_PRICING_CACHE_URL ?? backendUrl,
   exchangeRatesUrl: given.exchangeRatesUrl ?? built.VITE_EXCHANGE_RATES_URL ?? 'https://open.er-api.com',
   geocoderUrl: given.geocoderUrl ?? built.VITE_GEOCODER_URL ?? 'https://nominatim.openstreetmap.org',
+  walkInEmail: given.walkInEmail ?? built.VITE_WALK_IN_EMAIL ?? 'walk-in@example.com',
   quarroSiteUrl: given.quarroSiteUrl ?? built.VITE_QUARRO_SITE_URL ?? `${here}/quarro`,
 }

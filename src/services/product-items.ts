@@ -12,17 +12,19 @@ export type FlatProductChanges = Partial<ProductFields & OnlyVariant> & StockCha
 /** The catalogue row of a variant, or of a product's default variant. */
 export async function findProductByItemId(itemId: string, storeId: string): Promise<InventoryItem | null> {
   await setStoreContext(storeId)
-  return answerOf(
-    await backendClient
-      .from('inventory_view')
-      .select('*')
-      .eq('store_id', storeId)
-      .or(`id.eq.${itemId},variant_id.eq.${itemId}`)
-      .order('is_default', { ascending: false, nullsFirst: false })
-      .limit(1)
-      .maybeSingle(),
-    `Error fetching the catalogue row of ${itemId}:`,
-  )
+  const rowBy = async (column: 'variant_id' | 'id') =>
+    answerOf(
+      await backendClient
+        .from('inventory_view')
+        .select('*')
+        .eq('store_id', storeId)
+        .eq(column, itemId)
+        .order('is_default', { ascending: false, nullsFirst: false })
+        .limit(1)
+        .maybeSingle(),
+      `Error fetching the catalogue row of ${itemId}:`,
+    )
+  return (await rowBy('variant_id')) ?? (await rowBy('id'))
 }
 
 async function requireItem(itemId: string, storeId: string): Promise<InventoryItem> {

@@ -415,9 +415,7 @@ test('the online store renames products, and sells none without a price', async 
   expect(await edit({ online_name: 'Big mug' })).toMatchObject({ name: 'Big mug' })
   await expect(edit({ is_online_enabled: true })).rejects.toThrow('zero or negative price')
   const unpriced = async () =>
-    (
-      await backend.client(shop.token).rpc('list_zero_priced_online_products', { p_store_id: shop.id })
-    ).data?.map((one) => one.product_id)
+    (await online.getZeroPricedOnlineProducts(shop.id)).map((one) => one.product_id)
   await service.updateProduct(id, { is_online_enabled: true }, shop.id)
   expect(await unpriced()).toEqual([id])
   await service.updateProduct(id, { online_price: 3 }, shop.id)

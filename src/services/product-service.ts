@@ -84,16 +84,16 @@ export async function getDescriptions(
 /** Variants with no more pieces than their low-stock level. */
 export async function getLowStockProducts(storeId: string): Promise<InventoryItem[]> {
   await setStoreContext(storeId)
-  const rows = answerOf(
+  return answerOf(
     await backendClient
       .from('inventory_view')
       .select('*')
       .eq('store_id', storeId)
+      .eq('is_low_on_stock', true)
       .order('name')
       .limit(DEFAULT_QUERY_CAP),
     'Error fetching low stock products:',
   )
-  return rows.filter(({ stock, threshold }) => stock <= threshold)
 }
 
 const EMPTY_TO_NULL = [

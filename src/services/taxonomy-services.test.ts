@@ -138,6 +138,19 @@ describe('subcategories', () => {
   })
 })
 
+test('a restored subcategory is off where what stands above it is off by now', async () => {
+  const garden = await category('Garden')
+  const top = await branch('Tools', garden)
+  const below = await branch('Rakes', garden, top)
+  await subcategories.deleteSubcategory(below, shop.id)
+  await subcategories.setSubcategoryActiveCascade(top, shop.id, false)
+  await subcategories.restoreSubcategory(below, shop.id)
+  expect(await subcategories.getSubcategoryById(below, shop.id)).toMatchObject({
+    parent_id: top,
+    active: false,
+  })
+})
+
 test('deleted rows are listed the latest first, live data only', async () => {
   const shelves = await category('Shelves')
   for (const name of ['Low', 'High']) {

@@ -194,7 +194,6 @@ function SubcategoryForm({
         hint={<span className="tabular-nums">{`${name.length}/${LONGEST_NAME} characters`}</span>}
       >
         <Input
-          data-autofocus
           value={name}
           onValueChange={(value) => change({ name: value })}
           placeholder="Enter subcategory name"

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { StoreMembership } from '@/foundation/auth-user'
 import type { Store } from '@/foundation/records'
-import { getLandingPath, getUserLandingPath, safeRedirect } from './landing'
+import { getLandingPath, getUserLandingPath, requestedPath, safeRedirect } from './landing'
 
 test.each([
   [['all'], '/app/dashboard'],
@@ -35,10 +35,21 @@ test.each([
   ['/orders?order=7#items', '/orders?order=7#items'],
   ['//evil.test', null],
   ['/\\evil.test', null],
+  ['/\t/evil.test', null],
   ['https://evil.test', null],
   ['orders', null],
   ['', null],
   [null, null],
 ])('redirect=%s leads to %s', (target, path) => {
   expect(safeRedirect(target)).toBe(path)
+})
+
+test.each([
+  ['/orders?q=50%25', '/orders?q=50%25'],
+  ['%2Finventory%3Ftab%3Dlow', '/inventory?tab=low'],
+  ['%2F%2Fevil.test', null],
+  ['%', null],
+  [null, null],
+])('someone who signed in with redirect=%s goes to %s', (target, path) => {
+  expect(requestedPath(target)).toBe(path)
 })

@@ -57,6 +57,8 @@ export interface DialogProps {
   placement?: 'center' | 'end'
   /** Unsaved or running work: a slip beside the dialog no longer closes it; the cross and Escape still ask to. */
   guarded?: boolean
+  /** For long forms, where Escape belongs to the fields: it doesn't close the dialog. */
+  ignoresEscape?: boolean
   /** 'alertdialog' for a question that the work waits for. */
   role?: 'dialog' | 'alertdialog'
   bodyClassName?: string
@@ -75,6 +77,7 @@ export function Dialog({
   size = 'md',
   placement = 'center',
   guarded = false,
+  ignoresEscape = false,
   role = 'dialog',
   bodyClassName,
 }: DialogProps) {
@@ -118,6 +121,7 @@ export function Dialog({
             event.preventDefault()
             opener.current?.focus()
           }}
+          onEscapeKeyDown={(event) => ignoresEscape && event.preventDefault()}
           onPointerDownOutside={(event) => {
             const onNotice = event.target instanceof Element && event.target.closest('[data-sonner-toaster]')
             if (guarded || onNotice) event.preventDefault()

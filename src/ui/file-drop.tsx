@@ -12,6 +12,10 @@ export interface FileDropProps {
   onFiles: (files: File[]) => void
   /** As in a file input: ".csv,.xlsx" or "image/*". Dropped files are held to it as well. */
   accept?: string
+  /** Dropped files are not held to `accept`: whoever stores them decides. */
+  takesAnyDrop?: boolean
+  /** Takes the label's place while files are held over it. */
+  dropLabel?: string
   maxBytes?: number
   multiple?: boolean
   busy?: boolean
@@ -24,6 +28,8 @@ export function FileDrop({
   hint,
   onFiles,
   accept = '',
+  takesAnyDrop = false,
+  dropLabel = label,
   maxBytes,
   multiple = false,
   busy = false,
@@ -33,10 +39,10 @@ export function FileDrop({
   const [over, setOver] = useState(false)
   const [refusal, setRefusal] = useState('')
   const off = disabled || busy
-  const take = (list: FileList | null) => {
+  const take = (list: FileList | null, kinds = accept) => {
     const files = [...(list ?? [])]
     if (off || files.length === 0) return
-    const result = acceptFiles(files, { accept, maxBytes, multiple })
+    const result = acceptFiles(files, { accept: kinds, maxBytes, multiple })
     setRefusal(result.refusal)
     if (result.files.length > 0) onFiles(result.files)
   }
@@ -51,7 +57,7 @@ export function FileDrop({
         onDrop={(event) => {
           event.preventDefault()
           setOver(false)
-          take(event.dataTransfer.files)
+          take(event.dataTransfer.files, takesAnyDrop ? '' : accept)
         }}
         className={cn(
           'flex flex-col items-center gap-1 rounded-lg border border-line-strong border-dashed bg-surface px-4 py-6 text-center text-sm hover:border-ink-faint',
@@ -77,7 +83,7 @@ export function FileDrop({
         ) : (
           <Upload aria-hidden="true" className="size-4 text-ink-faint" />
         )}
-        <span className="font-medium text-ink">{label}</span>
+        <span className="font-medium text-ink">{over ? dropLabel : label}</span>
         {hint && <span className="text-ink-faint text-xs">{hint}</span>}
       </label>
       {refusal && (

@@ -82,3 +82,13 @@ test('lists everything it is given when the caller searches', async () => {
   expect(search).toHaveBeenLastCalledWith('zzz')
   expect(rows()).toHaveLength(4)
 })
+
+test('of thousands of options the first are drawn, and typing finds the others', async () => {
+  const options = Array.from({ length: 3000 }, (_, at) => ({ value: String(at), label: `Shelf ${at}` }))
+  await render(<SearchableSelect options={options} onChange={vi.fn()} />)
+  await click('combobox', 'Select…')
+  expect(rows()).toHaveLength(200)
+  expect(document.body.textContent).toContain('2800 more: type to find them')
+  await type('shelf 2999')
+  expect(rows()).toEqual(['Shelf 2999'])
+})

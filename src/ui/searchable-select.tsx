@@ -60,6 +60,8 @@ interface MultipleProps {
 export type SearchableSelectProps = SharedProps & (SingleProps | MultipleProps)
 
 const CHIPS = 2
+/** More rows than these nobody reads; they would only make the list slow to open. */
+const MOST_ROWS = 200
 
 export function SearchableSelect(props: SearchableSelectProps) {
   const { options, placeholder = 'Select…', searchPlaceholder = 'Search…', emptyText = 'No results' } = props
@@ -236,7 +238,8 @@ interface OptionsProps {
 
 function Options({ options, selected, onChoose }: OptionsProps) {
   const chosen = new Set(selected)
-  return grouped(options).map(([group, members]) => (
+  const hidden = options.length - MOST_ROWS
+  const groups = grouped(options.slice(0, MOST_ROWS)).map(([group, members]) => (
     <Command.Group
       key={group}
       heading={group || undefined}
@@ -270,4 +273,12 @@ function Options({ options, selected, onChoose }: OptionsProps) {
       })}
     </Command.Group>
   ))
+  return (
+    <>
+      {groups}
+      {hidden > 0 && (
+        <p className="px-2 py-1.5 text-ink-faint text-xs">{`${hidden} more: type to find them`}</p>
+      )}
+    </>
+  )
 }

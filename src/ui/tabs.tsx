@@ -77,14 +77,21 @@ export function Tabs<T extends string>({
 export function TabPanel({
   value,
   children,
+  keepsContents = false,
   className,
 }: {
   value: string
   children: ReactNode
+  /** What is typed in it is still there when people come back. */
+  keepsContents?: boolean
   className?: string
 }) {
   return (
-    <Radix.Content value={value} className={cn('focus-ring min-w-0 rounded-lg', className)}>
+    <Radix.Content
+      value={value}
+      forceMount={keepsContents || undefined}
+      className={cn('focus-ring min-w-0 rounded-lg data-[state=inactive]:hidden', className)}
+    >
       {children}
     </Radix.Content>
   )

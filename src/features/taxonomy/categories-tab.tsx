@@ -200,7 +200,7 @@ export function CategoriesTab() {
         />
         <Select
           aria-label="Filter by status"
-          className="w-auto"
+          className="sm:w-auto"
           value={shown.status}
           onValueChange={(status) =>
             change({ status: status === 'active' || status === 'inactive' ? status : 'all' })

@@ -130,7 +130,7 @@ export function SubcategoriesTab() {
         />
         <SearchableSelect
           aria-label="Filter by category"
-          className="w-56 max-sm:flex-1"
+          className="sm:w-56"
           options={[
             { value: ALL, label: 'All Categories' },
             ...categories.map(({ id, name }) => ({ value: id, label: name })),
@@ -142,7 +142,7 @@ export function SubcategoriesTab() {
         {!isDeleted && (
           <Select
             aria-label="Filter by status"
-            className="w-auto"
+            className="w-auto max-sm:flex-1"
             value={status}
             onValueChange={(next) =>
               show({ status: next === 'active' || next === 'inactive' ? next : 'all' })

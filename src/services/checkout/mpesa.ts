@@ -61,7 +61,6 @@ export async function createPendingC2bPayment(
   timeoutMinutes = 10,
 ): Promise<PendingC2bPayment> {
   await setStoreContext(storeId)
-  await backendClient.rpc('set_store_context', { p_store_id: storeId })
   const { data, error } = await backendClient
     .from('pending_c2b_payments')
     .insert({

@@ -1,4 +1,5 @@
 import type { CurrencyDescriptor } from '@/foundation/money'
+import { settings } from '@/foundation/settings'
 import {
   customProviderPosClient,
   paypalPosClient,
@@ -42,6 +43,10 @@ export function paymentReference(method: string, now = Date.now()): string {
   const random = crypto.getRandomValues(new Uint32Array(6))
   return `pos-${method}-${now}-${[...random].map((one) => (one % 36).toString(36)).join('')}`
 }
+
+/** Where the provider sends its receipt: the customer's own address counts before one typed at the till. */
+export const paymentEmail = (customerEmail: string | null | undefined, typed: string): string =>
+  customerEmail || typed.trim() || settings.walkInEmail
 
 const PAID = ['paid', 'success', 'succeeded', 'completed', 'complete']
 const FAILED = ['failed', 'cancelled', 'canceled', 'voided', 'reversed']

@@ -19,7 +19,6 @@ export async function createPosSale(
 ): Promise<CommittedSale> {
   await setStoreContext(storeId)
   const payload = buildPosSalePayload(cart, method, details, customerId, actor)
-  await backendClient.rpc('set_store_context', { p_store_id: storeId })
   const { data, error } = await backendClient.rpc('create_pos_sale', {
     p_store_id: storeId,
     p_payload: payload,

@@ -6,6 +6,7 @@ import { useDocumentTitle } from '@/foundation/use-document-title'
 import { AuthBrand } from '@/shared/sign-in/auth-brand'
 import { AuthCard } from '@/shared/sign-in/auth-card'
 import { AuthPage } from '@/shared/sign-in/auth-page'
+import { getPortalHomeUrl } from '@/shared/sign-in/portal-home'
 
 export interface AuthLayoutProps {
   children?: ReactNode
@@ -26,11 +27,20 @@ export function AuthLayout(props: AuthLayoutProps) {
   const { children, eyebrow, title, subtitle, footer, width, documentTitle = '' } = props
   const name = usePlatformDisplayName()
   useDocumentTitle(documentTitle.replaceAll(PRODUCT_NAME, name))
+  const portalHome = getPortalHomeUrl()
+  const home = { 'aria-label': `${name} home`, className: 'focus-ring mx-auto mb-7 block w-fit rounded-lg' }
+  const logo = <AuthBrand variant="combined" className="h-10" />
   return (
     <AuthPage width={width}>
-      <Link to="/" aria-label={`${name} home`} className="focus-ring mx-auto mb-7 block w-fit rounded-lg">
-        <AuthBrand variant="combined" className="h-10" />
-      </Link>
+      {portalHome ? (
+        <a href={portalHome} {...home}>
+          {logo}
+        </a>
+      ) : (
+        <Link to="/" {...home}>
+          {logo}
+        </Link>
+      )}
       <AuthCard>
         {eyebrow && (
           <p className="mb-2 font-medium text-brand-600 text-xs uppercase tracking-wider">{eyebrow}</p>

@@ -36,7 +36,7 @@ export function ConfirmStep(props: ConfirmStepProps) {
         </span>
         <h2 className="font-semibold text-ink text-lg">Verify your email</h2>
         <p className="mt-1 text-ink-soft">
-          We sent a 6-digit code to <span className="break-all font-medium text-ink">{email}</span>
+          We sent a 6-digit code to <span className="wrap-anywhere font-medium text-ink">{email}</span>
         </p>
         <div aria-live="polite" className="w-full">
           {info && (

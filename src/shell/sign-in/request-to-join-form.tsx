@@ -37,7 +37,7 @@ function Received({ applicant_name, applicant_email }: Request) {
       subtitle={
         <>
           {`Thanks, ${applicant_name.trim() || 'there'}. We've received your request to join the marketplace. The team will review it and reach out at `}
-          <strong className="break-all font-medium text-ink">{applicant_email}</strong>.
+          <strong className="wrap-anywhere font-medium text-ink">{applicant_email}</strong>.
         </>
       }
       documentTitle="Request received · Merovant"

@@ -180,11 +180,11 @@ export function StoreStep(props: StoreStepProps) {
           onValueChange={(business_description) => change({ business_description })}
         />
       </Field>
-      <div className="flex gap-3">
+      <div className="flex flex-col-reverse gap-3 sm:flex-row">
         <Button size="lg" onClick={onBack}>
           Back
         </Button>
-        <div className="min-w-0 flex-1">
+        <div className="flex-1">
           <AuthButton loading={busy !== null} disabled={!ready} icon={existing ? <Store /> : <Mail />}>
             {busy === 'sending' && 'Sending code...'}
             {busy === 'creating' && 'Creating Store...'}

@@ -1,14 +1,18 @@
+import type { Json } from '@/foundation/database'
 import { escapeHtml, sanitizeHtml, stripHtmlTags } from '@/services/html-sanitiser'
 
-export interface DocumentBlock {
+type JsonRecord = { [key: string]: Json | undefined }
+
+// Types, not interfaces: only those pass as JSON.
+export type DocumentBlock = {
   id?: string
   type: string
-  data: Record<string, unknown>
-  tunes?: Record<string, unknown>
+  data: JsonRecord
+  tunes?: JsonRecord
 }
 
 /** A text as the block editor saves it. */
-export interface BlockDocument {
+export type BlockDocument = {
   time?: number
   blocks: DocumentBlock[]
   version?: string

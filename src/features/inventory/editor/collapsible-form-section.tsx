@@ -8,6 +8,8 @@ export interface CollapsibleFormSectionProps {
   /** Which sections of the form are closed; those not named are open. */
   collapsed: Readonly<Record<string, boolean>>
   onToggle: (sectionKey: string) => void
+  /** For controls that hold what was typed themselves: they are hidden, not dropped, while it is closed. */
+  keepsContents?: boolean
   children: ReactNode
 }
 
@@ -18,6 +20,7 @@ export function CollapsibleFormSection({
   icon,
   collapsed,
   onToggle,
+  keepsContents = false,
   children,
 }: CollapsibleFormSectionProps) {
   const id = useId()
@@ -37,7 +40,11 @@ export function CollapsibleFormSection({
           {isOpen ? <ChevronUp aria-hidden="true" /> : <ChevronDown aria-hidden="true" />}
         </button>
       </h3>
-      {isOpen && <div className="border-line-soft border-t p-4">{children}</div>}
+      {(isOpen || keepsContents) && (
+        <div hidden={!isOpen} className="border-line-soft border-t p-4">
+          {children}
+        </div>
+      )}
     </section>
   )
 }

@@ -1,7 +1,43 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { Boxes, Globe, ImageIcon, Info, ListPlus, Package, Tag } from 'lucide-react'
+import { useState } from 'react'
+import { flushSync } from 'react-dom'
+import { type BlockDocument, blocksToHtml } from '@/features/inventory/editor/block-document'
+import { CollapsibleFormSection } from '@/features/inventory/editor/collapsible-form-section'
+import { DescriptionField } from '@/features/inventory/editor/description-field'
+import { FormAlert, focusFirstError } from '@/features/inventory/editor/form-alert'
+import { ProductBasics, ProductPricing } from '@/features/inventory/editor/product-basics'
+import {
+  openProductDraft,
+  type ProductDraft,
+  type ProductErrors,
+  productSubmission,
+  validateProduct,
+} from '@/features/inventory/editor/product-form'
+import { ProductImageField } from '@/features/inventory/editor/product-image-field'
+import { ProductMediaManager } from '@/features/inventory/editor/product-media-manager'
+import { ProductOnlineFields } from '@/features/inventory/editor/product-online-fields'
+import { ProductStockFields } from '@/features/inventory/editor/product-stock-fields'
+import { BeforeSaveContext, useWaitingWork } from '@/features/inventory/editor/use-before-save'
+import { useDescription } from '@/features/inventory/editor/use-description'
+import { useDraft } from '@/features/inventory/editor/use-draft'
+import { useImageUploads } from '@/features/inventory/editor/use-image-uploads'
+import { useScannerEnter } from '@/features/inventory/editor/use-scanner-enter'
+import { knownUnitCount, useKnownUnitCount } from '@/features/inventory/editor/use-units'
 import type { ProductFormSubmission } from '@/features/inventory/product-forms'
+import { useCurrency } from '@/foundation/use-currency'
+import { useCurrentStore } from '@/foundation/use-store'
 import type { Category } from '@/services/category-service'
 import type { InventoryItem } from '@/services/product-records'
-import type { CustomFieldsPanelProps } from '@/shared/custom-fields/custom-fields-panel'
+import { DuplicateSkuError } from '@/services/product-service'
+import { CustomFieldsPanel, type CustomFieldsPanelProps } from '@/shared/custom-fields/custom-fields-panel'
+import { useProductMediaUpload } from '@/shared/use-product-media-upload'
+import { Button } from '@/ui/button'
+import { Dialog } from '@/ui/dialog'
+import { EmptyState } from '@/ui/empty-state'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { TabPanel, Tabs } from '@/ui/tabs'
 
 export interface ProductFormModalProps {
   isOpen: boolean
@@ -17,7 +53,230 @@ export interface ProductFormModalProps {
 }
 
 /** Adds a product that is sold in one form, or changes one. */
-export function ProductFormModal({ isOpen }: ProductFormModalProps) {
-  if (!isOpen) return null
-  return null
+export function ProductFormModal(props: ProductFormModalProps) {
+  if (!props.isOpen) return null
+  return <ProductForm key={props.product?.variant_id} {...props} />
+}
+
+const TABS = [
+  { value: 'details', label: 'Details' },
+  { value: 'media', label: 'Media & Assets' },
+] as const
+
+interface FormState {
+  draft: ProductDraft
+  /** As it is stored. */
+  loaded: ProductDraft
+  /** The units of a new product. */
+  codes: string[]
+  /** The text, once the merchant has changed it. */
+  text: BlockDocument | null
+}
+
+function openForm(product: InventoryItem | null | undefined): FormState {
+  const draft = openProductDraft(product)
+  return { draft, loaded: draft, codes: [], text: null }
+}
+
+function ProductForm({
+  onClose,
+  onSubmit,
+  product,
+  categories,
+  submitting = false,
+  customFieldProps,
+}: ProductFormModalProps) {
+  const { storeId } = useCurrentStore()
+  const { formatPrice } = useCurrency()
+  const queryClient = useQueryClient()
+  const [tab, setTab] = useState<(typeof TABS)[number]['value']>('details')
+  const [collapsed, setCollapsed] = useState<Record<string, boolean>>({})
+  const [errors, setErrors] = useState<ProductErrors>({})
+  const { draft: form, change, latest } = useDraft(() => openForm(product))
+  const { waiting, isWaiting, settle } = useWaitingWork()
+  const description = useDescription(product?.product_id)
+  const uploadForLater = useImageUploads(storeId)
+  const { upload: uploadMedia } = useProductMediaUpload()
+  const onKeyDown = useScannerEnter()
+  const knownUnits = useKnownUnitCount(storeId, product?.variant_id)
+  const isBusy = submitting || isWaiting
+
+  const { draft } = form
+  const fields = {
+    draft,
+    errors,
+    onChange: (changes: Partial<ProductDraft>) =>
+      change((now) => ({ ...now, draft: { ...now.draft, ...changes } })),
+  }
+  /** For a picture that is stored already, so that a save doesn't write it again. */
+  const takeStoredImage = (image: string) =>
+    change((now) => {
+      const stored = { image, hasUploadedImage: image !== '' }
+      return { ...now, draft: { ...now.draft, ...stored }, loaded: { ...now.loaded, ...stored } }
+    })
+
+  async function uploadImage(file: File): Promise<string> {
+    if (!product || !storeId) return uploadForLater(file)
+    const productId = product.product_id
+    const { publicUrl } = await uploadMedia({ file, storeId, productId, isPrimary: true, position: 0 })
+    takeStoredImage(publicUrl)
+    return publicUrl
+  }
+
+  const countUnits = (codes: readonly string[], known: number | null) =>
+    product ? (known ?? (product.tracking_mode === 'barcode' ? product.stock : 0)) : codes.length
+
+  async function submit() {
+    if (isBusy) return
+    await settle()
+    const now = latest.current
+    const known = product ? knownUnitCount(queryClient, storeId, product.variant_id) : null
+    const found = validateProduct(now.draft, now.loaded, countUnits(now.codes, known))
+    flushSync(() => setErrors(found))
+    if (Object.keys(found).length > 0) return focusFirstError()
+    const { text } = now
+    const submission = productSubmission({
+      draft: now.draft,
+      loaded: now.loaded,
+      product,
+      described: text ? { description: blocksToHtml(text), description_blocks: text } : {},
+      unitCodes: now.codes,
+      formatPrice,
+    })
+    try {
+      await onSubmit(submission)
+    } catch (failure) {
+      // The page has said why; a SKU that is taken is also marked.
+      if (failure instanceof DuplicateSkuError) setErrors({ sku: failure.message })
+      return
+    }
+    onClose()
+  }
+
+  const section = (sectionKey: string) => ({
+    sectionKey,
+    collapsed,
+    onToggle: (key: string) => setCollapsed((now) => ({ ...now, [key]: !now[key] })),
+  })
+  const [save, saving] = product ? ['Update Product', 'Updating…'] : ['Add Product', 'Adding…']
+
+  return (
+    <Dialog
+      size="lg"
+      title={product ? 'Edit Product' : 'Add New Product'}
+      ignoresEscape
+      guarded={isBusy || form.draft !== form.loaded || form.text !== null || form.codes.length > 0}
+      onClose={() => !isBusy && onClose()}
+      onSubmit={submit}
+      footer={
+        <>
+          <FormAlert
+            count={Object.keys(errors).length}
+            onShow={() => {
+              setTab('details')
+              setCollapsed({})
+            }}
+          />
+          <Button variant="ghost" disabled={isBusy} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button disabled={isBusy} onClick={() => setTab(tab === 'details' ? 'media' : 'details')}>
+            {tab === 'details' ? 'Continue to media →' : '← Back to details'}
+          </Button>
+          <Button type="submit" variant="primary" busy={isBusy}>
+            {isBusy ? saving : save}
+          </Button>
+        </>
+      }
+    >
+      <BeforeSaveContext value={waiting}>
+        <Tabs
+          label="Parts of the product"
+          items={TABS}
+          value={tab}
+          onValueChange={setTab}
+          className="[&>[role=tablist]]:sticky [&>[role=tablist]]:top-0 [&>[role=tablist]]:z-10 [&>[role=tablist]]:bg-surface"
+        >
+          <TabPanel value="details" keepsContents>
+            {/* biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields. */}
+            <div className="flex flex-col gap-4" onKeyDown={onKeyDown}>
+              <CollapsibleFormSection {...section('basic')} title="Basic information" icon={<Package />}>
+                <ProductBasics {...fields} storeId={storeId} categories={categories} />
+              </CollapsibleFormSection>
+              <CollapsibleFormSection {...section('pricing')} title="Pricing & margins" icon={<Tag />}>
+                <ProductPricing {...fields} />
+              </CollapsibleFormSection>
+              <CollapsibleFormSection {...section('online')} title="Online & storefront" icon={<Globe />}>
+                <ProductOnlineFields {...fields} />
+              </CollapsibleFormSection>
+              <CollapsibleFormSection {...section('inventory')} title="Inventory tracking" icon={<Boxes />}>
+                <ProductStockFields
+                  {...fields}
+                  storeId={storeId}
+                  variantId={product?.variant_id}
+                  codes={form.codes}
+                  onCodesChange={(next) => change((now) => ({ ...now, codes: next(now.codes) }))}
+                  unitCount={countUnits(form.codes, knownUnits)}
+                />
+              </CollapsibleFormSection>
+              <CollapsibleFormSection {...section('media')} title="Media" icon={<ImageIcon />}>
+                <ProductImageField {...fields} upload={uploadImage} />
+              </CollapsibleFormSection>
+              <CollapsibleFormSection {...section('additional')} title="Additional info" icon={<Info />}>
+                <div className="flex flex-col gap-4">
+                  <DescriptionField
+                    description={form.text ? { ...description, document: form.text } : description}
+                    onChange={(text) => change((now) => ({ ...now, text }))}
+                  />
+                  <Field label="Brand" hint="Brand name for product feeds (Google Shopping, Meta)">
+                    <Input
+                      value={draft.brand}
+                      placeholder="e.g., Apple, Samsung, Nike"
+                      onValueChange={(brand) => fields.onChange({ brand })}
+                    />
+                  </Field>
+                </div>
+              </CollapsibleFormSection>
+              {customFieldProps && (
+                <CollapsibleFormSection
+                  {...section('customFields')}
+                  title="Your own fields"
+                  icon={<ListPlus />}
+                  keepsContents
+                >
+                  <CustomFieldsPanel {...customFieldProps} title="" />
+                </CollapsibleFormSection>
+              )}
+            </div>
+          </TabPanel>
+          <TabPanel value="media">
+            {product ? (
+              <ProductMediaManager
+                productId={product.product_id}
+                initialPrimaryUrl={form.loaded.image}
+                onPrimaryChange={takeStoredImage}
+              />
+            ) : (
+              <EmptyState
+                icon={<ImageIcon />}
+                title="Save the product first"
+                description={
+                  <>
+                    <p>
+                      Complete the Details tab and save the product to unlock the full media gallery — upload
+                      multiple images, videos, reorder, and set a primary thumbnail.
+                    </p>
+                    <p className="mt-2">
+                      You can add a primary image right now using the <b>Product Image</b> field in the
+                      Details tab.
+                    </p>
+                  </>
+                }
+              />
+            )}
+          </TabPanel>
+        </Tabs>
+      </BeforeSaveContext>
+    </Dialog>
+  )
 }

@@ -57,13 +57,12 @@ export function InventoryExportModal({ storeId, onClose, products, categories }:
   const run = async () => {
     setIsExporting(true)
     try {
-      saveFile(
-        await runInventoryExport({
-          ...{ storeId, items, format, timeZone },
-          columns: columns.filter(({ key }) => fields[key]),
-          onGap: notifyWarning,
-        }),
-      )
+      const { name, content, type } = await runInventoryExport({
+        ...{ storeId, items, format, timeZone },
+        columns: columns.filter(({ key }) => fields[key]),
+        onGap: notifyWarning,
+      })
+      saveFile(name, content, type)
       onClose()
     } catch (error) {
       console.error('Error exporting the inventory:', error)

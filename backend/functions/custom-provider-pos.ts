@@ -1,0 +1,42 @@
+import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { callExtension, selectedExtension } from '../server/extensions.ts'
+import { chargeOf, notePaid, noteRequest } from '../server/payments/money.ts'
+import { storeOfCaller } from '../server/payments/store.ts'
+
+interface Output {
+  redirect_url?: string | null
+  reference?: string
+  status?: string
+  /** What came in, where the provider says so. */
+  amount?: number
+  unsupported_provider?: boolean
+}
+
+const PAID = ['paid', 'success', 'succeeded', 'completed', 'complete']
+
+/** Takes payments at the till through the payment provider that the merchant has built. */
+const customProvider: EdgeFunction = async (call) => {
+  const store = await storeOfCaller(call, 'create_sales')
+  const { action, provider, amount, email, currency } = call.body
+  const reference = String(call.body.reference ?? '')
+  if (typeof provider !== 'string' || !reference || (action !== 'initialize' && action !== 'status')) {
+    throw new Refusal('invalid_request', 'The payment needs a provider, an action and a reference.')
+  }
+  const extension = await selectedExtension(call.backend, store.id, 'PaymentProvider')
+  if (extension?.provider !== provider) return { resolved: false, output: null }
+
+  const charge = action === 'initialize' ? await chargeOf(store, amount) : null
+  const output = await callExtension<Output>(call.backend, extension, {
+    type: `payment.${action}`,
+    store_id: store.id,
+    data: { reference, ...(charge && { amount: charge.amount, email, currency }) },
+  })
+  const named = output.reference || reference
+  if (charge) await noteRequest(store, provider, named, charge)
+  if (PAID.includes((output.status ?? '').toLowerCase())) {
+    await notePaid(store, provider, named, { paid: output.amount })
+  }
+  return { resolved: true, output: { ...output, reference: named } }
+}
+
+export default customProvider

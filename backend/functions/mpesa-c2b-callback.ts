@@ -1,0 +1,41 @@
+import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { payingStore } from '../server/payments/store.ts'
+
+const ACCEPTED = { ResultCode: '0', ResultDesc: 'Accepted' }
+
+/** Where M-Pesa asks about and reports payments that customers make to a store's till or paybill number. */
+const c2bCallback: EdgeFunction = async (call) => {
+  // These reports bear neither a signature nor a secret: they count only from M-Pesa's own addresses.
+  if (!call.backend.settings.mpesaSenders.includes(call.sender)) {
+    throw new Refusal('forbidden', 'Only M-Pesa reports payments here.', 403)
+  }
+  const query = new URL(call.request.url).searchParams
+  const store = await payingStore(call.backend, query.get('store_id'))
+  const { TransID, TransAmount, MSISDN, BusinessShortCode } = call.body
+  const amount = Number(TransAmount)
+  if (String(BusinessShortCode) !== store.setting('mpesa_business_number') || !(amount > 0)) {
+    throw new Refusal('invalid_request', 'This payment is not one to this store.')
+  }
+  const { database } = call.backend
+  if (query.get('type') === 'validation') {
+    const [expected] = await database.query(
+      'select from pending_c2b_payments where id = app.awaited_c2b_payment($1, $2, null)',
+      [store.id, amount],
+    )
+    return expected || store.setting('mpesa_c2b_validation_enabled') !== 'true'
+      ? ACCEPTED
+      : { ResultCode: 'C2B00013', ResultDesc: 'Rejected' }
+  }
+  if (typeof TransID !== 'string' || !TransID) {
+    throw new Refusal('invalid_request', 'The payment has no transaction number.')
+  }
+  await database.query('select app.confirm_c2b_payment($1, $2, $3, $4)', [
+    store.id,
+    amount,
+    TransID,
+    MSISDN ? String(MSISDN) : null,
+  ])
+  return ACCEPTED
+}
+
+export default c2bCallback

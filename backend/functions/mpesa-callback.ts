@@ -1,0 +1,55 @@
+import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { notePaid } from '../server/payments/money.ts'
+import { callbackToken } from '../server/payments/mpesa.ts'
+import { isSame } from '../server/payments/signature.ts'
+import { payingStore } from '../server/payments/store.ts'
+
+interface Result {
+  CheckoutRequestID?: string
+  ResultCode?: number | string
+  ResultDesc?: string
+  CallbackMetadata?: { Item?: { Name: string; Value?: string | number }[] }
+}
+
+const RECEIVED = { ResultCode: 0, ResultDesc: 'Accepted' }
+
+/** Where M-Pesa reports what became of a push. The till reads it from the log. */
+const mpesaCallback: EdgeFunction = async (call) => {
+  const query = new URL(call.request.url).searchParams
+  const storeId = query.get('store_id') ?? ''
+  if (!isSame(query.get('token'), callbackToken(call.backend, storeId))) {
+    throw new Refusal('forbidden', 'This is no address of a payment.', 403)
+  }
+  const store = await payingStore(call.backend, storeId)
+  const { stkCallback: result = {} } = (call.body.Body ?? {}) as { stkCallback?: Result }
+  const { database } = call.backend
+  const [asked] = await database.query(
+    `select from app.payments where store_id = $1 and provider = 'mpesa_api' and reference = $2
+       and not exists (select from payment_transaction_logs where store_id = $1 and response_payload ->> 'CheckoutRequestID' = $2)`,
+    [store.id, result.CheckoutRequestID ?? ''],
+  )
+  if (!asked || !result.CheckoutRequestID) return RECEIVED
+
+  const said = (name: string) => result.CallbackMetadata?.Item?.find((item) => item.Name === name)?.Value
+  const receipt = said('MpesaReceiptNumber')
+  const isPaid =
+    Number(result.ResultCode) === 0 &&
+    (await notePaid(store, 'mpesa_api', result.CheckoutRequestID, {
+      paid: Number(said('Amount')),
+      receipt: receipt === undefined ? null : String(receipt),
+    }))
+  await database.query(
+    `insert into payment_transaction_logs (store_id, status, error_message, response_payload)
+     values ($1, $2, $3, jsonb_build_object('CheckoutRequestID', $4::text, 'mpesaReceiptNumber', $5::text))`,
+    [
+      store.id,
+      isPaid ? 'success' : 'failed',
+      isPaid ? null : (result.ResultDesc ?? null),
+      result.CheckoutRequestID,
+      receipt ?? null,
+    ],
+  )
+  return RECEIVED
+}
+
+export default mpesaCallback

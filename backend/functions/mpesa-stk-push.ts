@@ -1,0 +1,37 @@
+import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { chargeOf, noteRequest } from '../server/payments/money.ts'
+import { sendPush } from '../server/payments/mpesa.ts'
+import { storeOfCaller } from '../server/payments/store.ts'
+
+/** Asks a customer for a payment on their phone; what comes of it is reported to mpesa-callback. */
+const stkPush: EdgeFunction = async (call) => {
+  const store = await storeOfCaller(call, 'create_sales')
+  const { phoneNumber, amount, accountReference, transactionDesc } = call.body
+  const phone = String(phoneNumber ?? '').replace(/\D/g, '')
+  if (!/^254\d{9}$/.test(phone)) {
+    return { success: false, message: 'This is no Kenyan mobile number. Enter it as 0712345678.' }
+  }
+  const shortcode = store.setting('mpesa_business_number')
+  if (!shortcode) {
+    throw new Refusal(
+      'provider_not_configured',
+      'M-Pesa is not set up for this store: its business shortcode is missing. Add it under Settings → Payments.',
+    )
+  }
+  const charge = await chargeOf(store, amount, 'KES')
+  // M-Pesa moves whole shillings.
+  const charged = Math.ceil(charge.charged)
+  const answer = await sendPush(store, shortcode, {
+    phoneNumber: phone,
+    amount: charged,
+    accountReference: String(accountReference ?? store.name),
+    description: String(transactionDesc ?? 'Payment'),
+  })
+  if (answer.ResponseCode !== '0') {
+    return { success: false, message: answer.ResponseDescription ?? 'M-Pesa refused the request.' }
+  }
+  await noteRequest(store, 'mpesa_api', answer.CheckoutRequestID, { ...charge, charged })
+  return { success: true, message: answer.CustomerMessage ?? '', checkoutRequestID: answer.CheckoutRequestID }
+}
+
+export default stkPush

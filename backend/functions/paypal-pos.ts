@@ -1,0 +1,101 @@
+import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { chargeOf, notePaid, noteRequest, PAYPAL_WHOLE } from '../server/payments/money.ts'
+import { askProvider } from '../server/payments/provider.ts'
+import { type PayingStore, storeOfCaller } from '../server/payments/store.ts'
+
+interface Order {
+  id: string
+  status: string
+  links?: { rel: string; href: string }[]
+  purchase_units?: {
+    payments?: {
+      captures?: { id: string; status: string; amount: { value: string; currency_code: string } }[]
+    }
+  }[]
+}
+
+async function connect(store: PayingStore) {
+  const account = `${await store.credential('paypal_client_id')}:${await store.credential('paypal_secret')}`
+  const { access_token } = await askProvider<{ access_token: string }>(
+    'PayPal',
+    `${store.address('paypal')}/v1/oauth2/token`,
+    {
+      headers: {
+        authorization: `Basic ${Buffer.from(account).toString('base64')}`,
+        'content-type': 'application/x-www-form-urlencoded',
+      },
+      body: 'grant_type=client_credentials',
+    },
+  )
+  return (path: string, body?: object, requestId?: string) =>
+    askProvider<Order>('PayPal', `${store.address('paypal')}/v2/checkout/orders${path}`, {
+      method: body ? 'POST' : 'GET',
+      headers: {
+        authorization: `Bearer ${access_token}`,
+        'content-type': 'application/json',
+        ...(requestId && { 'paypal-request-id': requestId }),
+      },
+      body: body && JSON.stringify(body),
+    })
+}
+
+/** Takes payments at the till through the store's own PayPal account. */
+const paypalPos: EdgeFunction = async (call) => {
+  const store = await storeOfCaller(call, 'create_sales')
+  const { action, amount, reference, orderId } = call.body
+  if (action === 'create') {
+    const charge = await chargeOf(store, amount, store.setting('paypal_default_currency'))
+    const order = await connect(store)
+    const site = call.backend.settings.publicUrl
+    const created = await order(
+      '',
+      {
+        intent: 'CAPTURE',
+        purchase_units: [
+          {
+            custom_id: String(reference),
+            amount: {
+              currency_code: charge.currency,
+              value: charge.charged.toFixed(PAYPAL_WHOLE.has(charge.currency) ? 0 : 2),
+            },
+          },
+        ],
+        application_context: {
+          user_action: 'PAY_NOW',
+          shipping_preference: 'NO_SHIPPING',
+          return_url: `${site}/payment-success`,
+          cancel_url: `${site}/payment-cancelled`,
+        },
+      },
+      String(reference),
+    )
+    await noteRequest(store, 'paypal', created.id, charge)
+    const approval = created.links?.find(({ rel }) => rel === 'approve' || rel === 'payer-action')
+    return { id: created.id, approveUrl: approval?.href ?? null, currency: charge.currency }
+  }
+
+  if (typeof orderId !== 'string' || !/^[\w-]+$/.test(orderId)) {
+    throw new Refusal('invalid_request', 'The PayPal order is not named.')
+  }
+  const order = await connect(store)
+  if (action === 'status') return { status: (await order(`/${orderId}`)).status }
+  if (action === 'capture') {
+    const present = await order(`/${orderId}`)
+    // Asked twice, an order that is paid answers its payment again.
+    const done = present.status === 'COMPLETED' ? present : await order(`/${orderId}/capture`, {}, orderId)
+    const capture = done.purchase_units?.[0]?.payments?.captures?.[0]
+    if (done.status !== 'COMPLETED' || capture?.status !== 'COMPLETED') {
+      return { status: capture?.status ?? done.status, captureId: capture?.id ?? null }
+    }
+    const { value, currency_code } = capture.amount
+    const isEnough = await notePaid(store, 'paypal', orderId, {
+      paid: Number(value),
+      currency: currency_code,
+      receipt: capture.id,
+    })
+    return { status: isEnough ? 'COMPLETED' : 'DECLINED', captureId: capture.id }
+  }
+  throw new Refusal('unknown_action', 'This action is not known.')
+}
+
+export default paypalPos

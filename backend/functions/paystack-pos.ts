@@ -1,0 +1,57 @@
+import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { chargeOf, notePaid, noteRequest } from '../server/payments/money.ts'
+import { askProvider } from '../server/payments/provider.ts'
+import { type PayingStore, storeOfCaller } from '../server/payments/store.ts'
+
+interface Answer<Data> {
+  data: Data
+}
+
+async function ask<Data>(store: PayingStore, path: string, body?: object): Promise<Data> {
+  const headers = {
+    authorization: `Bearer ${await store.credential('paystack_secret_key')}`,
+    'content-type': 'application/json',
+  }
+  const answer = await askProvider<Answer<Data>>('Paystack', `${store.address('paystack')}${path}`, {
+    method: body ? 'POST' : 'GET',
+    headers,
+    body: body && JSON.stringify(body),
+  })
+  return answer.data
+}
+
+/** Takes payments at the till through the store's own Paystack account. */
+const paystackPos: EdgeFunction = async (call) => {
+  const store = await storeOfCaller(call, 'create_sales')
+  const { action, amount, email, reference } = call.body
+  if (typeof reference !== 'string' || !reference) {
+    throw new Refusal('invalid_request', 'The payment needs a reference.')
+  }
+  if (action === 'initialize') {
+    const charge = await chargeOf(store, amount)
+    const started = await ask<{ authorization_url: string }>(store, '/transaction/initialize', {
+      email,
+      reference,
+      amount: Math.round(charge.charged * 100),
+      currency: charge.currency,
+      metadata: { store_id: store.id },
+    })
+    await noteRequest(store, 'paystack', reference, charge)
+    return { authorizationUrl: started.authorization_url, reference, currency: charge.currency }
+  }
+  if (action === 'verify') {
+    const payment = await ask<{ status: string; amount: number; currency: string; channel?: string }>(
+      store,
+      `/transaction/verify/${encodeURIComponent(reference)}`,
+    )
+    if (payment.status !== 'success') return { status: payment.status, channel: payment.channel ?? null }
+    const isEnough = await notePaid(store, 'paystack', reference, {
+      paid: payment.amount / 100,
+      currency: payment.currency,
+    })
+    return { status: isEnough ? 'success' : 'failed', channel: payment.channel ?? null }
+  }
+  throw new Refusal('unknown_action', 'This action is not known.')
+}
+
+export default paystackPos

@@ -1,0 +1,28 @@
+import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { notePaid } from '../server/payments/money.ts'
+import { isSame, signatureOf } from '../server/payments/signature.ts'
+import { payingStore } from '../server/payments/store.ts'
+
+interface PaystackEvent {
+  event?: string
+  data?: { reference?: string; amount?: number; currency?: string; metadata?: { store_id?: string } | null }
+}
+
+/** Where Paystack reports to all stores; the event names the store whose secret key signed it. */
+const paystackWebhook: EdgeFunction = async (call) => {
+  const { event, data } = call.body as PaystackEvent
+  const store = await payingStore(call.backend, data?.metadata?.store_id)
+  const expected = signatureOf(call.text, await store.credential('paystack_secret_key'), 'sha512')
+  if (!isSame(call.request.headers.get('x-paystack-signature'), expected)) {
+    throw new Refusal('bad_signature', 'The signature of this event is wrong.', 401)
+  }
+  if (event === 'charge.success' && data?.reference) {
+    await notePaid(store, 'paystack', data.reference, {
+      paid: (data.amount ?? 0) / 100,
+      currency: data.currency ?? '',
+    })
+  }
+  return { received: true }
+}
+
+export default paystackWebhook

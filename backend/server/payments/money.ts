@@ -1,0 +1,83 @@
+import { Refusal } from '../edge-function.ts'
+import type { PayingStore } from './store.ts'
+
+/** Currencies that Stripe counts in whole units, and those that it counts in thousandths. */
+const WHOLE = new Set('BIF CLP DJF GNF JPY KMF KRW MGA PYG RWF VND VUV XAF XOF XPF'.split(' '))
+const THOUSANDTHS = new Set('BHD JOD KWD OMR TND'.split(' '))
+
+export const stripeUnits = (currency: string): number =>
+  WHOLE.has(currency) ? 1 : THOUSANDTHS.has(currency) ? 1000 : 100
+
+export const PAYPAL_WHOLE = new Set(['HUF', 'JPY', 'TWD'])
+
+export interface Charge {
+  /** In the store's currency. */
+  amount: number
+  /** The same in the currency that the provider charges. */
+  charged: number
+  currency: string
+}
+
+/** The amount that a till asks for, in the provider's currency where that is another than the store's. */
+export async function chargeOf(
+  store: PayingStore,
+  amount: unknown,
+  providerCurrency: string | null = null,
+): Promise<Charge> {
+  if (typeof amount !== 'number' || !Number.isFinite(amount) || amount <= 0) {
+    throw new Refusal('invalid_amount', 'The amount to pay must be above 0.')
+  }
+  const currency = providerCurrency?.toUpperCase() ?? store.currency
+  if (currency === store.currency) return { amount, charged: amount, currency }
+  const rates = await store.backend.database.query<{ code: string; rate: number }>(
+    `select upper(currency_code) as code, exchange_rate::float8 as rate from store_currencies
+     where store_id = $1 and upper(currency_code) in ($2, $3) and exchange_rate > 0`,
+    [store.id, currency, store.currency],
+  )
+  const rateOf = (code: string) => rates.find((one) => one.code === code)?.rate
+  const [from, to] = [rateOf(store.currency), rateOf(currency)]
+  if (!from || !to) {
+    throw new Refusal(
+      'no_exchange_rate',
+      `This store has no exchange rate from ${store.currency} to ${currency}, in which its payments are charged.`,
+    )
+  }
+  return { amount, charged: Math.round((amount / from) * to * 100) / 100, currency }
+}
+
+/** Notes what the till asks a provider for. Only money that was asked for can pay a sale. */
+export async function noteRequest(
+  store: PayingStore,
+  provider: string,
+  reference: string,
+  { amount, charged, currency }: Charge,
+): Promise<void> {
+  await store.backend.database.query(
+    `insert into app.payments (store_id, provider, reference, amount, charged, currency) values ($1, $2, $3, $4, $5, $6)`,
+    [store.id, provider, reference, amount, charged, currency],
+  )
+}
+
+interface Money {
+  /** In the currency that was charged; what was asked for where the provider doesn't say. */
+  paid?: number
+  currency?: string
+  /** The provider's own name for the money. */
+  receipt?: string | null
+}
+
+/** Notes that the money came. False when it is less than was asked for, or nothing was asked for. */
+export async function notePaid(
+  store: PayingStore,
+  provider: string,
+  reference: string,
+  { paid, currency, receipt }: Money,
+): Promise<boolean> {
+  const [known] = await store.backend.database.query(
+    `update app.payments set paid_at = coalesce(paid_at, now()), receipt = coalesce($4, receipt)
+     where store_id = $1 and provider = $2 and reference = $3
+       and charged <= coalesce($5, charged) and currency = coalesce($6, currency) returning reference`,
+    [store.id, provider, reference, receipt ?? null, paid ?? null, currency?.toUpperCase() ?? null],
+  )
+  return known !== undefined
+}

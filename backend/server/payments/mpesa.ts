@@ -1,0 +1,68 @@
+import type { Backend } from '../backend.ts'
+import { askProvider } from './provider.ts'
+import { signatureOf } from './signature.ts'
+import type { PayingStore } from './store.ts'
+
+/** Stands in the address that M-Pesa reports to, since its reports bear no signature. */
+export const callbackToken = (backend: Backend, storeId: string) =>
+  signatureOf(`mpesa-callback:${storeId}`, backend.keys.secret)
+
+/** The time in Nairobi as M-Pesa writes it: 20260131235959. */
+function timestamp(now = new Date()): string {
+  const there = new Date(now.getTime() + 3 * 3_600_000)
+  return there.toISOString().replace(/\D/g, '').slice(0, 14)
+}
+
+export async function connectMpesa(store: PayingStore): Promise<string> {
+  const account = `${await store.credential('mpesa_api_key')}:${await store.credential('mpesa_api_secret')}`
+  const { access_token } = await askProvider<{ access_token: string }>(
+    'M-Pesa',
+    `${store.address('mpesa')}/oauth/v1/generate?grant_type=client_credentials`,
+    { method: 'GET', headers: { authorization: `Basic ${Buffer.from(account).toString('base64')}` } },
+  )
+  return access_token
+}
+
+export interface Push {
+  phoneNumber: string
+  amount: number
+  accountReference: string
+  description: string
+}
+
+interface PushAnswer {
+  ResponseCode: string
+  ResponseDescription?: string
+  CustomerMessage?: string
+  CheckoutRequestID: string
+}
+
+/** Puts a payment prompt on a customer's phone. */
+export async function sendPush(store: PayingStore, shortcode: string, push: Push): Promise<PushAnswer> {
+  const passkey = await store.credential('mpesa_passkey')
+  const token = await connectMpesa(store)
+  const now = timestamp()
+  const { settings } = store.backend
+  const callback = new URL(
+    store.setting('mpesa_callback_url') ?? `${settings.publicUrl}/functions/v1/mpesa-callback`,
+  )
+  callback.searchParams.set('store_id', store.id)
+  callback.searchParams.set('token', callbackToken(store.backend, store.id))
+  return askProvider<PushAnswer>('M-Pesa', `${store.address('mpesa')}/mpesa/stkpush/v1/processrequest`, {
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({
+      BusinessShortCode: shortcode,
+      Password: Buffer.from(shortcode + passkey + now).toString('base64'),
+      Timestamp: now,
+      TransactionType: 'CustomerPayBillOnline',
+      Amount: push.amount,
+      PartyA: push.phoneNumber,
+      PartyB: shortcode,
+      PhoneNumber: push.phoneNumber,
+      CallBackURL: callback.href,
+      // Longer texts are refused.
+      AccountReference: push.accountReference.slice(0, 12),
+      TransactionDesc: push.description.slice(0, 13),
+    }),
+  })
+}

@@ -1,0 +1,74 @@
+import { Refusal } from '../edge-function.ts'
+import { type Charge, notePaid, stripeUnits } from './money.ts'
+import { askProvider } from './provider.ts'
+import type { PayingStore } from './store.ts'
+
+export interface StripeSession {
+  id: string
+  url: string | null
+  status: 'open' | 'complete' | 'expired' | null
+  payment_status: string
+  amount_total: number | null
+  currency: string | null
+  payment_intent: string | null
+  metadata: Record<string, string> | null
+}
+
+export async function askStripe(
+  store: PayingStore,
+  path: string,
+  form?: Record<string, string>,
+): Promise<StripeSession> {
+  return askProvider<StripeSession>('Stripe', `${store.address('stripe')}/v1/checkout/sessions${path}`, {
+    method: form ? 'POST' : 'GET',
+    headers: {
+      authorization: `Bearer ${await store.credential('stripe_secret_key')}`,
+      'content-type': 'application/x-www-form-urlencoded',
+    },
+    body: form && new URLSearchParams(form).toString(),
+  })
+}
+
+interface SessionPages {
+  successUrl: unknown
+  cancelUrl: unknown
+}
+
+const isWebAddress = (url: unknown): url is string =>
+  typeof url === 'string' && URL.canParse(url) && /^https?:$/.test(new URL(url).protocol)
+
+/** Opens a page of Stripe's on which somebody pays by card. */
+export function openSession(
+  store: PayingStore,
+  { charged, currency }: Charge,
+  { successUrl, cancelUrl }: SessionPages,
+  email?: unknown,
+  notes: object = {},
+): Promise<StripeSession> {
+  if (!isWebAddress(successUrl) || !isWebAddress(cancelUrl)) {
+    throw new Refusal('invalid_request', 'The payment needs the pages to return to.')
+  }
+  const metadata = Object.entries({ ...notes, store_id: store.id })
+  return askStripe(store, '', {
+    mode: 'payment',
+    success_url: successUrl,
+    cancel_url: cancelUrl,
+    ...(typeof email === 'string' && email && { customer_email: email }),
+    'line_items[0][quantity]': '1',
+    'line_items[0][price_data][currency]': currency.toLowerCase(),
+    'line_items[0][price_data][unit_amount]': String(Math.round(charged * stripeUnits(currency))),
+    'line_items[0][price_data][product_data][name]': store.name,
+    ...Object.fromEntries(metadata.map(([name, value]) => [`metadata[${name}]`, String(value)])),
+  })
+}
+
+/** Notes the money of a session; false while a session that was gone through still waits for it. */
+export async function noteSession(store: PayingStore, session: StripeSession): Promise<boolean> {
+  const currency = (session.currency ?? '').toUpperCase()
+  if (session.status !== 'complete' || session.payment_status === 'unpaid') return false
+  return notePaid(store, 'stripe', session.id, {
+    paid: (session.amount_total ?? 0) / stripeUnits(currency),
+    currency,
+    receipt: session.payment_intent,
+  })
+}

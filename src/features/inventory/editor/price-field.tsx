@@ -1,0 +1,22 @@
+import { PRICE_DIGITS } from '@/features/inventory/editor/product-form'
+import { useCurrency } from '@/foundation/use-currency'
+import { Field } from '@/ui/field'
+import { MoneyInput } from '@/ui/money-input'
+
+export interface PriceFieldProps {
+  label: string
+  aside: string
+  value: string
+  onChange: (text: string) => void
+  error?: string
+  hint?: string
+}
+
+export function PriceField({ label, aside, value, onChange, error, hint }: PriceFieldProps) {
+  const { currencySymbol } = useCurrency()
+  return (
+    <Field label={label} required aside={aside} error={error} hint={hint}>
+      <MoneyInput digits={PRICE_DIGITS} currency={currencySymbol} value={value} onValueChange={onChange} />
+    </Field>
+  )
+}

@@ -1,0 +1,8 @@
+import type { ProductDraft, ProductErrors } from '@/features/inventory/editor/product-form'
+
+/** What every section of the product editor works on. */
+export interface ProductFieldsProps {
+  draft: ProductDraft
+  errors: ProductErrors
+  onChange: (changes: Partial<ProductDraft>) => void
+}

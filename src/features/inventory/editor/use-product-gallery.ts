@@ -1,0 +1,133 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import {
+  addProductMedia,
+  deleteProductMedia,
+  getBaseProductMedia,
+  getVariantMedia,
+  MEDIA_MAX_FILE_MB,
+  type ProductMedia,
+  setPrimaryMedia,
+  updateProductMedia,
+} from '@/services/product-media'
+import { useProductMediaUpload } from '@/shared/use-product-media-upload'
+import { toast } from '@/ui/toast'
+
+export interface GalleryOwner {
+  storeId: string
+  productId?: string
+  /** With one the gallery is the variant's own. */
+  variantId?: string
+  /** The picture that the owner shows already: it begins an empty gallery. */
+  initialPrimaryUrl?: string
+  onPrimaryChange?: (url: string) => void
+}
+
+const fail = (title: string, description: string) => toast({ title, description, variant: 'destructive' })
+const messageOf = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback
+
+/** The media of a product or a variant, and what can be done with them. Each change is stored at once. */
+export function useProductGallery({
+  storeId,
+  productId,
+  variantId,
+  initialPrimaryUrl,
+  onPrimaryChange,
+}: GalleryOwner) {
+  const queryClient = useQueryClient()
+  const uploads = useProductMediaUpload()
+  const owner = variantId ? { variant_id: variantId } : { product_id: productId }
+  const hasOwner = Boolean(variantId || productId)
+  const queryKey = [storeId, 'product-media', variantId ?? productId]
+
+  async function load(): Promise<ProductMedia[]> {
+    const stored = variantId
+      ? await getVariantMedia(variantId, storeId)
+      : await getBaseProductMedia(productId ?? '', storeId)
+    if (stored.length > 0 || !initialPrimaryUrl) return stored
+    try {
+      const fields = { ...owner, url: initialPrimaryUrl, media_type: 'image' as const }
+      const starter = await addProductMedia({ ...fields, is_primary: true, position: 1 }, storeId)
+      onPrimaryChange?.(starter.url)
+      return [starter]
+    } catch {
+      return []
+    }
+  }
+  const { data: items = [], ...query } = useQuery({
+    queryKey,
+    queryFn: load,
+    enabled: storeId !== '' && hasOwner,
+    staleTime: 0,
+  })
+  const change = (next: (now: ProductMedia[]) => ProductMedia[]) =>
+    queryClient.setQueryData<ProductMedia[]>(queryKey, (now = []) => next(now))
+
+  async function upload(files: readonly File[]): Promise<void> {
+    if (!storeId || !hasOwner) return fail('Error', 'Save the product first before adding media.')
+    const tooLarge = files.filter(({ size }) => size > MEDIA_MAX_FILE_MB * 1024 * 1024)
+    if (tooLarge.length > 0) {
+      const names = tooLarge.map(({ name }) => name).join(', ')
+      return fail('File too large', `${names} exceed ${MEDIA_MAX_FILE_MB} MB limit.`)
+    }
+    const hasPicture = items.some(({ media_type }) => media_type === 'image')
+    for (const [at, file] of files.entries()) {
+      const isPrimary = at === 0 && !hasPicture && file.type.startsWith('image/')
+      const target = variantId ? { variantId } : { productId }
+      try {
+        const position = items.length + at
+        const { media } = await uploads.upload({ file, storeId, ...target, position, isPrimary })
+        change((now) => [...now, media])
+        if (isPrimary) onPrimaryChange?.(media.url)
+        toast({ title: 'Uploaded', description: `${file.name} has been added.` })
+      } catch (error) {
+        fail('Upload failed', messageOf(error, `Failed to upload ${file.name}`))
+      }
+    }
+  }
+
+  async function setPrimary(id: string): Promise<void> {
+    const item = items.find((one) => one.id === id)
+    if (item?.media_type !== 'image')
+      return fail('Not allowed', 'Only an image can be the primary thumbnail.')
+    try {
+      await setPrimaryMedia(id, storeId)
+      change((now) => now.map((one) => ({ ...one, is_primary: one.id === id })))
+      onPrimaryChange?.(item.url)
+      toast({ title: 'Primary set', description: 'Main thumbnail updated.' })
+    } catch (error) {
+      fail('Error', messageOf(error, 'Failed to set primary'))
+    }
+  }
+
+  async function describe(id: string, text: string): Promise<void> {
+    try {
+      const updated = await updateProductMedia(id, { alt_text: text }, storeId)
+      change((now) => now.map((one) => (one.id === id ? updated : one)))
+    } catch {
+      fail('Error', 'Failed to update alt text')
+    }
+  }
+
+  async function remove(id: string): Promise<void> {
+    const removed = items.find((one) => one.id === id)
+    try {
+      await deleteProductMedia(id, storeId)
+      let left: ProductMedia[] = []
+      change((now) => {
+        left = now.filter((one) => one.id !== id)
+        return left
+      })
+      // The backend has put the next picture in its place.
+      if (removed?.is_primary) {
+        const next = left.find(({ media_type }) => media_type === 'image')
+        change((now) => now.map((one) => ({ ...one, is_primary: one.id === next?.id })))
+        onPrimaryChange?.(next?.url ?? '')
+      }
+      toast({ title: 'Deleted', description: 'Media item removed.' })
+    } catch (error) {
+      fail('Error', messageOf(error, 'Failed to delete media'))
+    }
+  }
+
+  return { items, ...query, hasOwner, uploads, upload, setPrimary, describe, remove }
+}

@@ -1,0 +1,292 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { signatureOf } from '../../../backend/server/payments/signature.ts'
+import { keepSecret } from '../../../backend/server/vault.ts'
+import type { TestBackend } from '../../../backend/testing/backend.ts'
+import { openProgram, speakFor } from '../../../backend/testing/program.ts'
+import { openProviders, type Providers } from '../../../backend/testing/providers.ts'
+import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import type { PaymentLinkRequest } from './payment-links.ts'
+
+let backend: TestBackend
+let providers: Providers
+let shop: Shop
+let cashier: string
+let links: typeof import('./payment-links.ts')
+let mpesa: typeof import('./mpesa.ts')
+let settings: typeof import('../payment-settings.ts')
+let store: typeof import('../store-settings-service.ts')
+let edge: typeof import('@/foundation/edge-functions')
+
+beforeAll(async () => {
+  backend = await openProgram()
+  providers = await openProviders()
+  const { url } = providers
+  backend.settings.providerUrls = { stripe: url, paypal: url, paystack: url, mpesa: url }
+  vi.stubGlobal('location', { origin: 'http://merovant.test' })
+  shop = await openShop(backend, 'Corner')
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  cashier = await employ(backend, shop, 'cashier')
+  await backend.database.query(
+    `insert into store_currencies (store_id, currency_code, exchange_rate, is_default) values ($1, 'KES', 130, true), ($1, 'USD', 1, false)`,
+    [shop.id],
+  )
+  links = await import('./payment-links.ts')
+  mpesa = await import('./mpesa.ts')
+  settings = await import('../payment-settings.ts')
+  store = await import('../store-settings-service.ts')
+  edge = await import('@/foundation/edge-functions')
+})
+afterAll(async () => {
+  await providers.close()
+  await backend.close()
+})
+beforeEach(() => {
+  speakFor(backend, cashier)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+const ask = (method: string, amount = 130): PaymentLinkRequest => ({
+  storeId: shop.id,
+  method,
+  amount,
+  email: 'ada@mail.example',
+  customerId: 'walkin',
+  currency: { code: 'KES', symbol: 'KSh' },
+})
+
+const SECRETS = {
+  stripe: ['stripe_secret_key', 'stripe_webhook_secret'],
+  paypal: ['paypal_client_id', 'paypal_secret'],
+  paystack: ['paystack_secret_key'],
+  mpesa: ['mpesa_api_key', 'mpesa_api_secret', 'mpesa_passkey'],
+}
+
+/** Enters the credentials as the payment settings do. */
+async function configure() {
+  speakFor(backend, shop.token)
+  const references: Record<string, string | undefined> = {}
+  for (const [provider, names] of Object.entries(SECRETS)) {
+    for (const name of names) {
+      references[`${name}_vault_id`] = await settings.encryptPaymentCredential(
+        shop.id,
+        `${name} value`,
+        `${name}_${shop.id}`,
+        provider,
+      )
+    }
+  }
+  await store.updatePaymentSettings(shop.id, {
+    ...references,
+    paypal_default_currency: 'USD',
+    mpesa_business_number: '600100',
+    mpesa_c2b_validation_enabled: true,
+  })
+  speakFor(backend, cashier)
+}
+
+test('without keys a payment is refused with an error that names the missing one', async () => {
+  const failure = await links.openPaymentLink(ask('paystack')).catch((error: unknown) => error)
+  expect(failure).toMatchObject({ message: 'Failed to initialize Paystack transaction' })
+  expect(edge.getEdgeErrorMessage(failure, '')).toMatch(/Paystack is not set up .* secret key is missing/)
+})
+
+test('credentials are kept encrypted, and only by those who manage the settings', async () => {
+  await expect(
+    settings.encryptPaymentCredential(shop.id, 'x', `paypal_secret_${shop.id}`, 'paypal'),
+  ).rejects.toThrow('Failed to encrypt paypal credential: You may not do this in this store.')
+  await configure()
+  const kept = await backend.database.query<{ secret: string }>('select secret from app.secrets')
+  expect(kept).toHaveLength(8)
+  expect(JSON.stringify(kept)).not.toContain('value')
+})
+
+test.each([
+  ['stripe', 'KES', 13_000],
+  ['paystack', 'KES', 13_000],
+  ['paypal', 'USD', 1],
+])(
+  '%s: a link is open until the customer pays, and the money is known then',
+  async (method, currency, charged) => {
+    const link = await links.openPaymentLink(ask(method))
+    const [reference = '', payment] = [...providers.payments].at(-1) ?? []
+    expect(payment).toMatchObject({
+      amount: charged,
+      currency: expect.stringMatching(new RegExp(currency, 'i')),
+    })
+    expect(link.url).toBe(`${providers.url}/pay/${reference}`)
+    expect(await link.check()).toEqual({ state: 'pending' })
+    await providers.settle(reference, 'paid')
+    const paid = await link.check()
+    expect(paid).toMatchObject({ state: 'paid', provider: method })
+    // A late second question answers the same.
+    expect(await link.check()).toEqual(paid)
+    expect(
+      await backend.database.query(
+        'select amount::float8 from app.payments where $1 in (reference, receipt) and paid_at is not null',
+        ['reference' in paid ? paid.reference : null],
+      ),
+    ).toEqual([{ amount: 130 }])
+
+    const second = await links.openPaymentLink(ask(method))
+    await providers.settle([...providers.payments.keys()].at(-1) ?? '', 'refused')
+    expect(await second.check()).toMatchObject({ state: 'refused' })
+  },
+)
+
+/** Answers in place of a merchant's own endpoint, which takes signed requests only. */
+function standInAt(endpoint: string, answers: object[]): void {
+  const program = globalThis.fetch
+  globalThis.fetch = async (input, init) => {
+    if (input !== endpoint) return program(input, init)
+    const header = new Headers(init?.headers).get('x-brellix-signature')
+    const [, sentAt, signature] = header?.match(/^t=(\d+),v1=(\w+)$/) ?? []
+    expect(signature).toBe(signatureOf(`${sentAt}.${init?.body}`, 'signing'))
+    return Response.json(answers.shift())
+  }
+}
+
+async function install(provides: string, endpoint: string): Promise<void> {
+  await backend.database.query(
+    `with extension as (
+       insert into merchant_extensions (store_id, name, enabled, tier, kind, execution, is_sync, endpoint_url, endpoint_secret_vault_id)
+       values ($1, 'Our Own!', true, 'function', 'payment_adapter', 'remote', true, $2, $3) returning id)
+     insert into store_provider_selection (store_id, interface, extension_id) select $1, $4, id from extension`,
+    [shop.id, endpoint, await keepSecret(backend, 'endpoint_signing', 'signing'), provides],
+  )
+}
+
+test('a merchant’s own payment provider is asked at its endpoint', async () => {
+  const { getCustomPaymentProviders } = await import('./custom-providers.ts')
+  await install('PaymentProvider', 'https://pay.example/till')
+  expect(await getCustomPaymentProviders(shop.id)).toEqual([{ id: 'our_own', name: 'Our Own!' }])
+  const answers = [{ redirect_url: 'https://pay.example/1' }, { status: 'pending' }, { status: 'Paid' }]
+  standInAt('https://pay.example/till', answers)
+  const link = await links.openPaymentLink(ask('our_own'))
+  expect(link.url).toBe('https://pay.example/1')
+  expect(await link.check()).toEqual({ state: 'pending' })
+  expect(await link.check()).toMatchObject({ state: 'paid', provider: 'our_own' })
+  await expect(links.openPaymentLink(ask('another'))).rejects.toThrow(
+    'This payment provider is not available',
+  )
+})
+
+test('a campaign goes to the marketing provider, for those who agreed to it', async () => {
+  const { createCampaign, sendCampaign, updateCampaign } = await import('../campaigns-service.ts')
+  speakFor(backend, shop.token)
+  const { id } = await createCampaign(
+    { name: 'Week', start_date: '2020-01-01', end_date: '2999-12-31', status: 'draft', channels: ['email'] },
+    shop.id,
+  )
+  const sent = async () => (await sendCampaign(id, shop.id)).reason
+  expect(await sent()).toMatch(/^Only a campaign that is active/)
+  await updateCampaign(id, { status: 'active' }, shop.id)
+  expect(await sent()).toMatch(/^No marketing provider is connected/)
+  await install('MarketingProvider', 'https://mail.example')
+  expect(await sent()).toMatch(/^None of your customers/)
+  await backend.database.query(
+    `insert into newsletter_subscribers (store_id, email) values ($1, 'ada@mail.example')`,
+    [shop.id],
+  )
+  standInAt('https://mail.example', [{}])
+  expect(await sendCampaign(id, shop.id)).toEqual({ dispatched: true, channels: ['email'] })
+  await expect(sendCampaign(shop.id, shop.id)).rejects.toThrow('This campaign was not found.')
+})
+
+test('a payment smaller than asked for does not count', async () => {
+  const link = await links.openPaymentLink(ask('paystack'))
+  const [reference = '', payment] = [...providers.payments].at(-1) ?? []
+  if (payment) payment.amount = 100
+  await providers.settle(reference, 'paid')
+  expect(await link.check()).toMatchObject({ state: 'refused' })
+})
+
+test('a push is paid or refused once M-Pesa has reported it to the address that it was given', async () => {
+  for (const [state, outcome] of [
+    ['paid', { state: 'paid', provider: 'mpesa_api', reference: expect.stringMatching(/^Rws_CO/) }],
+    ['refused', { state: 'refused', message: 'Request cancelled by user' }],
+  ] as const) {
+    const { checkoutRequestID: id = '' } = await mpesa.sendMpesaPush(shop.id, '0712345678', 129.5)
+    expect(providers.payments.get(id)).toMatchObject({ amount: 130 })
+    expect(await mpesa.checkMpesaPush(shop.id, id)).toEqual({ state: 'pending' })
+    const forged = new URL(providers.payments.get(id)?.callback ?? '')
+    forged.searchParams.set('token', 'guessed')
+    expect((await backend.fetch(forged, { method: 'POST', body: '{}' })).status).toBe(403)
+    await providers.settle(id, state, backend.fetch)
+    await providers.settle(id, 'paid', backend.fetch)
+    expect(await mpesa.checkMpesaPush(shop.id, id)).toEqual(outcome)
+  }
+  expect(await mpesa.sendMpesaPush(shop.id, '12', 5)).toMatchObject({ success: false })
+})
+
+test('payments to the store’s own number end the wait for them, or can be picked', async () => {
+  const { validationUrl, confirmationUrl } = settings.getMpesaC2bCallbackUrls(shop.id)
+  const report = async (url: string, TransID: string, TransAmount: string, MSISDN = '254700000001') => {
+    const body = JSON.stringify({ TransID, TransAmount, MSISDN, BusinessShortCode: '600100' })
+    return (await backend.fetch(url, { method: 'POST', body })).json()
+  }
+  expect(await report(confirmationUrl, 'T0', '5')).toMatchObject({ error: { code: 'forbidden' } })
+  backend.settings.mpesaSenders = ['in-process']
+
+  const other = await mpesa.createPendingC2bPayment(shop.id, 50)
+  const own = await mpesa.createPendingC2bPayment(shop.id, 49.5, '0700000001')
+  expect(await report(validationUrl, 'T1', '50')).toMatchObject({ ResultCode: '0' })
+  expect(await report(validationUrl, 'T1', '51')).toMatchObject({ ResultCode: 'C2B00013' })
+  await report(confirmationUrl, 'T1', '50')
+  await report(confirmationUrl, 'T1', '50')
+  await report(confirmationUrl, 'T2', '7')
+  const found = await mpesa.getRecentConfirmedC2bPayments(shop.id)
+  expect(found.map((payment) => [payment.transaction_id, payment.amount])).toEqual([
+    ['T2', 7],
+    ['T1', 50],
+  ])
+  expect(found[1]?.id).toBe(own.id)
+  expect(found.some(({ id }) => id === other.id)).toBe(false)
+})
+
+test('webhooks count only with the signature of the store that they name', async () => {
+  const send = (name: string, body: object, sign: (text: string) => Record<string, string>) => {
+    const text = JSON.stringify(body)
+    const url = `http://merovant.test/functions/v1/webhooks-${name}-merchant`
+    return backend.fetch(url, { method: 'POST', body: text, headers: sign(text) })
+  }
+  const paid = async (reference: string) =>
+    (
+      await backend.database.query('select from app.payments where reference = $1 and paid_at is not null', [
+        reference,
+      ])
+    ).length
+  const latest = () => [...providers.payments.keys()].at(-1) ?? ''
+
+  await links.openPaymentLink(ask('paystack'))
+  const charge = {
+    event: 'charge.success',
+    data: { reference: latest(), amount: 13_000, currency: 'KES', metadata: { store_id: shop.id } },
+  }
+  const paystack = (secret: string) => (text: string) => ({
+    'x-paystack-signature': signatureOf(text, secret, 'sha512'),
+  })
+  expect((await send('paystack', charge, paystack('wrong'))).status).toBe(401)
+  expect(await paid(latest())).toBe(0)
+  expect((await send('paystack', charge, paystack('paystack_secret_key value'))).status).toBe(200)
+  expect(await paid(latest())).toBe(1)
+
+  await links.openPaymentLink(ask('stripe'))
+  const session = {
+    id: latest(),
+    status: 'complete',
+    payment_status: 'paid',
+    amount_total: 13_000,
+    currency: 'kes',
+  }
+  const event = {
+    type: 'checkout.session.completed',
+    data: { object: { ...session, metadata: { store_id: shop.id } } },
+  }
+  const stripe = (sentAt: number) => (text: string) => ({
+    'stripe-signature': `t=${sentAt},v1=${signatureOf(`${sentAt}.${text}`, 'stripe_webhook_secret value')}`,
+  })
+  const now = Math.floor(Date.now() / 1000)
+  expect((await send('stripe', event, stripe(now - 3600))).status).toBe(401)
+  expect((await send('stripe', event, stripe(now))).status).toBe(200)
+  expect(await paid(latest())).toBe(1)
+})
