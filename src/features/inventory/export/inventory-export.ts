@@ -93,7 +93,7 @@ export async function runInventoryExport({
   format,
   timeZone,
   onGap,
-}: InventoryExport): Promise<{ name: string; content: BlobPart; type: string }> {
+}: InventoryExport): Promise<File> {
   const keys = columns.map(({ key }) => key)
   const read = async <Value>(isNeeded: boolean, work: () => Promise<Map<string, Value>>, gap: string) => {
     if (!isNeeded) return new Map<string, Value>()
@@ -129,5 +129,5 @@ export async function runInventoryExport({
   )
   const { build, ending, type } = EXPORT_FORMATS[format]
   const content = await build(rows, columns, timeZone)
-  return { name: `inventory_export_${utcToday()}.${ending}`, content, type }
+  return new File([content], `inventory_export_${utcToday()}.${ending}`, { type })
 }
