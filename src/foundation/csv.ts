@@ -2,9 +2,11 @@
 // which had one of its own reads back with it.
 const FORMULA = /^'*(?:[=+@\t\r]|-(?!\d*\.?\d+$))/
 
+/** The text of a cell as something that a spreadsheet shows and never runs. */
+export const guardCsvCell = (text: string) => (FORMULA.test(text) ? `'${text}` : text)
+
 function csvCell(value: unknown): string {
-  const text = value === null || value === undefined ? '' : String(value)
-  const safe = FORMULA.test(text) ? `'${text}` : text
+  const safe = guardCsvCell(value === null || value === undefined ? '' : String(value))
   return /[",\n\r]/.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe
 }
 
