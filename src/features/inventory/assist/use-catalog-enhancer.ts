@@ -106,11 +106,6 @@ export function useCatalogEnhancer(options: CatalogEnhancerOptions) {
 
   async function apply() {
     const { proposals, edits } = state
-    if (!proposals.some(({ productId }) => edits.get(productId)?.accepted)) {
-      onComplete()
-      onClose()
-      return
-    }
     change({ step: 'applying', message: null, progress: 0 })
     try {
       const applied = await applyProductTexts(proposals, edits, categories, storeId, (progress) =>
