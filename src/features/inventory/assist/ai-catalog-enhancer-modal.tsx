@@ -192,10 +192,11 @@ function Review({ enhancer, categories }: { enhancer: CatalogEnhancer; categorie
   )
 }
 
-type EnhancerDialogProps = CatalogEnhancerOptions & Pick<AiCatalogEnhancerModalProps, 'onEditProduct'>
+type EnhancerDialogProps = CatalogEnhancerOptions &
+  Pick<AiCatalogEnhancerModalProps, 'onEditProduct' | 'onClose'>
 
-function EnhancerDialog({ onEditProduct, ...options }: EnhancerDialogProps) {
-  const { candidates, categories, onClose } = options
+function EnhancerDialog({ onEditProduct, onClose, ...options }: EnhancerDialogProps) {
+  const { candidates, categories } = options
   const enhancer = useCatalogEnhancer(options)
   const { step, selection, proposals, edits, message, progress, applied } = enhancer.state
   const accepted = proposals.filter(({ productId }) => edits.get(productId)?.accepted).length

@@ -1,5 +1,6 @@
 import { ChevronRight, ImagePlus, Images, Sparkles, Type } from 'lucide-react'
 import type { ReactNode } from 'react'
+import type { InventoryItem } from '@/services/product-records'
 import { Dialog } from '@/ui/dialog'
 
 export type AiTool = 'enhance' | 'cleanup' | 'generate-missing'
@@ -8,6 +9,8 @@ export interface AiToolsMenuProps {
   /** Products without any picture. */
   missingImageCount: number
   hasImagedProducts: boolean
+  /** Whether the dialog that the two picture tools open is there. */
+  withPictures?: boolean
   onClose: () => void
   onPick: (tool: AiTool) => void
 }
@@ -46,7 +49,13 @@ function AiToolsMenuItem({ icon, title, description, meta, disabled, onClick }: 
 }
 
 /** What the assistant can do for a catalogue. */
-export function AiToolsMenu({ missingImageCount, hasImagedProducts, onClose, onPick }: AiToolsMenuProps) {
+export function AiToolsMenu({
+  missingImageCount,
+  hasImagedProducts,
+  withPictures = true,
+  onClose,
+  onPick,
+}: AiToolsMenuProps) {
   return (
     <Dialog
       title="Enhance with AI"
@@ -60,27 +69,42 @@ export function AiToolsMenu({ missingImageCount, hasImagedProducts, onClose, onP
           description="Generate SEO titles, descriptions & keywords and fill in missing details."
           onClick={() => onPick('enhance')}
         />
-        <AiToolsMenuItem
-          icon={<Images />}
-          title="Clean up product backgrounds"
-          description="Give existing product photos a clean white/grey background across your catalog."
-          meta={hasImagedProducts ? undefined : 'No products with an image yet'}
-          disabled={!hasImagedProducts}
-          onClick={() => onPick('cleanup')}
-        />
-        <AiToolsMenuItem
-          icon={<ImagePlus />}
-          title="Generate missing product images"
-          description="Create a photo for products that don't have one yet, from their name & details."
-          meta={
-            missingImageCount === 0
-              ? 'Every product already has an image'
-              : `${missingImageCount} product${missingImageCount === 1 ? '' : 's'} missing an image`
-          }
-          disabled={missingImageCount === 0}
-          onClick={() => onPick('generate-missing')}
-        />
+        {withPictures && (
+          <>
+            <AiToolsMenuItem
+              icon={<Images />}
+              title="Clean up product backgrounds"
+              description="Give existing product photos a clean white/grey background across your catalog."
+              meta={hasImagedProducts ? undefined : 'No products with an image yet'}
+              disabled={!hasImagedProducts}
+              onClick={() => onPick('cleanup')}
+            />
+            <AiToolsMenuItem
+              icon={<ImagePlus />}
+              title="Generate missing product images"
+              description="Create a photo for products that don't have one yet, from their name & details."
+              meta={
+                missingImageCount === 0
+                  ? 'Every product already has an image'
+                  : `${missingImageCount} product${missingImageCount === 1 ? '' : 's'} missing an image`
+              }
+              disabled={missingImageCount === 0}
+              onClick={() => onPick('generate-missing')}
+            />
+          </>
+        )}
       </div>
     </Dialog>
   )
+}
+
+/** How many products have a picture, on any of their rows, and how many have none. */
+export function countPictures(
+  items: readonly Pick<InventoryItem, 'product_id' | 'image' | 'primary_media_url'>[],
+): { withPicture: number; without: number } {
+  const products = new Set(items.map(({ product_id }) => product_id))
+  const pictured = new Set(
+    items.filter((item) => item.primary_media_url || item.image).map(({ product_id }) => product_id),
+  )
+  return { withPicture: pictured.size, without: products.size - pictured.size }
 }

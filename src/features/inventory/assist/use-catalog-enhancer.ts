@@ -34,12 +34,11 @@ export interface CatalogEnhancerOptions {
   categories: readonly { id: string; name: string }[]
   storeId: string
   onComplete: () => void
-  onClose: () => void
 }
 
 /** The way from a choice of products over the assistant's proposals to better texts in the catalogue. */
 export function useCatalogEnhancer(options: CatalogEnhancerOptions) {
-  const { candidates, categories, storeId, onComplete, onClose } = options
+  const { candidates, categories, storeId, onComplete } = options
   // What the dialog opened with: the catalogue is read again after an apply, and the choice stands.
   const [state, setState] = useState<EnhancerState>(() => ({
     step: 'select',

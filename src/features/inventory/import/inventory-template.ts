@@ -1,5 +1,6 @@
-import { guardCsvCell } from '@/foundation/csv'
+import { utcToday } from '@/foundation/dates'
 import { saveFile } from '@/foundation/save-file'
+import { protectFromSpreadsheet } from '@/foundation/spreadsheet-text'
 
 const HEADERS = [
   'Product Name',
@@ -226,7 +227,7 @@ Copy a name exactly as written above, including any apostrophe.
 === NEED HELP? ===
 Contact support or refer to the import guide for detailed instructions.`
 
-const quoted = (text: string) => `"${guardCsvCell(text).replaceAll('"', '""')}"`
+const quoted = (text: string) => `"${protectFromSpreadsheet(text).replaceAll('"', '""')}"`
 
 /** A file to fill in: headers, sample rows and, below them, what each column means. */
 export function buildInventoryTemplateCsv(categories: readonly { name: string }[] = []): string {
@@ -243,6 +244,6 @@ export function buildInventoryTemplateCsv(categories: readonly { name: string }[
 }
 
 export function downloadInventoryTemplate(categories: readonly { name: string }[] = []): void {
-  const today = new Date().toISOString().slice(0, 10)
-  saveFile(`inventory_template_${today}.csv`, buildInventoryTemplateCsv(categories), 'text/csv')
+  const name = `inventory_template_${utcToday()}.csv`
+  saveFile(new File([buildInventoryTemplateCsv(categories)], name, { type: 'text/csv' }))
 }

@@ -1,6 +1,6 @@
 import { Download } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react'
-import { rowsCsv } from '@/features/inventory/import/import-errors'
+import { downloadRows } from '@/features/inventory/import/import-errors'
 import {
   type ConflictType,
   computeImportSummary,
@@ -10,7 +10,6 @@ import {
 import { newValue, targetLabel, type ValueWords } from '@/features/inventory/import/row-values'
 import type { ImportTarget } from '@/features/inventory/import/target-fields'
 import type { InventoryImport } from '@/features/inventory/import/use-inventory-import'
-import { saveFile } from '@/foundation/save-file'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
@@ -207,17 +206,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
           Select Only New Products
         </Button>
         {file && unselected.length > 0 && (
-          <Button
-            size="sm"
-            icon={<Download />}
-            onClick={() =>
-              saveFile(
-                `import-skipped-${Date.now()}.csv`,
-                rowsCsv(file, unselected),
-                'text/csv;charset=utf-8;',
-              )
-            }
-          >
+          <Button size="sm" icon={<Download />} onClick={() => void downloadRows(file, unselected)}>
             {`Export Skipped Rows (${unselected.length})`}
           </Button>
         )}

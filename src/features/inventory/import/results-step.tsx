@@ -1,9 +1,12 @@
 import { Download, RotateCw, Sparkles } from 'lucide-react'
-import { errorCsv, errorReasons, type ImportFailure } from '@/features/inventory/import/import-errors'
+import {
+  downloadErrorCsv,
+  downloadErrorReasons,
+  type ImportFailure,
+} from '@/features/inventory/import/import-errors'
 import type { InventoryImport } from '@/features/inventory/import/use-inventory-import'
 import type { RowFixesState } from '@/features/inventory/import/use-row-fixes'
 import { SEO_REVIEW_AT_ONCE, type SeoReview } from '@/features/inventory/import/use-seo-review'
-import { saveFile } from '@/foundation/save-file'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
@@ -46,8 +49,6 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
   const { file, results, failures, refusals, created } = importing.state
   const interrupted = failures.filter((failure) => failure.interrupted)
   const fixable = failures.length - interrupted.length
-  const download = (kind: string, text: string, type: string) =>
-    saveFile(`import-errors-${Date.now()}.${kind}`, text, `${type};charset=utf-8;`)
   const next = Math.min(created.length, SEO_REVIEW_AT_ONCE)
 
   return (
@@ -126,18 +127,10 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
             Download the error report below, fix the flagged rows, and re-import.
           </p>
           <div className="flex flex-wrap gap-2">
-            <Button
-              size="sm"
-              icon={<Download />}
-              onClick={() => download('csv', errorCsv(file, failures), 'text/csv')}
-            >
+            <Button size="sm" icon={<Download />} onClick={() => void downloadErrorCsv(file, failures)}>
               Download error CSV
             </Button>
-            <Button
-              size="sm"
-              icon={<Download />}
-              onClick={() => download('txt', errorReasons(failures), 'text/plain')}
-            >
+            <Button size="sm" icon={<Download />} onClick={() => downloadErrorReasons(failures)}>
               Download .txt reasons
             </Button>
           </div>
