@@ -5,11 +5,11 @@ import { readCatalog } from '@/services/catalog-cache'
 import type { InventoryItem } from '@/services/product-records'
 import { withoutSold } from './product-index'
 
-const KEY = 'products'
+const KEY = ['products', 'catalogue']
 
 /** The store's whole catalogue, held in memory while the till works. */
 export function useProducts() {
-  return useStoreQuery<InventoryItem[]>([KEY], (storeId) => readCatalog('products', storeId))
+  return useStoreQuery<InventoryItem[]>(KEY, (storeId) => readCatalog('products', storeId))
 }
 
 /** Takes what was just sold off the catalogue that the till holds. */
@@ -18,7 +18,7 @@ export function useTakeSold() {
   const { storeId } = useCurrentStore()
   return (sold: readonly { variant_id: string; quantity: number }[]) =>
     client.setQueryData<InventoryItem[]>(
-      [storeId, KEY],
+      [storeId, ...KEY],
       (products) => products && withoutSold(products, sold),
     )
 }
