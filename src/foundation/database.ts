@@ -1392,6 +1392,7 @@ export interface Database {
       custom_field_definition_delete: { Args: { p_store_id: string | null; p_entity_type: string | null; p_field_name: string | null }; Returns: undefined }
       custom_field_definition_set: { Args: { p_store_id: string | null; p_entity_type: string | null; p_field_name: string | null; p_field_label: string | null; p_field_type: string | null; p_field_options: Json | null; p_validation_rules: Json | null; p_is_required: boolean | null; p_display_order: number | null; p_field_group: string | null; p_help_text: string | null; p_placeholder_text: string | null; p_default_value: string | null; p_unit_type: string | null; p_is_public: boolean | null; p_is_active: boolean | null }; Returns: undefined }
       custom_field_value_set: { Args: { p_store_id: string | null; p_entity_type: string | null; p_entity_id: string | null; p_field_name: string | null; p_value: string | null; p_value_json: Json | null }; Returns: undefined }
+      custom_field_values_of_kind: { Args: { p_store_id: string | null; p_entity_type: string | null }; Returns: { entity_id: string; field_name: string; value: Json }[] }
       custom_fields_for_entity: { Args: { p_store_id: string | null; p_entity_type: string | null; p_entity_id?: string | null }; Returns: { field_name: string; field_label: string; field_type: 'text' | 'textarea' | 'number' | 'boolean' | 'select' | 'multiselect' | 'date' | 'json' | 'dimensions' | 'weight'; field_options: string[]; is_required: boolean; is_public: boolean; help_text: string | null; placeholder_text: string | null; unit_type: string | null; owner_scope: 'store' | 'agency' | 'marketplace'; value: Json }[] }
       custom_fields_missing_required: { Args: { p_store_id: string | null; p_entity_type: string | null; p_entity_id: string | null; p_environment?: string | null }; Returns: { field_name: string; field_label: string }[] }
       customer_figures: { Args: { p_store_id?: string | null }; Returns: { customers: number; active: number; sales: number; buyers: number } }
@@ -1446,6 +1447,7 @@ export interface Database {
       update_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null }; Returns: { product_id: string; variant_ids: string[]; restocked: { variant_id: string; sku: string; variant_name: string | null; product_name: string; unit_cost: number; quantity: number; is_opening: boolean }[] } }
       upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }
       validate_supplier_invite: { Args: { p_token: string | null }; Returns: ({ valid: boolean | null; reason: string | null; applicant_email: string | null; business_name: string | null; vendor_type: string | null })[] }
+      write_product_rows: { Args: { p_store_id: string | null; p_rows: Json | null }; Returns: ({ product_id: string; refused_fields: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[] }
       write_store_hmac_secret: { Args: { p_secret: string | null; p_name: string | null }; Returns: string }
     }
     Enums: Record<never, never>

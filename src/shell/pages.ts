@@ -52,7 +52,11 @@ export const BACK_OFFICE_PAGES: BackOfficePage[] = [
   { path: 'sales/checkout', permission: PERMISSIONS.CREATE_SALES, Page: toCome, only: 'top' },
   { path: 'sales/history', permission: PERMISSIONS.VIEW_SALES, Page: toCome },
   { path: 'sales/sold-items', permission: PERMISSIONS.VIEW_SALES, Page: toCome },
-  { path: 'inventory', permission: PERMISSIONS.VIEW_INVENTORY, Page: toCome },
+  {
+    path: 'inventory',
+    permission: PERMISSIONS.VIEW_INVENTORY,
+    Page: page(() => import('@/features/inventory/inventory-page')),
+  },
   { path: 'inventory/bulk-edit', permission: PERMISSIONS.MANAGE_INVENTORY, Page: toCome },
   {
     path: 'categories',

@@ -62,6 +62,8 @@ function nameBoxes(holder: HTMLElement, label: string): MutationObserver {
 export async function openBlockEditor(options: BlockEditorOptions): Promise<BlockEditor> {
   const { holder, data, placeholder, minHeight, label, onChange } = options
   let told: string | null = null
+  // The editor would show it in every new paragraph.
+  holder.style.setProperty('--placeholder', JSON.stringify(placeholder))
 
   const read = async (): Promise<BlockDocument> => {
     const saved = await editor.save()
@@ -84,7 +86,6 @@ export async function openBlockEditor(options: BlockEditorOptions): Promise<Bloc
   const editor = new EditorJS({
     holder,
     data: { ...data, blocks: data.blocks },
-    placeholder,
     minHeight,
     tools: TOOLS,
     onChange: () => void report(),

@@ -195,7 +195,7 @@ function ProductForm({
           items={TABS}
           value={tab}
           onValueChange={setTab}
-          className="[&>[role=tablist]]:sticky [&>[role=tablist]]:top-0 [&>[role=tablist]]:z-10 [&>[role=tablist]]:bg-surface"
+          className="[&>[role=tablist]]:sticky [&>[role=tablist]]:-top-0.5 [&>[role=tablist]]:z-10 [&>[role=tablist]]:bg-surface"
         >
           <TabPanel value="details" keepsContents>
             {/* biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields. */}

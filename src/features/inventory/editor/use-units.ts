@@ -1,4 +1,4 @@
-import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
+import { type QueryClient, queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
 import {
   addUnitBarcode,
   type BarcodeUnit,
@@ -10,11 +10,12 @@ import { toast } from '@/ui/toast'
 /** A piece with a code of its own, stored or still in the form. */
 export type ListedUnit = Pick<BarcodeUnit, 'id' | 'barcode' | 'status'>
 
-const unitsKey = (storeId: string | null, variantId: string | undefined) => [
-  storeId,
-  'variant-units',
-  variantId,
-]
+const unitsQuery = (storeId: string | null, variantId: string | undefined) =>
+  queryOptions({
+    queryKey: [storeId, 'variant-units', variantId],
+    queryFn: () => getVariantBarcodes(variantId ?? '', storeId ?? ''),
+    staleTime: 0,
+  })
 
 export const countAvailable = (units: readonly ListedUnit[]) =>
   units.filter(({ status }) => status === 'available').length
@@ -25,13 +26,13 @@ export function knownUnitCount(
   storeId: string | null,
   variantId: string,
 ): number | null {
-  const units = client.getQueryData<BarcodeUnit[]>(unitsKey(storeId, variantId))
+  const units = client.getQueryData(unitsQuery(storeId, variantId).queryKey)
   return units ? countAvailable(units) : null
 }
 
 /** As above, for a screen that shows it. */
 export function useKnownUnitCount(storeId: string | null, variantId: string | undefined): number | null {
-  const { data } = useQuery<BarcodeUnit[]>({ queryKey: unitsKey(storeId, variantId), enabled: false })
+  const { data } = useQuery({ ...unitsQuery(storeId, variantId), enabled: false })
   return data ? countAvailable(data) : null
 }
 
@@ -51,21 +52,17 @@ const messageOf = (error: unknown, fallback: string) => (error instanceof Error 
 /** Receives and removes the units of one variant. */
 export function useUnits({ storeId, variantId, codes, onCodesChange, describeDuplicate }: UnitsOwner) {
   const queryClient = useQueryClient()
-  const queryKey = unitsKey(storeId, variantId)
+  const query = unitsQuery(storeId, variantId)
+  const { queryKey } = query
   const saved = storeId && variantId ? { storeId, variantId } : null
-  const { data, isLoading, isError, refetch } = useQuery({
-    queryKey,
-    queryFn: () => getVariantBarcodes(variantId ?? '', storeId ?? ''),
-    enabled: saved !== null,
-    staleTime: 0,
-  })
+  const { data, isLoading, isError, refetch } = useQuery({ ...query, enabled: saved !== null })
   const units: readonly ListedUnit[] = saved
     ? (data ?? [])
     : codes.map((barcode) => ({ id: `temp-${barcode}`, barcode, status: 'available' }))
 
   async function patch(change: (units: BarcodeUnit[]) => BarcodeUnit[]) {
     await queryClient.cancelQueries({ queryKey })
-    queryClient.setQueryData<BarcodeUnit[]>(queryKey, (now = []) => change(now))
+    queryClient.setQueryData(queryKey, (now = []) => change(now))
   }
 
   /** Answers whether the unit was taken. */

@@ -147,9 +147,6 @@ export function validateProductVariants(
   }
 }
 
-export const hasErrors = (errors: VariantsErrors) =>
-  Boolean(errors.name || errors.category || errors.rows.size > 0)
-
 /** What the page is given to save. */
 export function variantsSubmission(
   opened: ProductDetail | null | undefined,

@@ -1,0 +1,56 @@
+import type { PlannedRow } from '@/features/inventory/import/import-plan'
+import type { ImportFile } from '@/features/inventory/import/target-fields'
+import { normalizeBackendError } from '@/foundation/backend-errors'
+import { toCsv } from '@/foundation/csv'
+
+/** A row that was not imported. */
+export interface ImportFailure {
+  row: number
+  sku: string
+  name: string
+  reason: string
+  /** The run ended before the row's turn: nothing is wrong with it. */
+  interrupted?: boolean
+}
+
+export const failureOf = ({ number, record }: PlannedRow, reason: string): ImportFailure => ({
+  row: number,
+  sku: record.sku ?? '',
+  name: record.name ?? '',
+  reason,
+})
+
+/** A refusal of the backend in words for the merchant. */
+export function explainImportError(error: unknown, sku: string): string {
+  const { message, details, hint, code } = normalizeBackendError(error)
+  const text = [message, details, hint, code].filter(Boolean).join(' — ')
+  const said = text.toLowerCase()
+  // It names the code that another product has.
+  if (said.startsWith('barcode ')) return message
+  if (said.includes('product_variants_sku_key') || /duplicate.*sku|unique.*sku|already exists/.test(said)) {
+    return `Duplicate SKU '${sku}' already exists`
+  }
+  if (/23505|duplicate key/.test(said))
+    return `Duplicate value conflicts with an existing record (SKU '${sku}')`
+  if (/violates foreign key|23503/.test(said)) return 'References a category/subcategory that does not exist'
+  if (/not-null|23502/.test(said)) return 'A required field is missing'
+  return message || text || 'Unknown error'
+}
+
+const cellsOf = ({ headers, rows }: ImportFile, row: number) => {
+  const cells = rows[row - 1] ?? []
+  return [...cells, ...Array.from({ length: Math.max(0, headers.length - cells.length) }, () => '')]
+}
+
+/** The failed rows as they were read, each with its reason at the end: mended, the file can be imported as it is. */
+export const errorCsv = (file: ImportFile, failures: readonly ImportFailure[]) =>
+  toCsv([
+    [...file.headers, 'error_reason'],
+    ...failures.map(({ row, reason }) => [...cellsOf(file, row).slice(0, file.headers.length), reason]),
+  ])
+
+export const errorReasons = (failures: readonly ImportFailure[]) =>
+  failures.map(({ row, sku, reason }) => `Row ${row} (SKU ${sku || 'N/A'}): ${reason}`).join('\n')
+
+export const rowsCsv = (file: ImportFile, rows: readonly number[]) =>
+  toCsv([file.headers, ...rows.map((row) => cellsOf(file, row))])
