@@ -13,6 +13,7 @@ test.each([
   ['-12.5', '-1'],
   ['-.5', '-.'],
   ["'s Morgens", "'s"],
+  ['-', '-'],
   ['1=1', '1='],
   ['', ''],
 ])('%j begins with %j in a file, and is read back as it was', (text, beginning) => {

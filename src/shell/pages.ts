@@ -52,7 +52,11 @@ export const BACK_OFFICE_PAGES: BackOfficePage[] = [
     permission: PERMISSIONS.VIEW_SALES,
     Page: page(() => import('@/features/pos/history/sold-items-page')),
   },
-  { path: 'inventory', permission: PERMISSIONS.VIEW_INVENTORY, Page: toCome },
+  {
+    path: 'inventory',
+    permission: PERMISSIONS.VIEW_INVENTORY,
+    Page: page(() => import('@/features/inventory/inventory-page')),
+  },
   { path: 'inventory/bulk-edit', permission: PERMISSIONS.MANAGE_INVENTORY, Page: toCome },
   {
     path: 'categories',

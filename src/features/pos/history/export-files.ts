@@ -19,7 +19,7 @@ export function csvOf<T>(rows: readonly T[], columns: readonly ExportColumn<T>[]
 }
 
 export function downloadCsv(text: string, fileName: string): void {
-  saveFile(fileName, text, 'text/csv;charset=utf-8;')
+  saveFile(new File([text], fileName, { type: 'text/csv;charset=utf-8;' }))
 }
 
 /** Without rows a sheet is empty. */
@@ -39,5 +39,6 @@ export async function downloadWorkbook(sheets: SheetContent[], fileName: string)
     worker.onerror = () => reject(new Error('The workbook could not be written.'))
     worker.postMessage(sheets)
   }).finally(() => worker.terminate())
-  saveFile(fileName, bytes, 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet')
+  const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
+  saveFile(new File([bytes], fileName, { type }))
 }
