@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { readCsvCell, toCsv } from './csv.ts'
+import { toCsv } from './csv.ts'
+import { readProtectedText } from './spreadsheet-text.ts'
 
 test.each([
   ['=HYPERLINK("http://x.test")', `"'=HYPERLINK(""http://x.test"")"`],
@@ -16,5 +17,5 @@ test.each([
 ])('%j is safe to open in a spreadsheet, and read back as it was', (text, written) => {
   expect(toCsv([[text]])).toBe(written)
   const cell = written.replace(/^"(.*)"$/s, '$1').replaceAll('""', '"')
-  expect(readCsvCell(cell)).toBe(text)
+  expect(readProtectedText(cell)).toBe(text)
 })
