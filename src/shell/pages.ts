@@ -50,8 +50,16 @@ export const BACK_OFFICE_PAGES: BackOfficePage[] = [
     Page: page(() => import('@/features/pos/new-sale-page')),
   },
   { path: 'sales/checkout', permission: PERMISSIONS.CREATE_SALES, Page: toCome, only: 'top' },
-  { path: 'sales/history', permission: PERMISSIONS.VIEW_SALES, Page: toCome },
-  { path: 'sales/sold-items', permission: PERMISSIONS.VIEW_SALES, Page: toCome },
+  {
+    path: 'sales/history',
+    permission: PERMISSIONS.VIEW_SALES,
+    Page: page(() => import('@/features/pos/history/sales-history-page')),
+  },
+  {
+    path: 'sales/sold-items',
+    permission: PERMISSIONS.VIEW_SALES,
+    Page: page(() => import('@/features/pos/history/sold-items-page')),
+  },
   {
     path: 'inventory',
     permission: PERMISSIONS.VIEW_INVENTORY,
@@ -93,7 +101,11 @@ export const BACK_OFFICE_PAGES: BackOfficePage[] = [
     topLevelPermission: PERMISSIONS.VIEW_B2B,
     Page: toCome,
   },
-  { path: 'settings/*', permission: PERMISSIONS.VIEW_SETTINGS, Page: toCome },
+  {
+    path: 'settings/*',
+    permission: PERMISSIONS.VIEW_SETTINGS,
+    Page: page(() => import('@/features/settings/settings-page')),
+  },
   { path: 'profile', Page: toCome },
   { path: 'users', permission: PERMISSIONS.VIEW_USERS, Page: toCome },
   INTEGRATIONS_PAGE,
