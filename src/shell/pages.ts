@@ -65,7 +65,11 @@ export const BACK_OFFICE_PAGES: BackOfficePage[] = [
     permission: PERMISSIONS.VIEW_INVENTORY,
     Page: page(() => import('@/features/inventory/inventory-page')),
   },
-  { path: 'inventory/bulk-edit', permission: PERMISSIONS.MANAGE_INVENTORY, Page: toCome },
+  {
+    path: 'inventory/bulk-edit',
+    permission: PERMISSIONS.MANAGE_INVENTORY,
+    Page: page(() => import('@/features/inventory/bulk/bulk-edit-page')),
+  },
   {
     path: 'categories',
     permission: PERMISSIONS.MANAGE_INVENTORY,
