@@ -1,4 +1,4 @@
-// npm test: everything that has to hold before a change goes in. Steps of one round run side by side.
+// npm test: everything that has to hold before a change goes in. The quick steps run side by side.
 import { type ChildProcess, spawn } from 'node:child_process'
 import { type PostgresServer, startPostgres } from './postgres.ts'
 import { ensureTools, findChromium } from './tools.ts'
@@ -60,10 +60,6 @@ function run({ name, command: [program = '', ...rest], tests, env }: Step): Prom
   })
 }
 
-async function all(steps: Step[]): Promise<void> {
-  await Promise.all(steps.map(run))
-}
-
 function close(reason?: string): void {
   if (summaries.length) console.log(`\n${summaries.join('\n')}\n`)
   const skipped = counts.skipped ? `, ${counts.skipped} skipped` : ''
@@ -73,35 +69,37 @@ function close(reason?: string): void {
 
 ensureTools()
 try {
-  await all([
+  const quick: Step[] = [
     { name: 'types of the schema are written', command: script('types', '--check') },
     { name: 'type check', command: bin('tsc', '--noEmit') },
     { name: 'lint', command: bin('biome', 'check', '.') },
     { name: 'direction of imports', command: script('check-imports') },
     { name: 'unused packages and files', command: bin('knip') },
     { name: 'build of the client', command: script('build') },
-  ])
-  await all([{ name: 'tests', command: bin('vitest', 'run'), tests: true }])
+  ]
+  await Promise.all(quick.map(run))
+  await run({ name: 'tests', command: bin('vitest', 'run'), tests: true })
   server = await startPostgres()
-  await all([
-    {
-      name: 'tests of the backend on a PostgreSQL server',
-      command: bin('vitest', 'run', 'backend'),
-      tests: true,
-      env: { TEST_DATABASE_URL: server.url },
-    },
-    { name: 'check of the schema', command: script('check-schema'), env: { DATABASE_URL: server.url } },
-  ])
+  // Roles belong to the whole server, so nothing else may be making them meanwhile.
+  await run({
+    name: 'check of the schema',
+    command: script('check-schema'),
+    env: { DATABASE_URL: server.url },
+  })
+  await run({
+    name: 'tests of the backend on a PostgreSQL server',
+    command: bin('vitest', 'run', 'backend'),
+    tests: true,
+    env: { TEST_DATABASE_URL: server.url },
+  })
   await server.stop()
   server = undefined
-  await all([
-    {
-      name: 'journeys in the browser',
-      command: bin('playwright', 'test'),
-      tests: true,
-      env: { CHROMIUM: findChromium() ?? '' },
-    },
-  ])
+  await run({
+    name: 'journeys in the browser',
+    command: bin('playwright', 'test'),
+    tests: true,
+    env: { CHROMIUM: findChromium() ?? '' },
+  })
   close()
 } catch (error) {
   for (const child of running) child.kill()

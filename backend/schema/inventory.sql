@@ -362,7 +362,7 @@ begin
         jsonb_build_object('is_active', true, 'cost_price', 0, 'tracking_mode', 'quantity', 'barcode_type', 'CODE128') || app.filled(given)
         || jsonb_build_object('id', gen_random_uuid(), 'store_id', product.store_id, 'product_id', product.id, 'is_default', false,
           -- Variants are shown in the order in which they were listed.
-          'created_at', now() + cardinality(ids) * interval '1 microsecond', 'updated_at', null, 'deleted_at', null))
+          'created_at', clock_timestamp() + cardinality(ids) * interval '1 microsecond', 'updated_at', null, 'deleted_at', null))
       returning * into variant;
     else
       perform app.write_given('product_variants', (given ->> 'id')::uuid, given);
@@ -439,6 +439,97 @@ comment on function create_product_with_variants is
   '{{ product_id: string; variant_ids: string[]; restocked: { variant_id: string; sku: string; variant_name: string | null; product_name: string; unit_cost: number; quantity: number; is_opening: boolean }[] }}';
 comment on function update_product_with_variants is
   '{{ product_id: string; variant_ids: string[]; restocked: { variant_id: string; sku: string; variant_name: string | null; product_name: string; unit_cost: number; quantity: number; is_opening: boolean }[] }}';
+
+/**
+ * Enters the goods that a list brought in the accounts, with an entry for each as if they had come one at a time. All are
+ * written at once, since lists are long. The goods are in stock whatever becomes of this.
+ */
+create function app.post_restocks(store uuid, restocked jsonb) returns void
+language plpgsql set search_path = public as $$
+declare
+  goods uuid := (select id from chart_of_accounts where store_id = store and account_code = '1201' and is_active);
+  capital uuid := (select id from chart_of_accounts where store_id = store and account_code = '3001' and is_active);
+  number text := 'INV-' || to_char(now() at time zone 'UTC', 'YYYYMMDD-HH24MISSMS');
+begin
+  if goods is null or capital is null then return; end if;
+  perform from chart_of_accounts where id in (goods, capital) order by id for no key update;
+  with added as materialized (
+    select gen_random_uuid() as entry, r.*, quantity * unit_cost as worth, row_number() over () as place
+    from jsonb_to_recordset(restocked) r (variant_id uuid, sku text, product_name text, unit_cost numeric, quantity integer, is_opening boolean)
+    where unit_cost > 0
+  ), entries as (
+    insert into journal_entries (id, store_id, entry_number, entry_date, description, reference_type, reference_id, total_debit, total_credit)
+    select entry, store, number || '-' || place, (now() at time zone 'UTC')::date,
+      format('%s: %s (%s) - Qty: %s', case when is_opening then 'Opening inventory' else 'Inventory restock' end, product_name, sku, quantity),
+      'INVENTORY_ADDITION', case when is_opening then variant_id else gen_random_uuid() end, worth, worth
+    from added
+  ), lines as (
+    insert into journal_entry_lines (journal_entry_id, store_id, account_id, description, debit_amount, credit_amount, line_number)
+    select entry, store, goods, 'Inventory increase', worth, 0, 1 from added
+    union all select entry, store, capital, 'Owner investment in inventory', 0, worth, 2 from added
+  )
+  update chart_of_accounts a set balance = a.balance + moved.worth * case when (a.id = goods) = (t.normal_balance = 'DEBIT') then 1 else -1 end
+  from account_types t, (select sum(worth) as worth from added having count(*) > 0) moved
+  where a.id in (goods, capital) and t.store_id = a.store_id and t.id = a.account_type_id;
+exception when others then
+  raise warning 'Goods of a list could not be entered in the accounts: %', sqlerrm;
+end $$;
+
+/**
+ * Writes the rows of a list, each whole or not at all; one that is refused doesn't stop the others. A row changes the
+ * product whose id it gives. Without one it adds its variant to the product that an earlier row of its group created, or
+ * creates a product. Values of the store's own fields are kept where they are accepted, and named where they are not.
+ */
+create function write_product_rows(p_store_id uuid, p_rows jsonb) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  given jsonb;
+  field jsonb;
+  joined uuid;
+  written jsonb;
+  refused jsonb;
+  restocked jsonb := '[]';
+  answers jsonb := '[]';
+  groups jsonb := '{}';
+  failure text;
+  code text;
+  detail text;
+begin
+  perform app.require(p_store_id, 'manage_inventory');
+  for given in select value from jsonb_array_elements(p_rows) loop
+    begin
+      joined := groups ->> (given ->> 'group');
+      if joined is not null then
+        written := update_product_with_variants(p_store_id, jsonb_build_object('id', joined), given -> 'variants');
+      elsif given #>> '{product,id}' is not null then
+        written := update_product_with_variants(p_store_id, given -> 'product', given -> 'variants');
+      else
+        written := create_product_with_variants(p_store_id, given -> 'product', given -> 'variants');
+      end if;
+      refused := '[]';
+      for field in select value from jsonb_array_elements(case when joined is null then given -> 'custom_fields' else '[]' end) loop
+        begin
+          perform custom_field_value_set(p_store_id, 'products', (written ->> 'product_id')::uuid, field ->> 'field_name', field ->> 'value', field -> 'value_json');
+        exception when others then
+          refused := refused || to_jsonb(sqlerrm);
+        end;
+      end loop;
+      if given ->> 'group' is not null then
+        groups := groups || jsonb_build_object(given ->> 'group', written -> 'product_id');
+      end if;
+      restocked := restocked || (written -> 'restocked');
+      answers := answers || jsonb_build_object('product_id', written -> 'product_id', 'refused_fields', refused);
+    exception when others then
+      get stacked diagnostics failure = message_text, code = returned_sqlstate, detail = pg_exception_detail;
+      answers := answers || jsonb_build_object('error', jsonb_build_object('message', failure, 'code', code, 'details', detail));
+    end;
+  end loop;
+  perform app.post_restocks(p_store_id, restocked);
+  return answers;
+end $$;
+select app.callable('write_product_rows');
+comment on function write_product_rows is
+  '{({ product_id: string; refused_fields: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[]}';
 
 /** Changes the stock and threshold of one variant, each where it is given. */
 create function change_variant_stock(p_store_id uuid, p_variant_id uuid, p_changes jsonb) returns jsonb

@@ -364,6 +364,18 @@ end $$;
 select app.callable('custom_fields_for_entity');
 comment on function custom_fields_for_entity is $${{ field_name: string; field_label: string; field_type: 'text' | 'textarea' | 'number' | 'boolean' | 'select' | 'multiselect' | 'date' | 'json' | 'dimensions' | 'weight'; field_options: string[]; is_required: boolean; is_public: boolean; help_text: string | null; placeholder_text: string | null; unit_type: string | null; owner_scope: 'store' | 'agency' | 'marketplace'; value: Json }[]}$$;
 
+/** The values that a store's records of a kind have in their own fields, for lists. */
+create function custom_field_values_of_kind(p_store_id uuid, p_entity_type text) returns json
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id);
+  return (select coalesce(json_agg(json_build_object('entity_id', v.entity_id, 'field_name', v.field_name,
+      'value', coalesce(v.value_json, to_jsonb(v.value)))), '[]')
+    from custom_field_values v where v.store_id = p_store_id and v.entity_type = p_entity_type and v.environment = 'production');
+end $$;
+select app.callable('custom_field_values_of_kind');
+comment on function custom_field_values_of_kind is '{{ entity_id: string; field_name: string; value: Json }[]}';
+
 /** The required fields that a record lacks. */
 create function custom_fields_missing_required(p_store_id uuid, p_entity_type text, p_entity_id uuid, p_environment text default 'production')
 returns json language plpgsql stable security definer set search_path = public as $$

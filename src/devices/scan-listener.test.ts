@@ -30,10 +30,13 @@ test.each<[string, string, Typing, string[]]>([
   ['nine digits without an end', '123456789', { enter: false }, ['123456789']],
   ['seven digits', '1234567', {}, []],
   ['fourteen digits', '12345678901234', {}, []],
+  ['a long code, whose end would pass for a short one', '1234567890123456789012', {}, []],
   ['a hyphen', '1234-5678', {}, []],
   ['a prefix', 'X1234567890123', { prefix: 'X' }, ['1234567890123']],
   ['an ordinary field', '123456789012', { on: 'input' }, []],
   ['a field that waits for a scan', '123456789012', { on: '[data-scanner-input]' }, ['123456789012']],
+  ['a word in such a field', 'grinders', { on: '[data-scanner-input]' }, []],
+  ['a large amount there', '10000000', { on: '[data-scanner-input]', gap: 90 }, []],
 ])('%s: %s', (_, text, typing, codes) => {
   expect(type(text, typing).codes).toEqual(codes)
 })
@@ -41,4 +44,19 @@ test.each<[string, string, Typing, string[]]>([
 test('of a scan only its first character reaches the focused control', () => {
   expect(type('12345678').held).toBe('2345678Enter')
   expect(type('a', { gap: 500 }).held).toBe('')
+})
+
+test('a field that gets scans keeps what people type, and loses what the scanner typed', () => {
+  const field = document.querySelector<HTMLInputElement>('[data-scanner-input]')
+  if (!field) throw new Error('no field')
+  const sent: string[] = []
+  field.addEventListener('keydown', ({ key, defaultPrevented }) => {
+    if (key === 'Enter') sent.push(field.value)
+    else if (!defaultPrevented) field.value += key
+  })
+  type('mug', { on: '[data-scanner-input]' })
+  expect(sent).toEqual(['mug'])
+  expect(type('12345678', { on: '[data-scanner-input]' }).codes).toEqual(['12345678'])
+  expect(field.value).toBe('mug')
+  expect(sent).toEqual(['mug'])
 })

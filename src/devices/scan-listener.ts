@@ -35,11 +35,23 @@ function beep(): void {
   } catch {}
 }
 
-/** Where people type themselves; fields that wait for a scan are marked. */
+/** Where people type themselves; fields that may get a scan are marked. */
 const isTextField = (target: EventTarget | null) =>
   target instanceof HTMLElement &&
   (target.isContentEditable || ['INPUT', 'TEXTAREA', 'SELECT'].includes(target.tagName)) &&
   target.dataset.scannerInput !== 'true'
+
+/** What a marked field held before a burst of keys. */
+interface FieldText {
+  field: HTMLInputElement
+  text: string
+}
+
+function giveBack({ field, text }: FieldText): void {
+  // Past React's own setter, which would take the change for one that it made itself.
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, text)
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+}
 
 /** Tells the fast keystrokes of a scanner from typing, anywhere in the page. */
 export function listenForScans(
@@ -55,54 +67,77 @@ export function listenForScans(
   { onScan, onScanning }: ScanHandlers,
 ) {
   let buffer = ''
+  let firstKeyAt = 0
   let lastKeyAt = 0
+  /** The field under the buffer's keys, if any. */
+  let typedInto: FieldText | null = null
   let end: ReturnType<typeof setTimeout> | undefined
 
   const codeOf = (text: string) => (prefix && text.startsWith(prefix) ? text.slice(prefix.length) : text)
+
+  function isCode(text: string): boolean {
+    const code = codeOf(text)
+    if (code.length < minLength || code.length > maxLength || !/^[A-Za-z0-9]+$/.test(code)) return false
+    const pace = (lastKeyAt - firstKeyAt) / Math.max(1, text.length - 1)
+    // Quick fingers write a word or an amount into a field nearly as fast as a slow scanner would.
+    return typedInto ? pace < scanTimeout / 2 && /\d/.test(code) : pace < scanTimeout
+  }
 
   function reset() {
     clearTimeout(end)
     buffer = ''
     lastKeyAt = 0
+    typedInto = null
     onScanning(false)
   }
 
   function finish(text: string) {
+    const accepted = isCode(text)
+    const touched = typedInto
     reset()
-    const code = codeOf(text)
-    if (code.length < minLength || code.length > maxLength || !/^[A-Za-z0-9]+$/.test(code)) return
+    if (!accepted) return
+    if (touched && preventDefault) giveBack(touched)
     if (beepOnScan) beep()
-    onScan(code)
+    onScan(codeOf(text))
   }
 
   function onKeyDown(event: KeyboardEvent) {
     if (isTextField(event.target)) return
-    const now = Date.now()
-    const gap = now - lastKeyAt
+    const field = event.target instanceof HTMLInputElement ? event.target : null
+    // When the key was pressed, not when a busy page got round to it.
+    const gap = event.timeStamp - lastKeyAt
     clearTimeout(end)
     if (event.key === suffix) {
       if (!buffer) return
-      if (preventDefault) event.preventDefault()
+      // What was only typed is the field's, and so is the key that sends it.
+      if (preventDefault && (!field || isCode(buffer))) {
+        event.preventDefault()
+        event.stopPropagation()
+      }
       return finish(buffer)
     }
     if (event.key.length > 1 || event.ctrlKey || event.altKey || event.metaKey) return
-    if (gap > 2 * scanTimeout) buffer = ''
-    if (buffer && gap < scanTimeout) {
+    if (!buffer || gap > 2 * scanTimeout || event.repeat) {
+      buffer = ''
+      firstKeyAt = event.timeStamp
+      typedInto = field && { field, text: field.value }
+    } else if (gap < scanTimeout) {
       onScanning(true)
-      if (preventDefault) event.preventDefault()
+      // In a field the keys may be someone's typing: they stay there until they turn out to be a code.
+      if (preventDefault && !field) event.preventDefault()
     }
     buffer += event.key
-    lastKeyAt = now
-    if (codeOf(buffer).length > maxLength) return reset()
-    end = setTimeout(() => (buffer.length >= minLength ? finish(buffer) : reset()), 2 * scanTimeout)
+    lastKeyAt = event.timeStamp
+    end = setTimeout(() => finish(buffer), 2 * scanTimeout)
   }
 
-  window.addEventListener('keydown', onKeyDown)
+  // Before the controls of the page, so that a scan's last key never presses one.
+  window.addEventListener('keydown', onKeyDown, true)
   return {
     reset,
     finish,
     stop() {
-      window.removeEventListener('keydown', onKeyDown)
+      window.removeEventListener('keydown', onKeyDown, true)
       reset()
     },
   }

@@ -114,6 +114,25 @@ export async function getCustomFieldsForEntity(
   return data ?? []
 }
 
+/** What the records of a kind have in the store's own fields, by their ids and the fields' names: for long lists. */
+export async function getCustomFieldValues(
+  storeId: string,
+  entityType: CustomFieldEntity,
+): Promise<Map<string, Map<string, Json>>> {
+  await setStoreContext(storeId)
+  const { data, error } = await backendClient.rpc('custom_field_values_of_kind', {
+    p_store_id: storeId,
+    p_entity_type: entityType,
+  })
+  if (error) throw new Error(error.message)
+  const values = new Map<string, Map<string, Json>>()
+  for (const { entity_id, field_name, value } of data ?? []) {
+    const ofOne = values.get(entity_id) ?? new Map<string, Json>()
+    values.set(entity_id, ofOne.set(field_name, value))
+  }
+  return values
+}
+
 /** The fields of many records with their values, by the records' ids. */
 export async function getCustomFieldsForEntities(
   storeId: string,

@@ -105,7 +105,7 @@ const EMPTY_TO_NULL = [
 const LISTS = ['seo_keywords', 'tags'] as const
 
 /** What is sent of a product's fields: the keys given and no others. */
-async function productPayload(fields: ProductChanges) {
+export async function productPayload(fields: ProductChanges) {
   const payload = { ...fields }
   for (const key of EMPTY_TO_NULL) if (payload[key] === '') payload[key] = null
   for (const key of LISTS) {
@@ -119,7 +119,7 @@ async function productPayload(fields: ProductChanges) {
 }
 
 /** Units with codes of their own share none. */
-const variantPayload = ({ scannedBarcodes, ...fields }: VariantFields | VariantChanges) => ({
+export const variantPayload = ({ scannedBarcodes, ...fields }: VariantFields | VariantChanges) => ({
   ...fields,
   ...(fields.tracking_mode === 'barcode' && { barcode: null }),
   scanned_barcodes: scannedBarcodes,

@@ -39,12 +39,32 @@ export const INTEGRATIONS_PAGE: BackOfficePage = {
 
 export const BACK_OFFICE_PAGES: BackOfficePage[] = [
   { path: 'dashboard', permission: PERMISSIONS.VIEW_DASHBOARD, Page: toCome },
-  { path: 'sales', permission: PERMISSIONS.VIEW_SALES, Page: toCome },
-  { path: 'sales/new', permission: PERMISSIONS.CREATE_SALES, Page: toCome },
+  {
+    path: 'sales',
+    permission: PERMISSIONS.VIEW_SALES,
+    Page: page(() => import('@/features/pos/sales-page')),
+  },
+  {
+    path: 'sales/new',
+    permission: PERMISSIONS.CREATE_SALES,
+    Page: page(() => import('@/features/pos/new-sale-page')),
+  },
   { path: 'sales/checkout', permission: PERMISSIONS.CREATE_SALES, Page: toCome, only: 'top' },
-  { path: 'sales/history', permission: PERMISSIONS.VIEW_SALES, Page: toCome },
-  { path: 'sales/sold-items', permission: PERMISSIONS.VIEW_SALES, Page: toCome },
-  { path: 'inventory', permission: PERMISSIONS.VIEW_INVENTORY, Page: toCome },
+  {
+    path: 'sales/history',
+    permission: PERMISSIONS.VIEW_SALES,
+    Page: page(() => import('@/features/pos/history/sales-history-page')),
+  },
+  {
+    path: 'sales/sold-items',
+    permission: PERMISSIONS.VIEW_SALES,
+    Page: page(() => import('@/features/pos/history/sold-items-page')),
+  },
+  {
+    path: 'inventory',
+    permission: PERMISSIONS.VIEW_INVENTORY,
+    Page: page(() => import('@/features/inventory/inventory-page')),
+  },
   { path: 'inventory/bulk-edit', permission: PERMISSIONS.MANAGE_INVENTORY, Page: toCome },
   {
     path: 'categories',
@@ -77,7 +97,11 @@ export const BACK_OFFICE_PAGES: BackOfficePage[] = [
     topLevelPermission: PERMISSIONS.VIEW_B2B,
     Page: toCome,
   },
-  { path: 'settings/*', permission: PERMISSIONS.VIEW_SETTINGS, Page: toCome },
+  {
+    path: 'settings/*',
+    permission: PERMISSIONS.VIEW_SETTINGS,
+    Page: page(() => import('@/features/settings/settings-page')),
+  },
   { path: 'profile', Page: toCome },
   { path: 'users', permission: PERMISSIONS.VIEW_USERS, Page: toCome },
   INTEGRATIONS_PAGE,

@@ -2,10 +2,12 @@ import type { InventoryItem } from '@/services/product-records'
 
 export const INVENTORY_PAGE_SIZE = 20
 
-/** A line of the list: a variant, or a product that its leading variant stands for. */
-export interface CatalogueEntry extends InventoryItem {
-  /** How many of the product's variants the line stands for. */
-  variant_count: number
+/** A line of the list: a variant, or a product that one of its variants stands for. */
+export interface CatalogueEntry {
+  item: InventoryItem
+  /** Of the variants that pass the filter, those that the line stands for. */
+  variants: number
+  hasVariants: boolean
 }
 
 export type StockFilter = 'all' | 'in' | 'low' | 'out'
@@ -28,39 +30,44 @@ export function stockStatusOf(stock: number, threshold: number): keyof typeof ST
   return stock <= threshold ? 'low' : 'good'
 }
 
-const HOLDS_STOCK: Record<StockFilter, (row: Pick<InventoryItem, 'stock' | 'threshold'>) => boolean> = {
+const HOLDS_STOCK: Record<StockFilter, (item: Pick<InventoryItem, 'stock' | 'threshold'>) => boolean> = {
   all: () => true,
   in: ({ stock, threshold }) => stock > threshold,
   low: ({ stock, threshold }) => stock <= threshold,
   out: ({ stock }) => stock === 0,
 }
 
-/** A product's line takes its default variant, when that one passes, and the place of the first. */
-function groupByProduct(rows: readonly InventoryItem[]): CatalogueEntry[] {
+/** A product shows its default variant, when that one passes, in the place of its first. */
+function groupByProduct(items: readonly InventoryItem[]): CatalogueEntry[] {
   const entries = new Map<string, CatalogueEntry>()
-  for (const row of rows) {
-    const known = entries.get(row.product_id)
-    const variant_count = (known?.variant_count ?? 0) + 1
-    const shown = known && !row.is_default ? known : row
-    entries.set(row.product_id, { ...shown, variant_count, has_variants: variant_count > 1 })
+  for (const item of items) {
+    const entry = entries.get(item.product_id)
+    if (!entry) entries.set(item.product_id, { item, variants: 1, hasVariants: false })
+    else {
+      entry.variants += 1
+      entry.hasVariants = true
+      if (item.is_default) entry.item = item
+    }
   }
   return [...entries.values()]
 }
 
 /** The lines that the filter leaves, in the catalogue's order. */
 export function getVisibleProducts(
-  rows: readonly InventoryItem[],
+  items: readonly InventoryItem[],
   { search, category, stock }: CatalogueFilter,
   showVariants: boolean,
 ): CatalogueEntry[] {
   const sought = search.trim().toLowerCase()
-  const passing = rows.filter(
-    (row) =>
-      (row.name.toLowerCase().includes(sought) || row.sku.toLowerCase().includes(sought)) &&
-      (category === 'all' || row.category_id === category) &&
-      HOLDS_STOCK[stock](row),
+  const passing = items.filter(
+    (item) =>
+      (category === 'all' || item.category_id === category) &&
+      HOLDS_STOCK[stock](item) &&
+      (item.name.toLowerCase().includes(sought) || item.sku.toLowerCase().includes(sought)),
   )
-  return showVariants ? passing.map((row) => ({ ...row, variant_count: 1 })) : groupByProduct(passing)
+  return showVariants
+    ? passing.map((item) => ({ item, variants: 1, hasVariants: item.has_variants }))
+    : groupByProduct(passing)
 }
 
 export function pictureOf({ primary_media_url, image }: InventoryItem): string | null {

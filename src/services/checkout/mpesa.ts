@@ -95,12 +95,26 @@ export async function getRecentConfirmedC2bPayments(
   return data
 }
 
+/** A channel can be opened anew only once it is closed. */
+let lastWatch: Promise<unknown> = Promise.resolve()
+
 /** Tells of every change of an awaited payment until the returned function is called. */
 export function watchPendingC2bPayment(
   pendingPaymentId: string,
   onChange: (payment: PendingC2bPayment) => void,
 ): () => void {
-  const watch = backendClient.realtime().then((realtime) => {
+  let isOver = false
+  const tell = (payment: PendingC2bPayment | null) => {
+    if (payment && !isOver) onChange(payment)
+  }
+  const confirmed = () =>
+    backendClient
+      .from('pending_c2b_payments')
+      .select('*')
+      .match({ id: pendingPaymentId, status: 'confirmed' })
+      .maybeSingle()
+  const watch = lastWatch.then(async () => {
+    const realtime = await backendClient.realtime()
     const channel = realtime.channel(`pending_c2b_payment:${pendingPaymentId}`)
     channel
       .on<PendingC2bPayment>(
@@ -111,10 +125,16 @@ export function watchPendingC2bPayment(
           table: 'pending_c2b_payments',
           filter: `id=eq.${pendingPaymentId}`,
         },
-        (change) => onChange(change.new),
+        (change) => tell(change.new),
       )
-      .subscribe()
+      .subscribe((state) => {
+        // What came before the connection stood, or while it was down, is heard nowhere else.
+        if (state === 'SUBSCRIBED') void confirmed().then(({ data }) => tell(data))
+      })
     return () => realtime.removeChannel(channel)
   })
-  return () => void watch.then((end) => end())
+  return () => {
+    isOver = true
+    lastWatch = watch.then((end) => end()).catch(() => undefined)
+  }
 }

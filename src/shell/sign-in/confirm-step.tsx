@@ -64,11 +64,11 @@ export function ConfirmStep(props: ConfirmStepProps) {
         {busy === 'verifying' && 'Verifying...'}
         {!working && 'Verify & Create Store'}
       </AuthButton>
-      <div className="flex flex-wrap justify-between gap-2">
-        <Button variant="ghost" icon={<ArrowLeft />} className="-ml-3" disabled={working} onClick={onBack}>
+      <div className="flex flex-col items-center sm:flex-row sm:justify-between">
+        <Button variant="ghost" icon={<ArrowLeft />} className="sm:-ml-3" disabled={working} onClick={onBack}>
           Wrong email? Go back
         </Button>
-        <Button variant="ghost" className="-mr-3" disabled={busy !== null} onClick={onResend}>
+        <Button variant="ghost" className="sm:-mr-3" disabled={busy !== null} onClick={onResend}>
           {busy === 'resending' ? 'Resending…' : 'Resend code'}
         </Button>
       </div>

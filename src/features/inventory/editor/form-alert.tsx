@@ -17,7 +17,10 @@ export function focusFirstError(): void {
 export function FormAlert({ count, onShow }: FormAlertProps) {
   if (count === 0) return null
   return (
-    <div role="alert" className="mr-auto flex items-center gap-2 text-danger-ink text-sm">
+    <div
+      role="alert"
+      className="mr-auto flex items-center gap-2 text-danger-ink text-sm max-sm:w-full max-sm:justify-between"
+    >
       {count === 1 ? '1 field needs your attention.' : `${count} fields need your attention.`}
       <Button
         size="sm"

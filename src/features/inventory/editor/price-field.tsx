@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { PRICE_DIGITS } from '@/features/inventory/editor/product-form'
 import { useCurrency } from '@/foundation/use-currency'
 import { Field } from '@/ui/field'
@@ -9,7 +10,7 @@ export interface PriceFieldProps {
   value: string
   onChange: (text: string) => void
   error?: string
-  hint?: string
+  hint?: ReactNode
 }
 
 export function PriceField({ label, aside, value, onChange, error, hint }: PriceFieldProps) {

@@ -67,7 +67,7 @@ export function ProductPricing({ draft, errors, onChange }: ProductFieldsProps) 
         value={draft.cost_price}
         onChange={(cost_price) => onChange({ cost_price })}
         error={errors.cost_price}
-        hint="Required for accurate accounting and profit tracking"
+        hint={!errors.cost_price && 'Required for accurate accounting and profit tracking'}
       />
       {figures && (
         <div className="flex flex-wrap items-baseline gap-x-6 gap-y-1 rounded-lg bg-canvas px-4 py-2.5 sm:col-span-2">

@@ -1,6 +1,38 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { Plus } from 'lucide-react'
+import { useCallback, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { FormAlert, focusFirstError } from '@/features/inventory/editor/form-alert'
+import { useImageUploads } from '@/features/inventory/editor/media/use-image-uploads'
+import { knownUnitCount } from '@/features/inventory/editor/stock/use-units'
+import { type BlockDocument, blocksToHtml } from '@/features/inventory/editor/text/block-document'
+import { storedDocument } from '@/features/inventory/editor/text/use-description'
+import { BeforeSaveContext, useWaitingWork } from '@/features/inventory/editor/use-before-save'
+import { useDraft } from '@/features/inventory/editor/use-draft'
+import { useScannerEnter } from '@/features/inventory/editor/use-scanner-enter'
+import { OptionAxesPanel } from '@/features/inventory/editor/variants/option-axes-panel'
+import { useRowActions } from '@/features/inventory/editor/variants/use-variant-rows'
+import { VariantDetailPanel } from '@/features/inventory/editor/variants/variant-detail-panel'
+import {
+  openVariantDetails,
+  openVariantRows,
+  type VariantDetailsDraft,
+  type VariantRow,
+  type VariantsErrors,
+  validateProductVariants,
+  variantsSubmission,
+} from '@/features/inventory/editor/variants/variant-rows'
+import { VariantTable } from '@/features/inventory/editor/variants/variant-table'
+import { VariantsProductBlock } from '@/features/inventory/editor/variants/variants-product-block'
 import type { ProductDetailsDraft, VariantDraft } from '@/features/inventory/product-forms'
+import { useCurrentStore } from '@/foundation/use-store'
 import type { Category } from '@/services/category-service'
 import type { ProductDetail } from '@/services/product-records'
+import { DuplicateSkuError } from '@/services/product-service'
+import { useProductMediaUpload } from '@/shared/use-product-media-upload'
+import { Button } from '@/ui/button'
+import { Dialog } from '@/ui/dialog'
+import { Notice } from '@/ui/notice'
 
 export interface ProductVariantsModalProps {
   isOpen: boolean
@@ -15,7 +47,179 @@ export interface ProductVariantsModalProps {
 }
 
 /** Adds a product with its variants, or changes one. */
-export function ProductVariantsModal({ isOpen }: ProductVariantsModalProps) {
-  if (!isOpen) return null
-  return null
+export function ProductVariantsModal(props: ProductVariantsModalProps) {
+  if (!props.isOpen) return null
+  return <VariantsForm key={props.product?.id} {...props} />
+}
+
+interface FormState {
+  details: VariantDetailsDraft
+  rows: VariantRow[]
+  /** The text, once the merchant has changed it. */
+  text: BlockDocument | null
+}
+
+const NO_ERRORS: VariantsErrors = { rows: new Map() }
+
+function VariantsForm({
+  onClose,
+  onSubmit,
+  product,
+  categories,
+  submitting = false,
+}: ProductVariantsModalProps) {
+  const { storeId } = useCurrentStore()
+  const queryClient = useQueryClient()
+  const [opened] = useState(
+    (): FormState => ({ details: openVariantDetails(product), rows: openVariantRows(product), text: null }),
+  )
+  const { draft: form, change, latest } = useDraft(() => opened)
+  const [storedText] = useState(() => storedDocument(product))
+  const [errors, setErrors] = useState(NO_ERRORS)
+  const [isFolded, setIsFolded] = useState(false)
+  const [expanded, setExpanded] = useState<string | null>(null)
+  const { waiting, isWaiting, settle } = useWaitingWork()
+  const uploadForLater = useImageUploads(storeId)
+  const { upload: uploadMedia } = useProductMediaUpload()
+  const onKeyDown = useScannerEnter()
+  const isBusy = submitting || isWaiting
+
+  const actions = useRowActions(
+    useCallback((next) => change((now) => ({ ...now, rows: next(now.rows) })), [change]),
+  )
+  const changeDetails = useCallback(
+    (changes: Partial<VariantDetailsDraft>) =>
+      change((now) => ({ ...now, details: { ...now.details, ...changes } })),
+    [change],
+  )
+  const changeText = useCallback((text: BlockDocument) => change((now) => ({ ...now, text })), [change])
+  const fold = useCallback(() => setIsFolded((now) => !now), [])
+  const expand = useCallback((key: string) => setExpanded((now) => (now === key ? null : key)), [])
+  const productId = product?.id
+  const uploadImage = useCallback(
+    async (file: File): Promise<string> => {
+      if (!productId || !storeId) return uploadForLater(file)
+      const target = { file, storeId, productId }
+      return (await uploadMedia({ ...target, isPrimary: true, position: 0 })).publicUrl
+    },
+    [productId, storeId, uploadForLater, uploadMedia],
+  )
+
+  function countStock(row: VariantRow): number {
+    if (row.tracking_mode === 'quantity') return row.stock ?? 0
+    return row.id
+      ? (knownUnitCount(queryClient, storeId, row.id) ?? row.stock ?? 0)
+      : row.scannedBarcodes.length
+  }
+
+  async function submit() {
+    if (isBusy || !(await settle())) return
+    const { details, rows, text } = latest.current
+    const found = validateProductVariants(details, rows, countStock)
+    flushSync(() => setErrors(found))
+    if (found.name || found.category || found.rows.size > 0) return focusFirstError()
+    const submission = variantsSubmission(product, details, rows)
+    const described = text ? { description: blocksToHtml(text), description_blocks: text } : {}
+    try {
+      await onSubmit({ ...submission.details, ...described }, submission.variants)
+    } catch (failure) {
+      // The page has said why; a SKU that is taken is also marked.
+      if (!(failure instanceof DuplicateSkuError)) return
+      const taken = rows.find(({ sku }) => sku === failure.sku)
+      if (taken) setErrors({ rows: new Map([[taken.key, { sku: failure.message }]]) })
+      return
+    }
+    onClose()
+  }
+
+  const showErrors = () => {
+    setIsFolded(false)
+    const hidden = [...errors.rows].find(([, { threshold }]) => threshold)
+    if (hidden) setExpanded(hidden[0])
+  }
+  const errorCount =
+    Number(Boolean(errors.name)) +
+    Number(Boolean(errors.category)) +
+    [...errors.rows.values()].reduce((sum, row) => sum + Object.keys(row).length, 0)
+
+  const title = !product
+    ? 'Add New Product & Variants'
+    : product.has_variants
+      ? 'Edit Product & Variants'
+      : 'Add Variants to Product'
+  const [save, saving] = product
+    ? ['Update Product & Variants', 'Updating…']
+    : ['Add Product & Variants', 'Adding…']
+
+  return (
+    <Dialog
+      size="xl"
+      title={title}
+      ignoresEscape
+      guarded={isBusy || form !== opened}
+      onClose={() => !submitting && onClose()}
+      onSubmit={submit}
+      footer={
+        <>
+          <FormAlert count={errorCount} onShow={showErrors} />
+          <Button variant="ghost" disabled={submitting} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button type="submit" variant="primary" busy={isBusy}>
+            {isBusy ? saving : save}
+          </Button>
+        </>
+      }
+    >
+      <BeforeSaveContext value={waiting}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields. */}
+        <div className="flex flex-col gap-5" onKeyDown={onKeyDown}>
+          <VariantsProductBlock
+            details={form.details}
+            text={form.text ?? storedText}
+            errors={errors}
+            storeId={storeId}
+            categories={categories}
+            isFolded={isFolded}
+            onFold={fold}
+            onChange={changeDetails}
+            onTextChange={changeText}
+            upload={uploadImage}
+          />
+          <OptionAxesPanel variants={form.rows} onGenerate={actions.replace} />
+          <section aria-label="Variants" className="flex flex-col gap-3">
+            <div className="flex items-center justify-between gap-3">
+              <h3 className="font-semibold text-ink text-sm">Variants</h3>
+              <Button size="sm" icon={<Plus />} onClick={actions.add}>
+                Add Variant
+              </Button>
+            </div>
+            {product && !product.has_variants && (
+              <Notice>
+                {`Converting "${product.name}" to variants. The first row holds your existing product data.`}
+              </Notice>
+            )}
+            <VariantTable
+              rows={form.rows}
+              errors={errors.rows}
+              storeId={storeId}
+              actions={actions}
+              expanded={expanded}
+              onExpand={expand}
+              renderDetails={(row) => (
+                <VariantDetailPanel
+                  row={row}
+                  errors={errors.rows.get(row.key)}
+                  storeId={storeId}
+                  productId={productId}
+                  change={actions.change}
+                  upload={uploadForLater}
+                />
+              )}
+            />
+          </section>
+        </div>
+      </BeforeSaveContext>
+    </Dialog>
+  )
 }

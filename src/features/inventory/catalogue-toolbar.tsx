@@ -1,0 +1,116 @@
+import { Layers, LayoutGrid, List } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { CatalogueFilter, StockFilter } from '@/features/inventory/catalogue'
+import type { Category } from '@/services/category-service'
+import { type DeletedFilter, DeletedFilterSelect } from '@/shared/recently-deleted'
+import { Button } from '@/ui/button'
+import { SearchField } from '@/ui/search-field'
+import { SearchableSelect } from '@/ui/searchable-select'
+import { Select } from '@/ui/select'
+import { Toolbar } from '@/ui/toolbar'
+import { ViewSwitch } from '@/ui/view-switch'
+
+export const STOCK_CHOICES: { value: StockFilter; label: string }[] = [
+  { value: 'all', label: 'All Stock' },
+  { value: 'in', label: 'In Stock' },
+  { value: 'low', label: 'Low Stock' },
+  { value: 'out', label: 'Out of Stock' },
+]
+
+const VIEWS = [
+  { value: 'grid', label: 'Grid', icon: <LayoutGrid /> },
+  { value: 'list', label: 'List', icon: <List /> },
+] as const
+
+export interface CatalogueView extends CatalogueFilter {
+  view: 'grid' | 'list'
+  /** Whether each variant has a line of its own. */
+  showVariants: boolean
+  records: DeletedFilter
+}
+
+export interface CatalogueToolbarProps {
+  shown: CatalogueView
+  onChange: (changes: Partial<CatalogueView>) => void
+  categories: readonly Category[]
+  /** Whether deleted products can be asked for. */
+  withDeleted: boolean
+  /** Import and export. */
+  end: ReactNode
+}
+
+/** Everything that narrows the list or shows it in another form. */
+export function CatalogueToolbar({ shown, onChange, categories, withDeleted, end }: CatalogueToolbarProps) {
+  const isActive = shown.records === 'active'
+  return (
+    <div className="flex flex-col gap-2">
+      <Toolbar end={end}>
+        <SearchField
+          label="Search products"
+          placeholder="Search by name or SKU..."
+          className="min-w-40 flex-1 sm:w-80 sm:flex-none"
+          value={shown.search}
+          onValueChange={(search) => onChange({ search })}
+        />
+      </Toolbar>
+      <Toolbar
+        end={
+          <>
+            {withDeleted && (
+              <DeletedFilterSelect value={shown.records} onChange={(records) => onChange({ records })} />
+            )}
+            {isActive && (
+              <>
+                <Button
+                  icon={<Layers />}
+                  title={shown.showVariants ? 'Hide individual variants' : 'Show individual variants'}
+                  onClick={() => onChange({ showVariants: !shown.showVariants })}
+                >
+                  {shown.showVariants ? (
+                    <span>
+                      Group<span className="max-md:sr-only"> Variants</span>
+                    </span>
+                  ) : (
+                    'Variants'
+                  )}
+                </Button>
+                <ViewSwitch
+                  label="View"
+                  views={VIEWS}
+                  value={shown.view}
+                  onValueChange={(view) => onChange({ view, showVariants: view === 'list' })}
+                />
+              </>
+            )}
+          </>
+        }
+      >
+        {isActive && (
+          <>
+            <SearchableSelect
+              aria-label="Category"
+              className="max-sm:flex-1 sm:w-56"
+              placeholder="All Categories"
+              searchPlaceholder="Search categories…"
+              value={shown.category}
+              onChange={(category) => onChange({ category: category || 'all' })}
+              options={[
+                { value: 'all', label: 'All Categories' },
+                ...categories.map(({ id, name }) => ({ value: id, label: name })),
+              ]}
+            />
+            <Select
+              aria-label="Stock"
+              className="max-sm:flex-1 sm:w-auto"
+              value={shown.stock}
+              onValueChange={(value) =>
+                onChange({ stock: STOCK_CHOICES.find((choice) => choice.value === value)?.value ?? 'all' })
+              }
+              options={STOCK_CHOICES}
+            />
+          </>
+        )}
+      </Toolbar>
+    </div>
+  )
+}

@@ -1,0 +1,98 @@
+import { useMutation } from '@tanstack/react-query'
+import { useState } from 'react'
+import { INVENTORY_PAGE_SIZE } from '@/features/inventory/catalogue'
+import { ProductPicture } from '@/features/inventory/product-entry'
+import { useStoreQuery } from '@/foundation/use-store-query'
+import type { Product } from '@/services/product-records'
+import { listDeletedRows, restoreRow } from '@/services/soft-deletion'
+import { DeletedEmptyState, RestoreButton } from '@/shared/recently-deleted'
+import { FailedState } from '@/ui/failed-state'
+import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
+import { pageCount, pageRows } from '@/ui/pagination'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { useNotify } from '@/ui/use-notify'
+
+type DeletedProduct = Pick<Product, 'id' | 'store_id' | 'name' | 'brand' | 'image' | 'deleted_at'>
+
+const readDeleted = (storeId: string) =>
+  listDeletedRows<'products', DeletedProduct>(
+    'products',
+    storeId,
+    'id, store_id, name, brand, image, deleted_at',
+  )
+
+/** Says what stands in a product's way back. */
+function refusalOf(error: unknown): string {
+  const message = error instanceof Error ? error.message : ''
+  if (message.includes('product_variants_sku_key')) {
+    return 'Another product has one of its SKUs by now. Give that one a different SKU first.'
+  }
+  if (message.includes('barcode_inventory_barcode_key')) {
+    return 'Another product has one of its barcodes by now. Remove that one first.'
+  }
+  return 'Failed to restore product. Please try again.'
+}
+
+/** What was deleted and can still be brought back. */
+export function DeletedProducts({ search, onRestored }: { search: string; onRestored: () => void }) {
+  const { notifyError, notifySuccess } = useNotify()
+  const { data, isLoading, isFetching, refetch } = useStoreQuery(['products', 'deleted'], readDeleted, {
+    staleTime: 0,
+  })
+  const [page, setPage] = useState(1)
+  const restore = useMutation({
+    mutationFn: async ({ id, store_id }: DeletedProduct) => {
+      const { ok } = await restoreRow('products', id, store_id)
+      if (!ok) throw new Error('It is gone.')
+    },
+    onSuccess: (_, { name }) => {
+      onRestored()
+      notifySuccess('Restored', `"${name}" is back.`)
+    },
+    onError: (error) => notifyError('Error', refusalOf(error)),
+  })
+
+  if (isLoading) return <ListRowsSkeleton />
+  if (!data) {
+    return (
+      <FailedState
+        title="Failed to load deleted products."
+        onRetry={() => void refetch()}
+        retrying={isFetching}
+      />
+    )
+  }
+  const sought = search.trim().toLowerCase()
+  const products = data.filter(({ name }) => name.toLowerCase().includes(sought))
+  if (products.length === 0) return <DeletedEmptyState noun="products" />
+  return (
+    <>
+      <ul
+        aria-label="Deleted products"
+        className="divide-y divide-line-soft rounded-xl border border-line bg-surface text-sm"
+      >
+        {pageRows(products, page, INVENTORY_PAGE_SIZE).map((product) => (
+          <li key={product.id} className="flex flex-wrap items-center gap-3 px-4 py-2.5">
+            <ProductPicture source={product.image} />
+            <span className="min-w-0 flex-1 basis-40">
+              <span className="block truncate font-medium text-ink">{product.name}</span>
+              <span className="block truncate text-ink-faint text-xs">{product.brand}</span>
+            </span>
+            <RestoreButton
+              deletedAt={product.deleted_at}
+              busy={restore.isPending && restore.variables.id === product.id}
+              onRestore={() => !restore.isPending && restore.mutate(product)}
+            />
+          </li>
+        ))}
+      </ul>
+      <PaginationFooter
+        label="products"
+        currentPage={Math.min(page, pageCount(products.length, INVENTORY_PAGE_SIZE))}
+        totalItems={products.length}
+        itemsPerPage={INVENTORY_PAGE_SIZE}
+        onPageChange={setPage}
+      />
+    </>
+  )
+}

@@ -1,0 +1,112 @@
+import { type QueryClient, queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
+import {
+  addUnitBarcode,
+  type BarcodeUnit,
+  getVariantBarcodes,
+  removeUnitBarcode,
+} from '@/services/barcode-units'
+import { toast } from '@/ui/toast'
+
+/** A piece with a code of its own, stored or still in the form. */
+export type ListedUnit = Pick<BarcodeUnit, 'id' | 'barcode' | 'status'>
+
+const unitsQuery = (storeId: string | null, variantId: string | undefined) =>
+  queryOptions({
+    queryKey: [storeId, 'variant-units', variantId],
+    queryFn: () => getVariantBarcodes(variantId ?? '', storeId ?? ''),
+    staleTime: 0,
+  })
+
+export const countAvailable = (units: readonly ListedUnit[]) =>
+  units.filter(({ status }) => status === 'available').length
+
+/** How many pieces of a saved variant can be sold; null until its units have been read here. */
+export function knownUnitCount(
+  client: QueryClient,
+  storeId: string | null,
+  variantId: string,
+): number | null {
+  const units = client.getQueryData(unitsQuery(storeId, variantId).queryKey)
+  return units ? countAvailable(units) : null
+}
+
+/** As above, for a screen that shows it. */
+export function useKnownUnitCount(storeId: string | null, variantId: string | undefined): number | null {
+  const { data } = useQuery({ ...unitsQuery(storeId, variantId), enabled: false })
+  return data ? countAvailable(data) : null
+}
+
+interface UnitsOwner {
+  storeId: string | null
+  /** The saved variant, whose units are stored and removed at once. */
+  variantId: string | undefined
+  /** Otherwise the codes that the form holds, in the order of their arrival. */
+  codes: readonly string[]
+  onCodesChange: (change: (codes: readonly string[]) => string[]) => void
+  describeDuplicate: (code: string) => string
+}
+
+const fail = (title: string, description: string) => toast({ title, description, variant: 'destructive' })
+const messageOf = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback
+
+/** Receives and removes the units of one variant. */
+export function useUnits({ storeId, variantId, codes, onCodesChange, describeDuplicate }: UnitsOwner) {
+  const queryClient = useQueryClient()
+  const query = unitsQuery(storeId, variantId)
+  const { queryKey } = query
+  const saved = storeId && variantId ? { storeId, variantId } : null
+  const { data, isLoading, isError, refetch } = useQuery({ ...query, enabled: saved !== null })
+  const units: readonly ListedUnit[] = saved
+    ? (data ?? [])
+    : codes.map((barcode) => ({ id: `temp-${barcode}`, barcode, status: 'available' }))
+
+  async function patch(change: (units: BarcodeUnit[]) => BarcodeUnit[]) {
+    await queryClient.cancelQueries({ queryKey })
+    queryClient.setQueryData(queryKey, (now = []) => change(now))
+  }
+
+  /** Answers whether the unit was taken. */
+  async function add(text: string): Promise<boolean> {
+    const code = text.trim()
+    if (!code) {
+      fail('Error', 'Please enter a barcode')
+      return false
+    }
+    if (units.some(({ barcode }) => barcode === code)) {
+      fail('Duplicate Barcode', describeDuplicate(code))
+      return false
+    }
+    if (!saved) {
+      onCodesChange((now) => (now.includes(code) ? [...now] : [...now, code]))
+      return true
+    }
+    try {
+      const unit = await addUnitBarcode(code, saved.variantId, saved.storeId)
+      await patch((now) => [...now.filter(({ id }) => id !== unit.id), unit])
+      toast({ title: 'Success', description: 'Barcode added successfully' })
+      return true
+    } catch (error) {
+      fail('Error', messageOf(error, 'Failed to add barcode'))
+      return false
+    }
+  }
+
+  async function remove(unit: ListedUnit): Promise<void> {
+    if (unit.status !== 'available') {
+      return fail('Cannot Remove', `Barcode is ${unit.status} and cannot be removed`)
+    }
+    if (!saved) return onCodesChange((now) => now.filter((code) => code !== unit.barcode))
+    try {
+      await removeUnitBarcode(unit.id, saved.storeId)
+      // One that was sold a moment ago has stayed.
+      const { data: left } = await refetch()
+      const kept = left?.find(({ id }) => id === unit.id)
+      if (kept) return fail('Cannot Remove', `Barcode is ${kept.status} and cannot be removed`)
+      toast({ title: 'Success', description: 'Barcode removed successfully' })
+    } catch (error) {
+      fail('Error', messageOf(error, 'Failed to remove barcode'))
+    }
+  }
+
+  return { units, isLoading, isError, refetch, add, remove }
+}

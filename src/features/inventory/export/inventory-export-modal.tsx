@@ -1,0 +1,160 @@
+import { Download } from 'lucide-react'
+import { useState } from 'react'
+import { customColumn, defaultExportFields, EXPORT_COLUMNS } from '@/features/inventory/export/export-columns'
+import {
+  EXPORT_FORMATS,
+  type ExportFilters,
+  type ExportFormat,
+  filterExportRows,
+  runInventoryExport,
+} from '@/features/inventory/export/inventory-export'
+import { saveFile } from '@/foundation/save-file'
+import { useStoreQuery } from '@/foundation/use-store-query'
+import { useStoreTimezone } from '@/foundation/use-store-timezone'
+import type { Category } from '@/services/category-service'
+import { getCustomFieldsForEntity } from '@/services/custom-fields'
+import type { InventoryItem } from '@/services/product-records'
+import { Button } from '@/ui/button'
+import { Checkbox } from '@/ui/checkbox'
+import { Dialog } from '@/ui/dialog'
+import { Field } from '@/ui/field'
+import { RadioGroup } from '@/ui/radio-group'
+import { SearchableSelect } from '@/ui/searchable-select'
+import { Select } from '@/ui/select'
+import { useNotify } from '@/ui/use-notify'
+
+const FORMATS: ExportFormat[] = ['csv', 'json', 'excel', 'pdf']
+const STOCK: { value: ExportFilters['stockFilter']; label: string }[] = [
+  { value: 'all', label: 'All Stock Levels' },
+  { value: 'in', label: 'In Stock' },
+  { value: 'low', label: 'Low Stock' },
+  { value: 'out', label: 'Out of Stock' },
+]
+
+export interface InventoryExportModalProps {
+  storeId: string
+  onClose: () => void
+  /** The whole catalogue, whatever the page shows of it. */
+  products: readonly InventoryItem[]
+  categories: readonly Category[]
+}
+
+/** Writes the catalogue into a file: which columns, which products and in which format. */
+export function InventoryExportModal({ storeId, onClose, products, categories }: InventoryExportModalProps) {
+  const { notifyError, notifyWarning } = useNotify()
+  const timeZone = useStoreTimezone()
+  const { data: customFields = [] } = useStoreQuery(['custom-fields', 'products', 'export'], (store) =>
+    getCustomFieldsForEntity(store, 'products'),
+  )
+  const columns = [...EXPORT_COLUMNS, ...customFields.map(customColumn)]
+  const [format, setFormat] = useState<ExportFormat>('csv')
+  const [fields, setFields] = useState(defaultExportFields)
+  const [allFields, setAllFields] = useState(false)
+  const [filters, setFilters] = useState<ExportFilters>({ categoryId: 'all', stockFilter: 'all' })
+  const [isExporting, setIsExporting] = useState(false)
+  const items = filterExportRows(products, filters)
+
+  const run = async () => {
+    setIsExporting(true)
+    try {
+      const file = await runInventoryExport({
+        ...{ storeId, items, format, timeZone },
+        columns: columns.filter(({ key }) => fields[key]),
+        onGap: notifyWarning,
+      })
+      saveFile(file)
+      onClose()
+    } catch (error) {
+      console.error('Error exporting the inventory:', error)
+      notifyError('Failed to export inventory. Please try again.')
+    }
+    setIsExporting(false)
+  }
+
+  return (
+    <Dialog
+      size="lg"
+      title="Export Inventory"
+      onClose={onClose}
+      bodyClassName="flex flex-col gap-6"
+      footer={
+        <>
+          <p className="mr-auto text-ink-soft text-sm">
+            {`${items.length} products will be exported`}
+            <span className="text-ink-faint">{` · Format: ${format.toUpperCase()}`}</span>
+          </p>
+          <Button onClick={onClose}>Cancel</Button>
+          <Button
+            variant="primary"
+            icon={<Download />}
+            busy={isExporting}
+            disabled={items.length === 0}
+            onClick={run}
+          >
+            {isExporting ? 'Exporting...' : `Export ${items.length} Products`}
+          </Button>
+        </>
+      }
+    >
+      <Field label="Export Format">
+        <RadioGroup
+          look="segments"
+          value={format}
+          onValueChange={setFormat}
+          options={FORMATS.map((value) => ({ value, label: EXPORT_FORMATS[value].label }))}
+        />
+      </Field>
+      <fieldset>
+        <div className="mb-3 flex items-center justify-between gap-4">
+          <legend className="font-medium text-ink text-sm">Fields to Export</legend>
+          <Checkbox
+            label="Select All Fields"
+            checked={allFields}
+            onCheckedChange={(on) => {
+              setAllFields(on)
+              if (on) setFields(defaultExportFields(true))
+            }}
+          />
+        </div>
+        <div className="grid gap-x-6 gap-y-2.5 sm:grid-cols-2 pointer-coarse:gap-y-0">
+          {columns.map(({ key, label, description }) => (
+            <Checkbox
+              key={key}
+              label={label}
+              hint={description}
+              disabled={allFields}
+              checked={fields[key] ?? false}
+              onCheckedChange={(on) => setFields({ ...fields, [key]: on })}
+            />
+          ))}
+        </div>
+      </fieldset>
+      <div className="grid gap-4 sm:grid-cols-2">
+        <Field label="Category">
+          <SearchableSelect
+            placeholder="All Categories"
+            searchPlaceholder="Search categories…"
+            value={filters.categoryId}
+            onChange={(categoryId) => setFilters({ ...filters, categoryId: categoryId || 'all' })}
+            options={[
+              { value: 'all', label: 'All Categories' },
+              ...categories.map(({ id, name }) => ({ value: id, label: name })),
+            ]}
+          />
+        </Field>
+        <Field label="Stock Status">
+          <Select
+            value={filters.stockFilter}
+            onValueChange={(value) =>
+              setFilters({
+                ...filters,
+                stockFilter: STOCK.find((choice) => choice.value === value)?.value ?? 'all',
+              })
+            }
+            options={STOCK}
+          />
+        </Field>
+      </div>
+    </Dialog>
+  )
+}

@@ -1,0 +1,197 @@
+import { CircleCheck, PowerOff, TriangleAlert } from 'lucide-react'
+import { useState } from 'react'
+import { ProductPicture } from '@/features/inventory/product-entry'
+import { useUnpricedProducts, type ZeroPricedOnlineProduct } from '@/features/inventory/use-unpriced-products'
+import { explainBackendError } from '@/foundation/backend-errors'
+import { useCurrency } from '@/foundation/use-currency'
+import { updateProduct } from '@/services/product-service'
+import { Badge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { Dialog } from '@/ui/dialog'
+import { EmptyState } from '@/ui/empty-state'
+import { FailedState } from '@/ui/failed-state'
+import { MoneyInput } from '@/ui/money-input'
+import { parseMoney } from '@/ui/money-text'
+import { Notice } from '@/ui/notice'
+import { Spinner } from '@/ui/spinner'
+import { useNotify } from '@/ui/use-notify'
+
+interface PricingFixDecision {
+  action: 'price' | 'offline'
+  price: string
+}
+
+const UNDECIDED: PricingFixDecision = { action: 'price', price: '' }
+
+/** What a decision writes; nothing while the price is none that anyone could pay. */
+function changesOf({ action, price }: PricingFixDecision) {
+  if (action === 'offline') return { is_online_enabled: false }
+  const online_price = parseMoney(price, 2) ?? 0
+  return online_price > 0 ? { online_price } : null
+}
+
+export interface FixOnlinePricingModalProps {
+  storeId: string
+  onClose: () => void
+  /** Some products were changed. */
+  onComplete: () => void
+}
+
+/** Gives each product that is online without a price one, or takes it offline. */
+export function FixOnlinePricingModal({ storeId, onClose, onComplete }: FixOnlinePricingModalProps) {
+  const { notifyError, notifySuccess } = useNotify()
+  const { data: rows = [], isLoading, isError, isFetching, refetch } = useUnpricedProducts(true)
+  const [decisions, setDecisions] = useState<Record<string, PricingFixDecision>>({})
+  const [isSaving, setIsSaving] = useState(false)
+  const [hasFailed, setHasFailed] = useState(false)
+
+  const decisionOn = ({ product_id }: ZeroPricedOnlineProduct) => decisions[product_id] ?? UNDECIDED
+  const ready = rows.flatMap((row) => {
+    const changes = changesOf(decisionOn(row))
+    return changes ? { id: row.product_id, changes } : []
+  })
+
+  const save = async () => {
+    setIsSaving(true)
+    let updated = 0
+    const failures: string[] = []
+    for (const { id, changes } of ready) {
+      try {
+        await updateProduct(id, changes, storeId)
+        updated += 1
+      } catch (error) {
+        failures.push(explainBackendError(error).description)
+      }
+    }
+    if (updated > 0) {
+      notifySuccess('Online pricing fixed', `Updated ${updated} product${updated === 1 ? '' : 's'}.`)
+      onComplete()
+      await refetch()
+    }
+    const [reason] = failures
+    if (reason) notifyError("Couldn't update pricing", reason)
+    setHasFailed(reason !== undefined)
+    setIsSaving(false)
+  }
+
+  const label = ready.length === rows.length ? `Fix all ${rows.length}` : `Fix ${ready.length} ready`
+  return (
+    <Dialog
+      size="lg"
+      icon={<TriangleAlert aria-hidden="true" className="mt-1 size-5 shrink-0 text-warning" />}
+      title="Fix online pricing"
+      description="These products are published online but have a $0 or negative price, so they're blocked from your storefront, public feed, and sales channels. Set a price greater than 0, or take each one offline."
+      onClose={onClose}
+      guarded={isSaving || Object.keys(decisions).length > 0}
+      onSubmit={() => ready.length > 0 && !isSaving && void save()}
+      footer={
+        rows.length > 0 && (
+          <>
+            <Button disabled={isSaving} onClick={onClose}>
+              Close
+            </Button>
+            <Button type="submit" variant="primary" busy={isSaving} disabled={ready.length === 0}>
+              {isSaving ? 'Saving…' : label}
+            </Button>
+          </>
+        )
+      }
+    >
+      {isLoading ? (
+        <p role="status" className="flex items-center justify-center gap-2 py-10 text-ink-soft text-sm">
+          <Spinner />
+          Checking for pricing issues…
+        </p>
+      ) : isError ? (
+        <FailedState
+          title="Could not load pricing issues"
+          onRetry={() => void refetch()}
+          retrying={isFetching}
+        />
+      ) : rows.length === 0 ? (
+        <EmptyState
+          icon={<CircleCheck />}
+          title="No pricing issues"
+          description="Every product that's live online has a valid price. Nothing to fix."
+        />
+      ) : (
+        <>
+          <p className="pb-2 text-ink-soft text-sm">{`${ready.length} of ${rows.length} ready`}</p>
+          <ul className="divide-y divide-line-soft border-line-soft border-y">
+            {rows.map((row) => (
+              <UnpricedRow
+                key={row.product_id}
+                row={row}
+                decision={decisionOn(row)}
+                onDecide={(decision) => setDecisions({ ...decisions, [row.product_id]: decision })}
+              />
+            ))}
+          </ul>
+          {hasFailed && (
+            <Notice tone="warning" className="mt-4">
+              Some rows still need attention — enter a price greater than 0 or take them offline.
+            </Notice>
+          )}
+        </>
+      )}
+    </Dialog>
+  )
+}
+
+interface UnpricedRowProps {
+  row: ZeroPricedOnlineProduct
+  decision: PricingFixDecision
+  onDecide: (decision: PricingFixDecision) => void
+}
+
+function UnpricedRow({ row, decision, onDecide }: UnpricedRowProps) {
+  const { formatPrice, currencySymbol } = useCurrency()
+  const name = row.name || 'Unnamed product'
+  const isOffline = decision.action === 'offline'
+  return (
+    <li className="flex flex-wrap items-center gap-x-3 gap-y-2 py-2.5 text-sm">
+      <ProductPicture source={row.primary_media_url} />
+      <span className="min-w-0 flex-1 basis-40">
+        <span className="block truncate font-medium text-ink">{name}</span>
+        <span className="block truncate text-ink-faint text-xs">
+          {[row.sku, `current ${formatPrice(row.effective_price)}`].filter(Boolean).join(' · ')}
+        </span>
+      </span>
+      <span className="flex items-center gap-2">
+        {isOffline ? (
+          <>
+            <Badge>Will be taken offline</Badge>
+            <Button size="sm" onClick={() => onDecide({ ...decision, action: 'price' })}>
+              Set price instead
+            </Button>
+          </>
+        ) : (
+          <>
+            <MoneyInput
+              aria-label={`Online price of ${name}`}
+              placeholder="Price"
+              size="sm"
+              className="w-32"
+              digits={2}
+              currency={currencySymbol}
+              value={decision.price}
+              onValueChange={(price) => onDecide({ ...decision, price })}
+            />
+            <Button
+              size="sm"
+              icon={<PowerOff />}
+              title="Take this product offline instead"
+              onClick={() => onDecide({ ...decision, action: 'offline' })}
+            >
+              <span className="max-sm:sr-only">Take offline</span>
+            </Button>
+          </>
+        )}
+        <CircleCheck
+          aria-label="Ready"
+          className={changesOf(decision) ? 'size-4 text-success' : 'invisible size-4'}
+        />
+      </span>
+    </li>
+  )
+}

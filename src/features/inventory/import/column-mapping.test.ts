@@ -1,0 +1,128 @@
+import { describe, expect, test } from 'vitest'
+import {
+  buildInitialMappings,
+  type ColumnMapping,
+  findMatchingHeader,
+  isBlocking,
+  validateMapping,
+} from './column-mapping.ts'
+import { IMPORT_TARGET_FIELDS, type ImportFile } from './target-fields.ts'
+
+const LABELS = IMPORT_TARGET_FIELDS.map(({ label }) => label)
+const file = (headers: string[], ...rows: string[][]): ImportFile => ({ headers, rows, filename: 'shop.csv' })
+const taken = (mappings: ColumnMapping[]) =>
+  Object.fromEntries(
+    mappings.filter((one) => one.sourceField).map((one) => [one.targetField, one.sourceField]),
+  )
+
+describe('finding columns', () => {
+  test.each([
+    [
+      ['Product Name', 'SKU Code', 'Cat', 'Selling Price', 'Cost', 'Qty'],
+      {
+        name: 'Product Name',
+        sku: 'SKU Code',
+        category_id: 'Cat',
+        price: 'Selling Price',
+        cost_price: 'Cost',
+        stock: 'Qty',
+      },
+    ],
+    [
+      ['Low Stock Threshold', 'Stock Quantity'],
+      { stock: 'Stock Quantity', threshold: 'Low Stock Threshold' },
+    ],
+    [['Barcode', 'Barcode Type'], { barcode: 'Barcode', barcode_type: 'Barcode Type' }],
+    [['Location', 'Particulars', 'Optional', ''], {}],
+    [['Categories', 'Prices (KES)'], { category_id: 'Categories', price: 'Prices (KES)' }],
+    [['Sale Price'], { price: 'Sale Price', online_sale_price: 'Sale Price' }],
+    [['Web Price'], { price: undefined, online_price: 'Web Price' }],
+    [['Group', 'Product Tags'], { category_id: 'Group', product_group: undefined, tags: 'Product Tags' }],
+    [['Manufacturer', 'Part #'], { brand: 'Manufacturer', mpn: 'Part #' }],
+  ])('%j', (headers, expected) => {
+    expect(taken(buildInitialMappings(file(headers), []))).toEqual(expected)
+  })
+
+  test('every field has its own label', () => {
+    for (const { key, label } of IMPORT_TARGET_FIELDS) expect(findMatchingHeader(key, LABELS)).toBe(label)
+  })
+
+  test("the store's own fields are found by their names, and samples come with them", () => {
+    const field = {
+      field_name: 'shelf',
+      field_label: 'Shelf',
+      field_type: 'number' as const,
+      field_options: [],
+      is_required: false,
+      is_public: false,
+      help_text: null,
+      placeholder_text: null,
+      unit_type: null,
+      owner_scope: 'store' as const,
+      value: null,
+    }
+    const mappings = buildInitialMappings(file(['SKU', ' shelf '], ['A', ''], ['B', ' 12 ']), [field])
+    expect(mappings.at(-1)).toEqual({
+      sourceField: ' shelf ',
+      targetField: 'custom:shelf',
+      label: 'Shelf',
+      required: false,
+      dataType: 'number',
+      sampleValue: '12',
+    })
+  })
+})
+
+describe('checking a mapping', () => {
+  const headers = ['Name', 'SKU', 'Category', 'Price', 'Cost', 'Stock', 'Barcode']
+  const row = (change: Partial<Record<string, string>> = {}) => {
+    const good = { Name: 'Mug', SKU: 'M', Category: 'Home', Price: '9', Cost: '4', Stock: '1', Barcode: '' }
+    return headers.map((header) => ({ ...good, ...change })[header] ?? '')
+  }
+  const check = (rows: string[][], isKnown?: (sku: string) => boolean, from = headers) => {
+    const read = file(from, ...rows)
+    return validateMapping(read, buildInitialMappings(read, []), isKnown)
+  }
+
+  test('a file without rows passes when everything required is mapped', () => {
+    expect(check([])).toEqual([])
+    expect(check([], undefined, headers.slice(1)).map(({ message }) => message)).toEqual([
+      'CRITICAL: Required field "Product Name" is not mapped. This field is mandatory for all products.',
+    ])
+  })
+
+  test('an unmapped cost is told twice, and an empty column once', () => {
+    const withoutCost = file(['Name', 'SKU', 'Category', 'Price', 'Stock'], ['Mug', 'M', 'Home', '9', ''])
+    const issues = validateMapping(withoutCost, buildInitialMappings(withoutCost, [])).filter(isBlocking)
+    expect(issues.map(({ field }) => field)).toEqual(['cost_price', 'stock', 'cost_price'])
+  })
+
+  test('missing costs are counted, but not of goods that the store has', () => {
+    const rows = ['0', '', 'KES 0', ' ', '0', '0.00', '', '-5', 'abc'].map((Cost, at) =>
+      row({ Cost, SKU: `S${at}` }),
+    )
+    const told = (isKnown?: (sku: string) => boolean) => check(rows, isKnown).find(isBlocking)?.message
+    expect(told()).toContain('7 products have no cost price (rows 1, 2, 3, 4, 5 and 2 more).')
+    expect(told((sku) => sku !== 'S1')).toContain('1 products have no cost price (rows 2).')
+    expect(told(() => true)).toBeUndefined()
+  })
+
+  test('the first ten rows are looked at cell by cell', () => {
+    const rows = [
+      row({ Price: 'ask', Name: ' ' }),
+      row({ Barcode: '6.162E+12' }),
+      row({ Barcode: '123.0' }),
+      ...Array.from({ length: 7 }, () => row()),
+      row({ Name: '' }),
+    ]
+    expect(
+      check(rows).map((issue) => `${issue.row} ${issue.severity} ${issue.message.slice(0, 36)}`),
+    ).toEqual([
+      '1 warning Missing required value for "Product ',
+      '1 warning Invalid number format in "Price": "a',
+      '2 error BARCODE FORMAT ERROR: "6.162E+12" is',
+      '3 warning BARCODE FORMAT WARNING: "123.0" cont',
+    ])
+    expect(check(rows).some(isBlocking)).toBe(false)
+  })
+})

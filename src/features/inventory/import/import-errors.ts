@@ -1,0 +1,71 @@
+import type { PlannedRow } from '@/features/inventory/import/import-plan'
+import type { ImportFile } from '@/features/inventory/import/target-fields'
+import { normalizeBackendError } from '@/foundation/backend-errors'
+import { saveFile } from '@/foundation/save-file'
+import { protectFromSpreadsheet } from '@/foundation/spreadsheet-text'
+
+/** A row that was not imported. */
+export interface ImportFailure {
+  row: number
+  sku: string
+  name: string
+  reason: string
+  /** The run ended before the row's turn: nothing is wrong with it. */
+  interrupted?: boolean
+}
+
+export const failureOf = ({ number, record }: PlannedRow, reason: string): ImportFailure => ({
+  row: number,
+  sku: record.sku ?? '',
+  name: record.name ?? '',
+  reason,
+})
+
+/** A refusal of the backend in words for the merchant. */
+export function explainImportError(error: unknown, sku: string): string {
+  const { message, details, hint, code } = normalizeBackendError(error)
+  const text = [message, details, hint, code].filter(Boolean).join(' — ')
+  const said = text.toLowerCase()
+  // It names the code that another product has.
+  if (said.startsWith('barcode ')) return message
+  if (said.includes('product_variants_sku_key') || /duplicate.*sku|unique.*sku|already exists/.test(said)) {
+    return `Duplicate SKU '${sku}' already exists`
+  }
+  if (/23505|duplicate key/.test(said))
+    return `Duplicate value conflicts with an existing record (SKU '${sku}')`
+  if (/violates foreign key|23503/.test(said)) return 'References a category/subcategory that does not exist'
+  if (/not-null|23502/.test(said)) return 'A required field is missing'
+  return message || text || 'Unknown error'
+}
+
+async function csvFile(name: string, rows: string[][]): Promise<File> {
+  const { default: Papa } = await import('papaparse')
+  const text = Papa.unparse(
+    rows.map((cells) => cells.map(protectFromSpreadsheet)),
+    { newline: '\n' },
+  )
+  return new File([text], `${name}-${Date.now()}.csv`, { type: 'text/csv;charset=utf-8;' })
+}
+
+/** A row as it was read, with a cell under every header. */
+const cellsOf = ({ headers, rows }: ImportFile, row: number) =>
+  headers.map((_, column) => rows[row - 1]?.[column] ?? '')
+
+/** The failed rows, each with its reason at the end: mended, the file can be imported as it is. */
+export const errorCsvFile = (file: ImportFile, failures: readonly ImportFailure[]) =>
+  csvFile('import-errors', [
+    [...file.headers, 'error_reason'],
+    ...failures.map(({ row, reason }) => [...cellsOf(file, row), reason]),
+  ])
+
+export const downloadErrorCsv = async (file: ImportFile, failures: readonly ImportFailure[]) =>
+  saveFile(await errorCsvFile(file, failures))
+
+export function downloadErrorReasons(failures: readonly ImportFailure[]): void {
+  const lines = failures.map(({ row, sku, reason }) => `Row ${row} (SKU ${sku || 'N/A'}): ${reason}`)
+  const name = `import-errors-${Date.now()}.txt`
+  saveFile(new File([lines.join('\n')], name, { type: 'text/plain;charset=utf-8;' }))
+}
+
+export const downloadRows = async (file: ImportFile, rows: readonly number[]) =>
+  saveFile(await csvFile('import-skipped', [file.headers, ...rows.map((row) => cellsOf(file, row))]))

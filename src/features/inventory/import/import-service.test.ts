@@ -1,0 +1,315 @@
+import Papa from 'papaparse'
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { TestBackend } from '../../../../backend/testing/backend.ts'
+import { openProgram, speakFor } from '../../../../backend/testing/program.ts'
+import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
+import { buildInitialMappings } from './column-mapping.ts'
+import type { ConflictAction } from './import-plan.ts'
+import type { ImportRun } from './import-service.ts'
+import { parseCsvText } from './parse-csv.ts'
+import type { RowFixes } from './row-record.ts'
+
+let backend: TestBackend
+let shop: Shop
+let service: typeof import('./import-service.ts')
+let fields: typeof import('@/services/custom-fields.ts')
+
+beforeAll(async () => {
+  backend = await openProgram()
+  service = await import('./import-service.ts')
+  fields = await import('@/services/custom-fields.ts')
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  shop = await openShop(backend, 'Corner')
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  speakFor(backend, shop.token)
+  // The catalogue cache asks for a session, which signing in would have left.
+  const { backendClient } = await import('@/foundation/backend-client')
+  vi.spyOn(backendClient.auth, 'getSession').mockImplementation(
+    async () => ({ data: { session: { access_token: shop.token } }, error: null }) as never,
+  )
+})
+
+type Cells = Record<string, string | number>
+
+/** A file whose headers are those of its first row; required columns that a row leaves out are filled. */
+async function imported(rows: Cells[]) {
+  const whole = rows.map((cells, at) => ({
+    'Product Name': `Thing ${at + 1}`,
+    SKU: `T-${at + 1}`,
+    Category: 'Bakery',
+    Price: 10,
+    'Cost Price': 4,
+    'Stock Quantity': 0,
+    ...cells,
+  }))
+  return read(Papa.unparse([Object.keys(whole[0] ?? {}), ...whole.map((cells) => Object.values(cells))]))
+}
+
+async function read(text: string): Promise<ImportRun> {
+  const file = { ...parseCsvText(text), filename: 'shop.csv' }
+  const customFields = await fields.getCustomFieldsForEntity(shop.id, 'products')
+  return {
+    storeId: shop.id,
+    file,
+    customFields,
+    mappings: buildInitialMappings(file, customFields),
+    wanted: new Set(file.rows.map((_, index) => index + 1)),
+    actions: new Map(),
+    groups: new Map(),
+    onProgress: () => undefined,
+  }
+}
+
+const overwrite = new Map<number, ConflictAction>(
+  Array.from({ length: 20 }, (_, index) => [index + 1, 'overwrite']),
+)
+
+const variants = () =>
+  backend.database.query(
+    `select p.name || ' / ' || v.name as name, v.sku, v.price::float, coalesce(t.stock, 0) as stock, v.tracking_mode, v.is_default
+     from product_variants v join products p on p.id = v.product_id left join inventory_tracking t on t.variant_id = v.id
+     where v.store_id = $1 order by p.name, v.created_at, v.sku`,
+    [shop.id],
+  )
+const worth = async () => {
+  const [row] = await backend.database.query(
+    `select (select balance::float from chart_of_accounts where store_id = $1 and account_code = '1201') as goods,
+       (select balance::float from chart_of_accounts where store_id = $1 and account_code = '3001') as capital,
+       (select count(*)::int from journal_entries where store_id = $1) as entries,
+       (select coalesce(sum(debit_amount - credit_amount), 0)::float from journal_entry_lines where store_id = $1) as imbalance`,
+    [shop.id],
+  )
+  return row
+}
+
+describe('a first import', () => {
+  test('creates products, joins the variants of a group and says of each other row what is wrong', async () => {
+    await backend.database.query(
+      `update categories set active = false where store_id = $1 and name = 'Books'`,
+      [shop.id],
+    )
+    const run = await imported([
+      {
+        SKU: 'TEE-S',
+        'Product Name': 'Tee',
+        'Stock Quantity': 5,
+        'Product Group': 'Tee',
+        'Variant Name': 'Small',
+        Barcode: '',
+        Subcategory: 'Tops',
+      },
+      {
+        SKU: 'MUG',
+        'Stock Quantity': '1,000',
+        'Product Group': '',
+        'Variant Name': '',
+        Barcode: 'MUG-1',
+        Subcategory: 'tops',
+      },
+      { SKU: 'TEE-M', 'Product Group': ' tee ', 'Variant Name': 'Medium', Barcode: '', Subcategory: '' },
+      { SKU: 'mug', 'Product Group': '', 'Variant Name': '', Barcode: '', Subcategory: '' },
+      {
+        SKU: 'PHONE',
+        'Stock Quantity': 9,
+        'Product Group': '',
+        'Variant Name': '',
+        Barcode: '111, 222',
+        Subcategory: '',
+      },
+      {
+        SKU: 'FREE',
+        Price: '',
+        'Cost Price': 'ask',
+        'Product Group': '',
+        'Variant Name': '',
+        Barcode: '',
+        Subcategory: '',
+      },
+      { SKU: 'TAB', 'Product Group': '', 'Variant Name': '', Barcode: '222, 333', Subcategory: '' },
+      {
+        SKU: 'SHED',
+        Category: 'Sheds',
+        'Product Group': '',
+        'Variant Name': '',
+        Barcode: '',
+        Subcategory: '',
+      },
+      {
+        SKU: 'BOOK',
+        Category: 'books',
+        'Product Group': '',
+        'Variant Name': '',
+        Barcode: '',
+        Subcategory: '',
+      },
+    ])
+    const progress: [number, number][] = []
+    run.onProgress = (...step) => progress.push(step)
+    const { failures, created, ...counts } = await service.runImport(run)
+    expect(counts).toEqual({
+      imported: 5,
+      skipped: 0,
+      refusals: [],
+      categoriesReactivated: 1,
+      subcategoriesCreated: 1,
+      subcategoriesReactivated: 0,
+    })
+    expect(failures.map(({ row, reason }) => `${row} ${reason}`)).toEqual([
+      '4 Duplicate SKU within this file',
+      '6 Missing/invalid required field(s): price, cost price (invalid number)',
+      '7 Barcode 222 already exists in inventory',
+      '8 Category "Sheds" does not exist — create it in your catalog first',
+    ])
+    expect(created.map(({ name, category }) => `${name} in ${category}`)).toEqual([
+      'Tee in Bakery',
+      'Thing 2 in Bakery',
+      'Thing 5 in Bakery',
+      'Thing 9 in Books',
+    ])
+    expect(progress).toEqual([[0, 6]])
+    expect((await variants()).map(({ name, sku, stock }) => `${sku} ${name} ${stock}`).sort()).toEqual([
+      'BOOK Thing 9 / Default 0',
+      'MUG Thing 2 / Default 1000',
+      'PHONE Thing 5 / Default 2',
+      'TEE-M Tee / Medium 0',
+      'TEE-S Tee / Small 5',
+    ])
+    expect(await worth()).toEqual({ goods: 4020, capital: 4020, entries: 2, imbalance: 0 })
+  })
+
+  test('mended rows join the products of the first pass', async () => {
+    const run = await imported([
+      { SKU: 'CAP-S', 'Product Name': 'Cap', 'Product Group': 'Cap' },
+      { SKU: 'CAP-M', 'Product Name': 'Cap', 'Product Group': 'Cap', Price: 'ask' },
+      { SKU: '', 'Product Name': 'Hat', 'Product Group': 'Hat' },
+    ])
+    expect((await service.runImport(run)).failures.map(({ row }) => row)).toEqual([2, 3])
+    const fixes = new Map<number, RowFixes>([
+      [2, new Map([['price', '12']])],
+      [3, new Map([['sku', 'HAT']])],
+    ])
+    const second = await service.runImport({ ...run, wanted: new Set([2, 3]), fixes })
+    expect(second).toMatchObject({ imported: 2, skipped: 1, failures: [] })
+    expect((await variants()).map(({ name, sku, price }) => `${sku} ${name} ${price}`)).toEqual([
+      'CAP-S Cap / Default 10',
+      'CAP-M Cap / Default 12',
+      'HAT Hat / Default 10',
+    ])
+  })
+
+  test('left half done, it goes on where it stopped', async () => {
+    const run = await imported(Array.from({ length: 103 }, () => ({ 'Stock Quantity': 1 })))
+    const answering = globalThis.fetch
+    let written = 0
+    globalThis.fetch = async (input, init) => {
+      const isWrite = String(input instanceof Request ? input.url : input).includes('write_product_rows')
+      if (isWrite && ++written > 1) throw new TypeError('Failed to fetch')
+      return answering(input, init)
+    }
+    const first = await service.runImport(run)
+    expect([first.imported, first.failures.length, first.failures[0]?.interrupted]).toEqual([100, 3, true])
+    globalThis.fetch = answering
+    expect(await service.runImport(run)).toMatchObject({ imported: 3, skipped: 100, failures: [] })
+    expect(await worth()).toMatchObject({ goods: 412, entries: 103 })
+  })
+})
+
+describe('a file about goods that are there', () => {
+  test('changes what it says and nothing else', async () => {
+    const first = await imported([
+      {
+        SKU: 'A',
+        'Stock Quantity': 5,
+        Brand: 'Acme',
+        Description: 'Fine cup',
+        Barcode: '77',
+      },
+      { SKU: 'B', 'Stock Quantity': 5, Brand: 'Acme', Description: '', Barcode: '' },
+    ])
+    await service.runImport(first)
+    // Someone sells one meanwhile.
+    await backend.database.query(
+      `update inventory_tracking set stock = 4 where store_id = $1 and variant_id in (select id from product_variants where sku = 'A')`,
+      [shop.id],
+    )
+
+    const update = await read(
+      Papa.unparse([
+        ['SKU', 'Product Name', 'Category', 'Price', 'Cost Price', 'Stock Quantity', 'Brand'],
+        ['a', '', '', '12', '', '', ''],
+        ['B', 'Thing 2', 'Bakery', '10', '4', '5', 'Acme'],
+      ]),
+    )
+    const { rows } = await service.readImport(update, await service.readStoreCatalogue(shop.id))
+    expect(rows.map(({ changedFields, problem }) => [changedFields, problem])).toEqual([
+      [['price'], null],
+      [[], null],
+    ])
+    expect(await service.runImport(update)).toMatchObject({ imported: 0, skipped: 2 })
+    expect(await service.runImport({ ...update, actions: overwrite })).toMatchObject({
+      imported: 1,
+      skipped: 1,
+    })
+    expect((await variants()).map(({ sku, price, stock }) => [sku, price, stock])).toEqual([
+      ['A', 12, 4],
+      ['B', 10, 5],
+    ])
+    expect((await service.readStoreCatalogue(shop.id)).items[0]).toMatchObject({
+      brand: 'Acme',
+      barcode: '77',
+    })
+  })
+
+  test('meets the variant that has the SKU, with its pieces and the store’s own fields', async () => {
+    for (const [fieldName, fieldLabel, fieldType] of [
+      ['fragile', 'Fragile', 'boolean'],
+      ['shelf', 'Shelf', 'number'],
+    ] as const) {
+      const set = await fields.setCustomFieldDefinition({
+        storeId: shop.id,
+        entityType: 'products',
+        fieldName,
+        fieldLabel,
+        fieldType,
+      })
+      expect(set).toEqual({ ok: true })
+    }
+    const rows = [
+      {
+        SKU: 'S',
+        'Product Group': 'Lamp',
+        'Product Name': 'Lamp',
+        Barcode: 'L1,L2',
+        Fragile: 'Yes',
+        Shelf: '4',
+      },
+      { SKU: 'M', 'Product Group': 'Lamp', 'Product Name': 'Lamp', Barcode: 'L3,L4', Fragile: '', Shelf: '' },
+      { SKU: 'X', 'Product Group': '', 'Product Name': 'Box', Barcode: '', Fragile: 'perhaps', Shelf: '' },
+    ]
+    const first = await service.runImport(await imported(rows))
+    expect(first.refusals.map(({ row, reason }) => `${row} ${reason}`)).toEqual([
+      '3 Fragile must be yes or no.',
+    ])
+    // One piece of a variant whose pieces have codes looks like a shared code.
+    const [small, medium = {}, box] = rows
+    const again = await imported([
+      { ...small, Barcode: 'L2' },
+      { ...medium, Price: 15, Barcode: 'L4, L5' },
+      { ...box, Fragile: 'no' },
+    ])
+    expect(await service.runImport({ ...again, actions: overwrite })).toMatchObject({
+      imported: 2,
+      skipped: 1,
+    })
+    expect(
+      (await variants()).map(({ sku, price, stock, tracking_mode }) => [sku, price, stock, tracking_mode]),
+    ).toEqual([
+      ['X', 10, 0, 'quantity'],
+      ['S', 10, 2, 'barcode'],
+      ['M', 15, 3, 'barcode'],
+    ])
+  })
+})

@@ -1,0 +1,13 @@
+/** A money or quantity cell as a number, whatever currency or unit stands around it; NaN where it can't be told. */
+export function parseLooseNumber(value: unknown): number {
+  const text = String(value ?? '')
+    .trim()
+    // The point of "Rs. 500" belongs to the currency.
+    .replace(/^[^\d+\-.]*\p{L}\./u, '')
+    .replace(/^[^\d+\-.]+/, '')
+    .replace(/[^\d+\-.eE,]+$/, '')
+    .replace(/[^\d.,+\-eE]/g, '')
+    .replace(/(?<=\d),(?=\d{3}\b)/g, '')
+  const number = /^[+-]?\d*\.?\d+(?:[eE][+-]?\d+)?$/.test(text) ? Number(text) : Number.NaN
+  return Number.isFinite(number) ? number : Number.NaN
+}

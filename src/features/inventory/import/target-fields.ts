@@ -1,0 +1,62 @@
+export type ImportDataType = 'string' | 'number' | 'boolean'
+
+interface TargetField {
+  key: string
+  label: string
+  dataType: ImportDataType
+  required?: boolean
+}
+
+/** The product fields that a file's columns can fill, in the order in which they are shown. */
+export const IMPORT_TARGET_FIELDS = [
+  { key: 'name', label: 'Product Name', dataType: 'string', required: true },
+  { key: 'sku', label: 'SKU', dataType: 'string', required: true },
+  { key: 'category_id', label: 'Category', dataType: 'string', required: true },
+  { key: 'price', label: 'Price', dataType: 'number', required: true },
+  { key: 'cost_price', label: 'Cost Price', dataType: 'number', required: true },
+  { key: 'stock', label: 'Stock Quantity', dataType: 'number', required: true },
+  { key: 'threshold', label: 'Low Stock Threshold', dataType: 'number' },
+  { key: 'subcategory_id', label: 'Subcategory', dataType: 'string' },
+  { key: 'description', label: 'Description', dataType: 'string' },
+  { key: 'brand', label: 'Brand', dataType: 'string' },
+  { key: 'image', label: 'Image URL', dataType: 'string' },
+  { key: 'barcode', label: 'Barcode', dataType: 'string' },
+  { key: 'barcode_type', label: 'Barcode Type', dataType: 'string' },
+  { key: 'product_group', label: 'Product Group', dataType: 'string' },
+  { key: 'variant_name', label: 'Variant Name', dataType: 'string' },
+  { key: 'seo_title', label: 'SEO Title', dataType: 'string' },
+  { key: 'seo_description', label: 'SEO Description', dataType: 'string' },
+  { key: 'seo_keywords', label: 'SEO Keywords', dataType: 'string' },
+  { key: 'is_online_enabled', label: 'Online Enabled', dataType: 'boolean' },
+  { key: 'online_price', label: 'Online Price', dataType: 'number' },
+  { key: 'online_sale_price', label: 'Online Sale Price', dataType: 'number' },
+  { key: 'gtin', label: 'GTIN (UPC / EAN)', dataType: 'string' },
+  { key: 'condition', label: 'Condition', dataType: 'string' },
+  { key: 'mpn', label: 'MPN (Manufacturer Part Number)', dataType: 'string' },
+  { key: 'weight_grams', label: 'Weight (grams)', dataType: 'number' },
+  { key: 'dimensions_cm', label: 'Dimensions (cm)', dataType: 'string' },
+  { key: 'google_product_category', label: 'Google Product Category', dataType: 'string' },
+  { key: 'meta_product_category', label: 'Meta Product Category', dataType: 'string' },
+  { key: 'tags', label: 'Tags', dataType: 'string' },
+] as const satisfies readonly TargetField[]
+
+export type ImportField = (typeof IMPORT_TARGET_FIELDS)[number]['key']
+
+/** One of the store's own fields. */
+export type CustomTarget = `custom:${string}`
+export type ImportTarget = ImportField | CustomTarget
+
+type NumberField = Extract<(typeof IMPORT_TARGET_FIELDS)[number], { dataType: 'number' }>['key']
+const NUMBER_FIELDS = IMPORT_TARGET_FIELDS.flatMap(({ key, dataType }) => (dataType === 'number' ? key : []))
+
+export const isNumberField = (target: ImportTarget): target is NumberField =>
+  NUMBER_FIELDS.some((key) => key === target)
+export const isCustomTarget = (target: ImportTarget): target is CustomTarget => target.startsWith('custom:')
+export const customFieldName = (target: CustomTarget) => target.slice('custom:'.length)
+
+/** A file as it was read: the cells of each data row, of which row 1 is the first below the headers. */
+export interface ImportFile {
+  headers: string[]
+  rows: string[][]
+  filename: string
+}

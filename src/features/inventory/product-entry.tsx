@@ -1,0 +1,71 @@
+import { ListPlus, Pencil, Trash2 } from 'lucide-react'
+import type { CatalogueEntry } from '@/features/inventory/catalogue'
+import { cn } from '@/ui/cn'
+import { IconButton, type IconButtonProps } from '@/ui/icon-button'
+
+/** What can be done with a line. The control of a callback that is missing is not shown. */
+export interface ProductActions {
+  onEdit?: (entry: CatalogueEntry) => void
+  onDelete?: (entry: CatalogueEntry) => void
+  onAddVariants?: (entry: CatalogueEntry) => void
+}
+
+export interface ProductPictureProps {
+  source: string | null
+  /** Left out where the name stands beside the picture. */
+  name?: string
+  className?: string
+}
+
+/** Grey where there is no picture. */
+export function ProductPicture({ source, name = '', className = 'size-10 rounded-md' }: ProductPictureProps) {
+  return (
+    <span className={cn('block shrink-0 overflow-hidden bg-ink/5', className)}>
+      {source && <img src={source} alt={name} loading="lazy" className="size-full object-cover" />}
+    </span>
+  )
+}
+
+export interface ProductActionButtonsProps extends ProductActions {
+  entry: CatalogueEntry
+  look?: Pick<IconButtonProps, 'variant' | 'size' | 'className'>
+}
+
+export function ProductActionButtons(props: ProductActionButtonsProps) {
+  const { entry, onEdit, onDelete, onAddVariants, look } = props
+  const { name } = entry.item
+  return (
+    <>
+      {onEdit && (
+        <IconButton
+          size="sm"
+          {...look}
+          title="Edit product"
+          label={`Edit ${name}`}
+          icon={<Pencil />}
+          onClick={() => onEdit(entry)}
+        />
+      )}
+      {onAddVariants && !entry.hasVariants && (
+        <IconButton
+          size="sm"
+          {...look}
+          title="Add variants"
+          label={`Add variants to ${name}`}
+          icon={<ListPlus />}
+          onClick={() => onAddVariants(entry)}
+        />
+      )}
+      {onDelete && (
+        <IconButton
+          size="sm"
+          {...look}
+          title="Delete product"
+          label={`Delete ${name}`}
+          icon={<Trash2 />}
+          onClick={() => onDelete(entry)}
+        />
+      )}
+    </>
+  )
+}

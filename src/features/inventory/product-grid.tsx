@@ -1,0 +1,93 @@
+import type { ReactNode } from 'react'
+import { type CatalogueEntry, STOCK_STATUS, stockStatusOf } from '@/features/inventory/catalogue'
+import { ProductActionButtons, type ProductActions, ProductPicture } from '@/features/inventory/product-entry'
+import { useCurrency } from '@/foundation/use-currency'
+import { Badge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+
+export interface ProductGridProps extends ProductActions {
+  products: readonly CatalogueEntry[]
+  footer?: ReactNode
+}
+
+/** The catalogue as cards, for those who know their goods by sight. */
+export function ProductGrid({ products, footer, ...actions }: ProductGridProps) {
+  return (
+    <>
+      <ul aria-label="Products" className="grid grid-cols-2 gap-3 md:grid-cols-3 xl:grid-cols-4">
+        {products.map((entry) => (
+          <ProductCard key={entry.item.variant_id} entry={entry} {...actions} />
+        ))}
+      </ul>
+      {footer}
+    </>
+  )
+}
+
+function ProductCard({ entry, ...actions }: ProductActions & { entry: CatalogueEntry }) {
+  const { formatPrice } = useCurrency()
+  const { item, variants, hasVariants } = entry
+  const { onEdit, onDelete, onAddVariants } = actions
+  const status = stockStatusOf(item.stock, item.threshold)
+  const isGood = status === 'good'
+  return (
+    <li className="group/card flex min-w-0 flex-col overflow-hidden rounded-xl border border-line bg-surface text-sm">
+      <div className="relative">
+        <ProductPicture
+          source={item.primary_media_url || item.image}
+          name={item.name}
+          className="aspect-square w-full"
+        />
+        <Badge tone={isGood ? 'success' : 'danger'} className="absolute top-2 left-2">
+          {STOCK_STATUS[status].label}
+        </Badge>
+        <div className="absolute top-2 right-2 hidden gap-1 md:flex">
+          <ProductActionButtons
+            entry={entry}
+            {...actions}
+            look={{ variant: 'secondary', className: 'rounded-full' }}
+          />
+        </div>
+      </div>
+      <div className="flex flex-1 flex-col gap-1 p-3">
+        <p className="truncate font-medium text-ink" title={item.name}>
+          {item.name}
+        </p>
+        <p className="flex justify-between gap-2 text-ink-faint text-xs">
+          <span className="truncate">{`SKU: ${item.sku}`}</span>
+          {variants > 1 && <span className="shrink-0">{`+${variants} variants`}</span>}
+        </p>
+        <p className="flex flex-wrap items-baseline justify-between gap-x-2 tabular-nums">
+          <span className="font-medium text-ink">{formatPrice(item.price)}</span>
+          <span className={cn('text-xs', isGood ? 'text-success-ink' : 'text-danger-ink')}>
+            {`Stock: ${item.stock}`}
+          </span>
+        </p>
+        <p className="flex justify-between gap-2 text-ink-faint text-xs">
+          <span className="truncate" title={item.category_name ?? ''}>
+            {item.category_name}
+          </span>
+          <span className="hidden shrink-0 md:inline">{`Threshold: ${item.threshold}`}</span>
+        </p>
+        {onEdit && (
+          <div className="mt-auto grid grid-cols-2 gap-2 pt-2 md:hidden">
+            <Button size="sm" onClick={() => onEdit(entry)}>
+              Edit
+            </Button>
+            {onDelete && (
+              <Button size="sm" onClick={() => onDelete(entry)}>
+                Delete
+              </Button>
+            )}
+            {onAddVariants && !hasVariants && (
+              <Button size="sm" className="col-span-2" onClick={() => onAddVariants(entry)}>
+                Add Variants
+              </Button>
+            )}
+          </div>
+        )}
+      </div>
+    </li>
+  )
+}

@@ -1,0 +1,183 @@
+import { Layers, TriangleAlert } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { type CatalogueEntry, STOCK_STATUS, stockStatusOf } from '@/features/inventory/catalogue'
+import { ProductActionButtons, type ProductActions, ProductPicture } from '@/features/inventory/product-entry'
+import { StockControl } from '@/features/inventory/stock-control'
+import { useCurrency } from '@/foundation/use-currency'
+import { StatusBadge } from '@/ui/badge'
+import { cn } from '@/ui/cn'
+import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { useMediaQuery } from '@/ui/use-media-query'
+
+export interface ProductTableProps extends ProductActions {
+  products: readonly CatalogueEntry[]
+  /** Resolves when the stock has been changed, or was not. */
+  onStockAdjustment?: (itemId: string, delta: 1 | -1) => Promise<void>
+  footer?: ReactNode
+}
+
+/** The catalogue as rows, each with buttons for one piece more or less. */
+export function ProductTable({ products, onStockAdjustment, footer, ...actions }: ProductTableProps) {
+  const wide = useMediaQuery('(min-width: 768px)')
+  const [busyId, setBusyId] = useState<string | null>(null)
+
+  const adjust = async (itemId: string, delta: 1 | -1) => {
+    if (!onStockAdjustment || busyId !== null) return
+    setBusyId(itemId)
+    try {
+      await onStockAdjustment(itemId, delta)
+    } finally {
+      setBusyId(null)
+    }
+  }
+  const stockControl = ({ item }: CatalogueEntry, count?: ReactNode) => (
+    <StockControl
+      item={item}
+      busy={busyId === item.variant_id}
+      onAdjust={(delta) => void adjust(item.variant_id, delta)}
+    >
+      {count}
+    </StockControl>
+  )
+
+  const List = wide ? WideRows : NarrowRows
+  return (
+    <>
+      <List products={products} actions={actions} stockControl={onStockAdjustment && stockControl} />
+      {footer}
+    </>
+  )
+}
+
+interface RowsProps {
+  products: readonly CatalogueEntry[]
+  actions: ProductActions
+  stockControl?: (entry: CatalogueEntry, count?: ReactNode) => ReactNode
+}
+
+function WideRows({ products, actions, stockControl }: RowsProps) {
+  const { formatPrice } = useCurrency()
+  const columns: DataListColumn<CatalogueEntry>[] = [
+    {
+      key: 'product',
+      header: 'Product',
+      className: 'w-2/5 max-w-0',
+      cell: (entry) => <ProductTitle entry={entry} />,
+    },
+    {
+      key: 'category',
+      header: 'Category',
+      className: 'max-w-40 text-ink-soft',
+      cell: ({ item }) => <span title={item.category_name ?? ''}>{item.category_name}</span>,
+    },
+    {
+      key: 'stock',
+      header: 'Stock',
+      numeric: true,
+      className: 'text-ink',
+      cell: (entry) => <Stock entry={entry} />,
+    },
+    ...(stockControl
+      ? [{ key: 'adjust', header: 'Stock Ctrl', cell: (entry: CatalogueEntry) => stockControl(entry) }]
+      : []),
+    {
+      key: 'price',
+      header: 'Price',
+      numeric: true,
+      className: 'text-ink',
+      cell: ({ item }) => formatPrice(item.price),
+    },
+    { key: 'status', header: 'Status', cell: (entry) => <Status entry={entry} /> },
+  ]
+  return (
+    <ResponsiveDataList
+      label="Products"
+      items={products}
+      columns={columns}
+      rowKey={({ item }) => item.variant_id}
+      primary={({ item }) => item.name}
+      onRowClick={actions.onEdit}
+      actions={actions.onEdit && ((entry) => <ProductActionButtons entry={entry} {...actions} />)}
+      actionsHeader="Actions"
+    />
+  )
+}
+
+function NarrowRows({ products, actions, stockControl }: RowsProps) {
+  const { formatPrice } = useCurrency()
+  return (
+    <ul aria-label="Products" className="divide-y divide-line-soft rounded-xl border border-line bg-surface">
+      {products.map((entry) => (
+        <li key={entry.item.variant_id} className="flex flex-col gap-1 px-3 py-2.5 text-sm">
+          <div className="flex items-start justify-between gap-2">
+            <ProductTitle entry={entry} withCategory />
+            <span className="-mt-1 -mr-2 flex shrink-0">
+              <ProductActionButtons entry={entry} {...actions} />
+            </span>
+          </div>
+          <div className="flex items-center justify-between gap-2">
+            <span className="whitespace-nowrap font-medium text-ink tabular-nums">
+              {formatPrice(entry.item.price)}
+            </span>
+            <Status entry={entry} />
+            {stockControl ? (
+              stockControl(entry, <span className="min-w-8 text-center">{entry.item.stock}</span>)
+            ) : (
+              <span className="text-ink-soft tabular-nums">{`Stock: ${entry.item.stock}`}</span>
+            )}
+          </div>
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+function ProductTitle({ entry, withCategory = false }: { entry: CatalogueEntry; withCategory?: boolean }) {
+  const { item, variants, hasVariants } = entry
+  // A line that stands for one of several variants says which.
+  const variant = hasVariants && variants === 1 ? item.variant_name : null
+  return (
+    <span className="flex min-w-0 items-center gap-3">
+      <ProductPicture source={item.primary_media_url || item.image} name={item.name} />
+      <span className="min-w-0">
+        <span className="block truncate font-medium text-ink" title={item.name}>
+          {item.name}
+          {variant && <span className="font-normal text-ink-soft">{` · ${variant}`}</span>}
+        </span>
+        <span className="flex items-center gap-2 text-ink-faint text-xs">
+          {withCategory ? (
+            <span className="truncate">{item.category_name}</span>
+          ) : (
+            <span className="truncate font-mono">{item.sku}</span>
+          )}
+          {variants > 1 && (
+            <span className="inline-flex shrink-0 items-center gap-1">
+              <Layers aria-hidden="true" className="size-3" />
+              {`${variants} variants`}
+            </span>
+          )}
+        </span>
+      </span>
+    </span>
+  )
+}
+
+function Stock({ entry: { item } }: { entry: CatalogueEntry }) {
+  const status = stockStatusOf(item.stock, item.threshold)
+  return (
+    <span className="inline-flex items-center gap-1.5">
+      {status !== 'good' && (
+        <TriangleAlert
+          aria-hidden="true"
+          className={cn('size-3.5', status === 'out' ? 'text-danger' : 'text-warning')}
+        />
+      )}
+      {item.stock}
+    </span>
+  )
+}
+
+function Status({ entry: { item } }: { entry: CatalogueEntry }) {
+  const { label, tone } = STOCK_STATUS[stockStatusOf(item.stock, item.threshold)]
+  return <StatusBadge tone={tone}>{label}</StatusBadge>
+}
