@@ -17,6 +17,8 @@ export interface ClientSettings {
   quarroSiteUrl: string
   /** Given to payment providers that ask for an address where the customer has none. */
   walkInEmail: string
+  /** The maker's site, named on receipts. */
+  makerUrl: string
 }
 
 declare global {
@@ -39,5 +41,6 @@ export const settings: ClientSettings = {
   exchangeRatesUrl: given.exchangeRatesUrl ?? built.VITE_EXCHANGE_RATES_URL ?? 'https://open.er-api.com',
   geocoderUrl: given.geocoderUrl ?? built.VITE_GEOCODER_URL ?? 'https://nominatim.openstreetmap.org',
   walkInEmail: given.walkInEmail ?? built.VITE_WALK_IN_EMAIL ?? 'walk-in@example.com',
+  makerUrl: given.makerUrl ?? built.VITE_MAKER_URL ?? here,
   quarroSiteUrl: given.quarroSiteUrl ?? built.VITE_QUARRO_SITE_URL ?? `${here}/quarro`,
 }
