@@ -362,7 +362,7 @@ begin
         jsonb_build_object('is_active', true, 'cost_price', 0, 'tracking_mode', 'quantity', 'barcode_type', 'CODE128') || app.filled(given)
         || jsonb_build_object('id', gen_random_uuid(), 'store_id', product.store_id, 'product_id', product.id, 'is_default', false,
           -- Variants are shown in the order in which they were listed.
-          'created_at', now() + cardinality(ids) * interval '1 microsecond', 'updated_at', null, 'deleted_at', null))
+          'created_at', clock_timestamp() + cardinality(ids) * interval '1 microsecond', 'updated_at', null, 'deleted_at', null))
       returning * into variant;
     else
       perform app.write_given('product_variants', (given ->> 'id')::uuid, given);

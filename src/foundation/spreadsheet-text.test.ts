@@ -18,6 +18,6 @@ test.each([
   ['', ''],
 ])('%j begins with %j in a file, and is read back as it was', (text, beginning) => {
   const cell = protectFromSpreadsheet(text)
-  expect(cell.slice(0, 2)).toBe(beginning)
+  expect(cell.startsWith(beginning)).toBe(true)
   expect(readProtectedText(cell)).toBe(text)
 })

@@ -39,8 +39,16 @@ export const INTEGRATIONS_PAGE: BackOfficePage = {
 
 export const BACK_OFFICE_PAGES: BackOfficePage[] = [
   { path: 'dashboard', permission: PERMISSIONS.VIEW_DASHBOARD, Page: toCome },
-  { path: 'sales', permission: PERMISSIONS.VIEW_SALES, Page: toCome },
-  { path: 'sales/new', permission: PERMISSIONS.CREATE_SALES, Page: toCome },
+  {
+    path: 'sales',
+    permission: PERMISSIONS.VIEW_SALES,
+    Page: page(() => import('@/features/pos/sales-page')),
+  },
+  {
+    path: 'sales/new',
+    permission: PERMISSIONS.CREATE_SALES,
+    Page: page(() => import('@/features/pos/new-sale-page')),
+  },
   { path: 'sales/checkout', permission: PERMISSIONS.CREATE_SALES, Page: toCome, only: 'top' },
   {
     path: 'sales/history',

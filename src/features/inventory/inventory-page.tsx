@@ -1,12 +1,15 @@
-import { Download, Layers, PackageOpen, Plus, SquarePen, Store, Tag } from 'lucide-react'
+import { Download, Layers, PackageOpen, Plus, Sparkles, SquarePen, Store, Tag, Upload } from 'lucide-react'
 import { useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { Link, useSearchParams } from 'react-router'
 import { AddProductChooser } from '@/features/inventory/add-product-chooser'
+import { AiCatalogEnhancerModal } from '@/features/inventory/assist/ai-catalog-enhancer-modal'
+import { AiToolsMenu, countPictures } from '@/features/inventory/assist/ai-tools-menu'
 import { getVisibleProducts, INVENTORY_PAGE_SIZE } from '@/features/inventory/catalogue'
 import { CatalogueToolbar, type CatalogueView } from '@/features/inventory/catalogue-toolbar'
 import { DeletedProducts } from '@/features/inventory/deleted-products'
 import { InventoryExportModal } from '@/features/inventory/export/inventory-export-modal'
 import { FixOnlinePricingModal } from '@/features/inventory/fix-online-pricing-modal'
+import { InventoryImportModal } from '@/features/inventory/import/inventory-import-modal'
 import { ProductGrid } from '@/features/inventory/product-grid'
 import { ProductTable } from '@/features/inventory/product-table'
 import { useCatalogue } from '@/features/inventory/use-catalogue'
@@ -24,6 +27,7 @@ import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { pageCount, pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
+import { toast } from '@/ui/toast'
 
 export default function InventoryPage() {
   const { hasStore, isLoading } = useCurrentStore()
@@ -68,7 +72,9 @@ function Inventory() {
   const currentPage = Math.min(page, pageCount(visible.length, INVENTORY_PAGE_SIZE))
 
   const [params, setParams] = useSearchParams()
-  const [dialog, setDialog] = useState<'choice' | 'export' | 'pricing' | null>(null)
+  const [dialog, setDialog] = useState<
+    'choice' | 'import' | 'export' | 'ai-tools' | 'enhancer' | 'pricing' | null
+  >(null)
   const asksForNew = canManage && params.get('new') === 'product'
   const asksForPricing = canManage && params.get('fix') === 'pricing'
   useEffect(() => {
@@ -85,6 +91,7 @@ function Inventory() {
       { replace: true },
     )
   }, [asksForNew, setParams])
+  const pictures = useMemo(() => countPictures(items), [items])
   const unpriced = useUnpricedProducts(asksForPricing).data?.length ?? 0
 
   if (catalogue.isLoading) return <PageSkeleton statCards={0} body="table" />
@@ -148,6 +155,13 @@ function Inventory() {
                   <Badge tone="warning">{unpriced}</Badge>
                 </Button>
               )}
+              <Button
+                icon={<Sparkles />}
+                title="AI tools for your catalog — enhance copy, clean up images, or generate missing product images"
+                onClick={() => setDialog('ai-tools')}
+              >
+                <ShortLabel long="Enhance with AI" short="AI" />
+              </Button>
               <Link
                 to="/inventory/bulk-edit"
                 title="Edit many products at once in a spreadsheet"
@@ -172,9 +186,16 @@ function Inventory() {
         categories={categories}
         withDeleted={canManage}
         end={
-          <Button icon={<Download />} onClick={() => setDialog('export')}>
-            Export
-          </Button>
+          <>
+            {canManage && (
+              <Button icon={<Upload />} onClick={() => setDialog('import')}>
+                Import
+              </Button>
+            )}
+            <Button icon={<Download />} onClick={() => setDialog('export')}>
+              Export
+            </Button>
+          </>
         }
       />
       {list()}
@@ -185,6 +206,43 @@ function Inventory() {
           onClose={() => setDialog(null)}
           onSimple={editors.addSimple}
           onWithVariants={editors.addWithVariants}
+        />
+      )}
+      {storeId && (
+        <>
+          <InventoryImportModal
+            isOpen={dialog === 'import'}
+            storeId={storeId}
+            categories={categories}
+            onClose={() => setDialog(null)}
+            onImportComplete={(count) => {
+              toast({ title: 'Import Successful', description: `${count} products imported successfully` })
+              void reload()
+            }}
+          />
+          <AiCatalogEnhancerModal
+            isOpen={dialog === 'enhancer'}
+            storeId={storeId}
+            products={items}
+            categories={categories}
+            onClose={() => setDialog(null)}
+            onComplete={() => void reload()}
+            onEditProduct={(productId) => {
+              const item = items.find(({ product_id }) => product_id === productId)
+              if (!item) return
+              setDialog(null)
+              editors.editItem(item)
+            }}
+          />
+        </>
+      )}
+      {dialog === 'ai-tools' && (
+        <AiToolsMenu
+          missingImageCount={pictures.without}
+          hasImagedProducts={pictures.withPicture > 0}
+          withPictures={false}
+          onClose={() => setDialog(null)}
+          onPick={(tool) => setDialog(tool === 'enhance' ? 'enhancer' : null)}
         />
       )}
       {dialog === 'export' && storeId && (
