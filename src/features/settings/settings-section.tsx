@@ -2,10 +2,14 @@ import PageToCome from '@/shared/page-to-come'
 import type { SettingsContext } from '@/shared/settings-sections'
 import { Notice } from '@/ui/notice'
 import { PaymentSettingsTab } from './payment/payment-settings-tab'
+import { PrinterSettingsTab } from './printer/printer-settings-tab'
 import { SETTINGS_TABS } from './settings-tabs'
+import { TaxSettingsTab } from './tax/tax-settings-tab'
 
 const BODIES: Record<string, () => React.ReactNode> = {
   payment: PaymentSettingsTab,
+  printer: PrinterSettingsTab,
+  tax: TaxSettingsTab,
 }
 
 const OWNERS_ONLY = ['earnings', 'onboarding', 'data-export']

@@ -1,3 +1,4 @@
+import { Receipt } from 'lucide-react'
 import { useState } from 'react'
 import { formatStoreDateTime } from '@/foundation/dates'
 import { useCurrency } from '@/foundation/use-currency'
@@ -18,6 +19,7 @@ import { MarketingDialog, SaleItemsDialog } from './sale-dialogs'
 import { countMarketing, customerLabel, sellerOf, shortNumber } from './sale-figures'
 import { SaleList } from './sale-list'
 import type { ListedSale } from './sales-history-service'
+import { useReceiptDownload } from './use-receipt-download'
 import { useSalesHistory } from './use-sales-history'
 import { UserAnalyticsTab } from './user-analytics-tab'
 
@@ -75,6 +77,7 @@ export default function SalesHistoryPage() {
   const [marketingOf, setMarketingOf] = useState<ListedSale | null>(null)
   const search = useDebouncedValue(filter.search)
   const history = useSalesHistory({ ...filter, search }, view, page)
+  const { downloading, downloadSaleReceipt } = useReceiptDownload()
 
   const change = (changes: Partial<HistoryFilter>) => {
     setFilter({ ...filter, ...changes })
@@ -137,6 +140,17 @@ export default function SalesHistoryPage() {
     <>
       <Button size="sm" variant="ghost" onClick={() => setItemsOf(sale)}>
         View Items
+      </Button>
+      <Button
+        size="sm"
+        variant="ghost"
+        title="Download Receipt"
+        icon={<Receipt />}
+        disabled={downloading.has(sale.id)}
+        busy={downloading.has(sale.id)}
+        onClick={() => downloadSaleReceipt(sale)}
+      >
+        {downloading.has(sale.id) ? 'Downloading...' : 'Receipt'}
       </Button>
     </>
   )

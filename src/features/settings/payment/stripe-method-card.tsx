@@ -4,6 +4,7 @@ import { CredentialField } from '@/shared/credential-field'
 import { ProviderCard } from '@/shared/provider-card'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
+import { QrCode } from '@/ui/qr-code'
 import { RadioGroup } from '@/ui/radio-group'
 import {
   AddressBox,
@@ -130,7 +131,7 @@ export function StripeMethodCard({
       {checkoutUrl && testType === 'qr' && (
         <div className="flex flex-col items-center gap-2 rounded-lg border border-line p-4 text-sm">
           <p className="font-medium text-ink">Scan to test payment</p>
-          <a href={checkoutUrl}>{checkoutUrl}</a>
+          <QrCode text={checkoutUrl} label="Test payment QR code" />
           <p className="text-ink-soft">Use test card 4242 4242 4242 4242</p>
           <Button size="sm" variant="ghost" onClick={onResetTest}>
             Cancel test
