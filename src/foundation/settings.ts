@@ -19,6 +19,8 @@ export interface ClientSettings {
   paystackScriptsUrl: string
   /** Given to payment providers that ask for an address where the customer has none. */
   walkInEmail: string
+  /** The maker's site, named on receipts. */
+  makerUrl: string
 }
 
 declare global {
@@ -42,5 +44,6 @@ export const settings: ClientSettings = {
   geocoderUrl: given.geocoderUrl ?? built.VITE_GEOCODER_URL ?? 'https://nominatim.openstreetmap.org',
   paystackScriptsUrl: given.paystackScriptsUrl ?? built.VITE_PAYSTACK_SCRIPTS_URL ?? 'https://js.paystack.co',
   walkInEmail: given.walkInEmail ?? built.VITE_WALK_IN_EMAIL ?? 'walk-in@example.com',
+  makerUrl: given.makerUrl ?? built.VITE_MAKER_URL ?? here,
   quarroSiteUrl: given.quarroSiteUrl ?? built.VITE_QUARRO_SITE_URL ?? `${here}/quarro`,
 }

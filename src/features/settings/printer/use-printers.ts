@@ -18,10 +18,7 @@ export function usePrinters() {
       const found = await detectPrinters()
       setPrinters(found)
       if (found.length === 0) {
-        notifyWarning(
-          'No printers found',
-          'Check your printer is switched on and connected to this device.',
-        )
+        notifyWarning('No printers found', 'Check your printer is switched on and connected to this device.')
       } else {
         const names = found.map(({ name }) => name).join(', ')
         notifySuccess(`Found ${found.length} ${found.length === 1 ? 'printer' : 'printers'}`, names)
