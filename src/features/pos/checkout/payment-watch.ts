@@ -12,7 +12,10 @@ type Ended = Exclude<PaymentOutcome, { state: 'pending' }> | { state: 'timed-out
  * Asks after a payment until it is paid or refused, one question at a time. Once the returned function is called,
  * no answer counts any more, not even one that is under way.
  */
-export function watchPayment({ check, patience }: AwaitedPayment, onEnd: (outcome: Ended) => void): () => void {
+export function watchPayment(
+  { check, patience }: AwaitedPayment,
+  onEnd: (outcome: Ended) => void,
+): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   let stopped = false
   let asked = 0

@@ -3,7 +3,11 @@ import { useState } from 'react'
 import { useStoreQuery } from '@/foundation/use-store-query'
 import { findActiveCampaignByName } from '@/services/campaigns-service'
 import type { CartItem } from '@/services/checkout/cart'
-import { applySelectedOffers, EMPTY_ELIGIBLE_OFFERS, type GiftCardAutomationRule } from '@/services/checkout/offers'
+import {
+  applySelectedOffers,
+  EMPTY_ELIGIBLE_OFFERS,
+  type GiftCardAutomationRule,
+} from '@/services/checkout/offers'
 import { findEligibleOffers } from '@/services/checkout/offers-service'
 import type { ChosenOffers } from '@/services/checkout/totals'
 import { type GiftCard, getRedeemableGiftCardByCode } from '@/services/gift-cards-service'

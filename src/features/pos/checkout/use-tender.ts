@@ -77,8 +77,7 @@ export function useTender(input: TenderInput) {
 
   const usual = paymentSettings?.default_payment_method
   const preferred = methods.find(({ id }) => id === usual) ?? methods[0]
-  const selectedPayment =
-    stage.step === 'paid' ? stage.tender.method : (chosenMethod ?? preferred?.id ?? '')
+  const selectedPayment = stage.step === 'paid' ? stage.tender.method : (chosenMethod ?? preferred?.id ?? '')
   const cashText = typedCash ?? (isCurrent ? moneyText(total, CENTS) : '')
   const cashAmount = String(parseMoney(cashText, CENTS) ?? '')
   const tender = {
