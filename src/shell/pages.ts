@@ -49,7 +49,12 @@ export const BACK_OFFICE_PAGES: BackOfficePage[] = [
     permission: PERMISSIONS.CREATE_SALES,
     Page: page(() => import('@/features/pos/new-sale-page')),
   },
-  { path: 'sales/checkout', permission: PERMISSIONS.CREATE_SALES, Page: toCome, only: 'top' },
+  {
+    path: 'sales/checkout',
+    permission: PERMISSIONS.CREATE_SALES,
+    Page: page(() => import('@/features/pos/checkout/pos-checkout-page')),
+    only: 'top',
+  },
   {
     path: 'sales/history',
     permission: PERMISSIONS.VIEW_SALES,
