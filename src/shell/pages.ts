@@ -12,7 +12,7 @@ const page = (load: Load): Page =>
     { load },
   )
 /** Stands wherever an area has no pages yet; the area replaces this import. */
-const toCome = page(() => import('./page-to-come'))
+const toCome = page(() => import('@/shared/page-to-come'))
 
 export const SiteIntegrationsPage = toCome
 export const NotFoundPage = page(() => import('./not-found-page'))
