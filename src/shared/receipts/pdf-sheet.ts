@@ -94,9 +94,9 @@ export async function createSheet(document: PDFDocument, geometry: PageGeometry)
     async writeRow(label: string, value: string, { bold, ...style }: TextStyle) {
       const amount = await setLine(value)
       const room = width - left - right - amount.width * style.size - style.size
-      placeText(amount, width - right - amount.width * style.size, style)
-      for (const line of await wrap(label, { ...style, bold }, room)) {
+      for (const [index, line] of (await wrap(label, { ...style, bold }, room)).entries()) {
         placeText(line, left, style)
+        if (index === 0) placeText(amount, width - right - amount.width * style.size, style)
         fall(14)
       }
     },

@@ -1,4 +1,5 @@
 import { utcToday } from '@/foundation/dates'
+import { saveFile } from '@/foundation/save-file'
 import type { ReceiptData } from '@/shared/receipts/receipt-data'
 
 /** The PDF library and its fonts load with the first receipt. */
@@ -32,15 +33,7 @@ export async function downloadReceiptPdf(
   fileName = `receipt-${utcToday()}.pdf`,
 ): Promise<void> {
   try {
-    const url = URL.createObjectURL(await build(receipt))
-    const link = document.createElement('a')
-    link.href = url
-    link.download = fileName
-    link.hidden = true
-    document.body.append(link)
-    link.click()
-    link.remove()
-    URL.revokeObjectURL(url)
+    saveFile(new File([await build(receipt)], fileName, { type: 'application/pdf' }))
   } catch (error) {
     console.error('Error downloading receipt:', error)
     throw new Error('Failed to download receipt')
