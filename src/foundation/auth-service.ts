@@ -177,7 +177,8 @@ export async function loginWithPassword({ email, password }: Credentials): Promi
 
 /** Takes up the account that the new store is for: an existing one by its password, else a new one. */
 async function enterAccount({ email, password, role, preVerified }: RegistrationData): Promise<string> {
-  if (!preVerified) {
+  const present = (await backendClient.auth.getSession()).data.session?.user.email
+  if (!preVerified && present !== email.toLowerCase()) {
     const { data, error } = await backendClient.auth.signUp({ email, password, options: { data: { role } } })
     if (data.user && !error) return data.user.id
     if (error?.code !== 'user_already_exists') throw new Error(error?.message || 'Failed to create auth user')
