@@ -36,7 +36,7 @@ test.each<[string, string, Typing, string[]]>([
   ['an ordinary field', '123456789012', { on: 'input' }, []],
   ['a field that waits for a scan', '123456789012', { on: '[data-scanner-input]' }, ['123456789012']],
   ['a word in such a field', 'grinders', { on: '[data-scanner-input]' }, []],
-  ['a slower one with figures', 'filter 100 pcs', { on: '[data-scanner-input]', gap: 120 }, []],
+  ['a large amount there', '10000000', { on: '[data-scanner-input]', gap: 90 }, []],
 ])('%s: %s', (_, text, typing, codes) => {
   expect(type(text, typing).codes).toEqual(codes)
 })

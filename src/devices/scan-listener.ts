@@ -67,6 +67,7 @@ export function listenForScans(
   { onScan, onScanning }: ScanHandlers,
 ) {
   let buffer = ''
+  let firstKeyAt = 0
   let lastKeyAt = 0
   /** The field under the buffer's keys, if any. */
   let typedInto: FieldText | null = null
@@ -77,8 +78,9 @@ export function listenForScans(
   function isCode(text: string): boolean {
     const code = codeOf(text)
     if (code.length < minLength || code.length > maxLength || !/^[A-Za-z0-9]+$/.test(code)) return false
-    // Quick fingers write a word into a search field as fast as a scanner would.
-    return typedInto === null || /\d/.test(code)
+    const pace = (lastKeyAt - firstKeyAt) / Math.max(1, text.length - 1)
+    // Quick fingers write a word or an amount into a field nearly as fast as a slow scanner would.
+    return typedInto ? pace < scanTimeout / 2 && /\d/.test(code) : pace < scanTimeout
   }
 
   function reset() {
@@ -115,11 +117,11 @@ export function listenForScans(
       return finish(buffer)
     }
     if (event.key.length > 1 || event.ctrlKey || event.altKey || event.metaKey) return
-    const fast = buffer !== '' && gap < scanTimeout && !event.repeat
-    if (!fast) {
+    if (!buffer || gap > 2 * scanTimeout || event.repeat) {
       buffer = ''
+      firstKeyAt = event.timeStamp
       typedInto = field && { field, text: field.value }
-    } else {
+    } else if (gap < scanTimeout) {
       onScanning(true)
       // In a field the keys may be someone's typing: they stay there until they turn out to be a code.
       if (preventDefault && !field) event.preventDefault()

@@ -26,7 +26,7 @@ export function PaginationFooter({
   return (
     <nav
       aria-label={`Pages of ${label}`}
-      className="flex flex-col items-center justify-between gap-2 py-3 text-ink-soft text-sm tabular-nums sm:flex-row"
+      className="flex flex-wrap items-center justify-between gap-2 whitespace-nowrap py-3 text-ink-soft text-sm tabular-nums max-sm:justify-center"
     >
       <p>{`Showing ${first} to ${last} of ${totalItems} ${label}`}</p>
       <div className="flex items-center gap-2">

@@ -1,5 +1,6 @@
 import { backendClient } from '@/foundation/backend-client'
 import { formatMoney } from '@/foundation/money'
+import { newId } from '@/foundation/new-id'
 import { filterProduction } from '@/foundation/production'
 import { getStoreCurrencyDescriptor } from '@/foundation/store-currencies'
 import {
@@ -229,7 +230,7 @@ export function createInventoryRestockJournalEntry(
     postFixed(storeId, `inventory addition for ${sku}`, {
       prefix: 'INV',
       type: 'INVENTORY_ADDITION',
-      referenceId: isOpening ? variantId : crypto.randomUUID(),
+      referenceId: isOpening ? variantId : newId(),
       description: `${isOpening ? 'Opening inventory' : 'Inventory restock'}: ${productName} (${sku}) - Qty: ${quantity}`,
       amount: quantity * unitCost,
       debit: ['1201', 'Inventory increase'],

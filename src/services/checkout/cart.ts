@@ -47,7 +47,7 @@ export function toStoreDetails(store: StoreHeader): StoreDetails {
 export const lineAmount = (line: Pick<CartItem, 'price' | 'quantity'>): number =>
   roundToCents((line.price || 0) * (line.quantity || 0))
 
-export function cartSubtotal(cart: Pick<CartItem, 'price' | 'quantity'>[]): number {
+export function cartSubtotal(cart: readonly Pick<CartItem, 'price' | 'quantity'>[]): number {
   return roundToCents(cart.reduce((sum, line) => sum + lineAmount(line), 0))
 }
 

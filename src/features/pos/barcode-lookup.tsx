@@ -1,0 +1,203 @@
+import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
+import { useCurrency } from '@/foundation/use-currency'
+import { useCurrentStore } from '@/foundation/use-store'
+import type { InventoryItem } from '@/services/product-records'
+import { cn } from '@/ui/cn'
+import { Input } from '@/ui/input'
+import { Spinner } from '@/ui/spinner'
+import { fullName } from './product-rows'
+import { findByPartOfCode, findByWholeCode, LOOKUP_MIN_LENGTH } from './unit-search'
+import { useProducts } from './use-products'
+
+const REST_MS = 200
+const MOST_SHOWN = 50
+
+/** The code with what was typed of it emphasised. */
+function MarkedCode({ code, text }: { code: string; text: string }) {
+  const parts = code.split(text)
+  return (
+    <span className="font-mono text-ink">
+      {parts.map((part, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the parts of one code have no other name.
+        <span key={at}>
+          {part}
+          {at < parts.length - 1 && <mark className="bg-warning-surface font-semibold">{text}</mark>}
+        </span>
+      ))}
+    </span>
+  )
+}
+
+interface ResultProps {
+  id: string
+  row: InventoryItem
+  text: string
+  marked: boolean
+  onSelect: () => void
+}
+
+function Result({ id, row, text, marked, onSelect }: ResultProps) {
+  const { formatPrice } = useCurrency()
+  return (
+    <div
+      id={id}
+      role="option"
+      tabIndex={-1}
+      aria-selected={marked}
+      // Before the field loses the focus and closes the list.
+      onMouseDown={(event) => {
+        event.preventDefault()
+        onSelect()
+      }}
+      className="flex cursor-pointer items-center justify-between gap-3 rounded-md px-3 py-2 hover:bg-canvas aria-selected:bg-brand-50"
+    >
+      <span className="min-w-0">
+        <MarkedCode code={row.barcode ?? ''} text={text} />
+        <span className="block truncate text-ink">{fullName(row)}</span>
+        <span className="block truncate text-ink-faint text-xs">{`SKU: ${row.sku}`}</span>
+      </span>
+      <span className="shrink-0 text-right tabular-nums">
+        <span className="block font-medium text-ink">{formatPrice(row.price)}</span>
+        <span className="block text-ink-faint text-xs">{`${row.stock} in stock`}</span>
+      </span>
+    </div>
+  )
+}
+
+export interface BarcodeLookupProps {
+  onBarcodeSelected: (row: InventoryItem, code: string) => void
+  className?: string
+}
+
+/** Finds a product or a single piece by a part of its code, for labels that no longer scan. */
+export function BarcodeLookup({ onBarcodeSelected, className }: BarcodeLookupProps) {
+  const { storeId } = useCurrentStore()
+  const { data: products = [] } = useProducts()
+  const listId = useId()
+  const [text, setText] = useState('')
+  const [results, setResults] = useState<InventoryItem[]>([])
+  const [searching, setSearching] = useState(false)
+  const [open, setOpen] = useState(false)
+  const [marked, setMarked] = useState(-1)
+  const [selected, setSelected] = useState('')
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const asked = useRef('')
+
+  useEffect(
+    () => () => {
+      clearTimeout(timer.current)
+      asked.current = ''
+    },
+    [],
+  )
+
+  function show(found: InventoryItem[]) {
+    setResults(found)
+    setOpen(found.length > 0)
+    setMarked(-1)
+  }
+
+  function select(row: InventoryItem, code = row.barcode || text.trim()) {
+    change('')
+    setSelected(code)
+    onBarcodeSelected(row, code)
+  }
+
+  async function search(sought: string, store: string) {
+    setSearching(true)
+    const whole = await findByWholeCode(store, sought)
+    const found = whole ? [] : await findByPartOfCode(products, store, sought).catch(() => [])
+    if (asked.current !== sought) return
+    setSearching(false)
+    if (whole) select(whole, sought)
+    else show(found)
+  }
+
+  function change(next: string) {
+    setText(next)
+    clearTimeout(timer.current)
+    const sought = next.trim()
+    asked.current = sought
+    if (sought.length < LOOKUP_MIN_LENGTH || !storeId) {
+      setSearching(false)
+      return show([])
+    }
+    timer.current = setTimeout(() => void search(sought, storeId), REST_MS)
+  }
+
+  function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (event.key === 'Escape') change('')
+    else if (event.key === 'Enter') {
+      const row = results[marked] ?? (results.length === 1 ? results[0] : undefined)
+      if (row) select(row)
+    } else if (step && results.length) {
+      setMarked(
+        (marked < 0 && step < 0 ? results.length - 1 : marked + step + results.length) % results.length,
+      )
+    } else return
+    event.preventDefault()
+  }
+
+  const missing = LOOKUP_MIN_LENGTH - text.trim().length
+  return (
+    <div className={cn('flex flex-col gap-1.5', className)}>
+      <div className="relative">
+        <Input
+          autoFocus
+          role="combobox"
+          aria-label="Barcode lookup"
+          aria-expanded={open}
+          aria-controls={listId}
+          aria-activedescendant={marked >= 0 ? `${listId}-${marked}` : undefined}
+          placeholder="Search by last 5+ digits or full barcode..."
+          autoComplete="off"
+          data-scanner-input="true"
+          size="lg"
+          value={text}
+          onValueChange={change}
+          onFocus={() => setOpen(text.trim().length >= LOOKUP_MIN_LENGTH)}
+          onBlur={() => setOpen(false)}
+          onKeyDown={onKeyDown}
+          trailing={searching && <Spinner />}
+        />
+        {open && (
+          <div className="absolute inset-x-0 top-full z-20 mt-1 max-h-80 overflow-y-auto rounded-lg bg-surface p-1 shadow-pop">
+            {results.length === 0 ? (
+              <div className="px-3 py-4 text-center">
+                <p className="font-medium text-ink">No products found with this barcode</p>
+                <p className="text-ink-soft">Try entering more digits or scanning the full barcode</p>
+              </div>
+            ) : (
+              <>
+                <p className="px-3 py-1.5 text-ink-faint text-xs">
+                  {`${results.length} product${results.length === 1 ? '' : 's'} found`}
+                </p>
+                <div role="listbox" id={listId} aria-label="Products found">
+                  {results.slice(0, MOST_SHOWN).map((row, at) => (
+                    <Result
+                      key={`${row.variant_id} ${row.barcode}`}
+                      id={`${listId}-${at}`}
+                      row={row}
+                      text={text.trim()}
+                      marked={at === marked}
+                      onSelect={() => select(row)}
+                    />
+                  ))}
+                </div>
+              </>
+            )}
+          </div>
+        )}
+      </div>
+      <p className="text-ink-faint text-xs">
+        {selected && !text && (
+          <span className="mr-2 text-success-ink">{`Barcode selected: ${selected}`}</span>
+        )}
+        {text && missing > 0
+          ? `🔍 Enter at least ${LOOKUP_MIN_LENGTH} digits to search (${missing} more needed)`
+          : `💡 Tip: Enter ${LOOKUP_MIN_LENGTH}+ digits for quick lookup, or scan the full barcode. Use ↑↓ arrows to navigate results.`}
+      </p>
+    </div>
+  )
+}

@@ -1,0 +1,46 @@
+import type { CartItem } from '@/services/checkout/cart'
+import type { InventoryItem } from '@/services/product-records'
+
+/** The cart after a change, or why it stays as it was. */
+export type CartChange = { cart: CartItem[]; refusal?: undefined } | { refusal: string }
+
+const noMoreThan = ({ name }: InventoryItem, stock: number): CartChange => ({
+  refusal: `Cannot add more ${name}. Maximum stock available: ${stock}`,
+})
+
+export const unitsIn = (cart: readonly CartItem[]) => cart.reduce((sum, { quantity }) => sum + quantity, 0)
+
+export const holdsUnit = (cart: readonly CartItem[], code: string) =>
+  cart.some(({ scannedBarcodes }) => scannedBarcodes?.includes(code))
+
+/** Puts one more of a row into the cart; `unitCode` is the code of the very piece, where pieces have their own. */
+export function addToCart(cart: CartItem[], row: InventoryItem, unitCode?: string): CartChange {
+  const isCoded = row.tracking_mode === 'barcode'
+  const codes = isCoded && unitCode ? [unitCode] : []
+  const line = cart.find(({ variant_id }) => variant_id === row.variant_id)
+  if (!line) {
+    if (row.stock === 0) return { refusal: `${row.name} is out of stock` }
+    const { scannedBarcodes: _, ...fields } = row
+    return { cart: [...cart, { ...fields, quantity: 1, ...(codes.length && { scannedBarcodes: codes }) }] }
+  }
+  if (!isCoded && line.quantity >= row.stock) return noMoreThan(row, row.stock)
+  const scannedBarcodes = [...(line.scannedBarcodes ?? []), ...codes]
+  const more = {
+    ...line,
+    quantity: line.quantity + 1,
+    ...(scannedBarcodes.length && { scannedBarcodes }),
+  }
+  return { cart: cart.map((one) => (one === line ? more : one)) }
+}
+
+/** Sets how many of a line there are, none removing it. `row` is the catalogue's, whose stock is the limit. */
+export function setQuantity(
+  cart: CartItem[],
+  variantId: string,
+  quantity: number,
+  row: InventoryItem | undefined,
+): CartChange {
+  if (quantity <= 0) return { cart: cart.filter(({ variant_id }) => variant_id !== variantId) }
+  if (row && quantity > row.stock) return noMoreThan(row, row.stock)
+  return { cart: cart.map((line) => (line.variant_id === variantId ? { ...line, quantity } : line)) }
+}

@@ -1,0 +1,65 @@
+import { keepPreviousData } from '@tanstack/react-query'
+import type { Store } from '@/foundation/records'
+import { useStoreQuery } from '@/foundation/use-store-query'
+import type { CartItem } from '@/services/checkout/cart'
+import { type ChosenOffers, EMPTY_CHECKOUT_TOTALS } from '@/services/checkout/totals'
+import { computeCheckoutTotals } from '@/services/checkout/totals-service'
+import type { StoreCustomer } from '@/services/customers-service'
+
+interface TotalsInput {
+  store: Store | null
+  checkoutKey: string
+  cart: CartItem[]
+  offers: ChosenOffers
+  customer: StoreCustomer | null
+  /** The automatic tax service works out this store's tax. */
+  isTaxAutomatic: boolean
+  /** What the sums depend on is known. */
+  enabled: boolean
+}
+
+/** What the sale comes to, always by the backend's reckoning. */
+export function useTotals({
+  store,
+  checkoutKey,
+  cart,
+  offers,
+  customer,
+  isTaxAutomatic,
+  enabled,
+}: TotalsInput) {
+  const { appliedPromotions, appliedCampaigns, automationRule, giftCard } = offers
+  const chosen = [...appliedPromotions, ...appliedCampaigns, automationRule, giftCard].map(
+    (offer) => offer?.id,
+  )
+  const answer = useStoreQuery(
+    ['checkout-totals', checkoutKey, chosen, isTaxAutomatic && [customer?.id, customer?.address]],
+    (storeId) =>
+      computeCheckoutTotals({
+        storeId,
+        checkoutKey,
+        cart,
+        offers,
+        storeCountry: store?.country ?? null,
+        automaticTax: isTaxAutomatic
+          ? {
+              storeAddress: {
+                line1: store?.full_address || store?.address,
+                city: store?.city,
+                country: store?.country,
+              },
+              customer,
+            }
+          : null,
+      }),
+    { enabled, staleTime: 0, placeholderData: keepPreviousData },
+  )
+  return {
+    totals: answer.data?.totals ?? EMPTY_CHECKOUT_TOTALS,
+    tax: answer.data?.tax ?? null,
+    /** The sums are those of the present choice. */
+    isCurrent: enabled && answer.isSuccess && !answer.isPlaceholderData && !answer.isFetching,
+    totalsFailed: answer.isError,
+    retryTotals: () => void answer.refetch(),
+  }
+}

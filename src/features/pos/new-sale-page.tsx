@@ -1,0 +1,208 @@
+import { ArrowLeft, ArrowRight, ScanBarcode, Store } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { Link, useLocation, useNavigate, useSearchParams } from 'react-router'
+import { useCurrency } from '@/foundation/use-currency'
+import { useCurrentStore } from '@/foundation/use-store'
+import { cartSubtotal, toStoreDetails } from '@/services/checkout/cart'
+import type { InventoryItem } from '@/services/product-records'
+import { Button, buttonStyles } from '@/ui/button'
+import { Dialog } from '@/ui/dialog'
+import { EmptyState } from '@/ui/empty-state'
+import { FailedState } from '@/ui/failed-state'
+import { Spinner } from '@/ui/spinner'
+import { CartDropdown } from './cart-dropdown'
+import { unitsIn } from './cart-rules'
+import { focusOn } from './focus'
+import { LastSaleSummary } from './last-sale-summary'
+import { MessageBanner } from './message-banner'
+import { ProductCatalog } from './product-catalog'
+import { CHECKOUT, type CheckoutHandOff, type NewSaleState } from './routes'
+import { useCart } from './use-cart'
+import { useMessage } from './use-message'
+import { useProducts } from './use-products'
+
+const NO_PRODUCTS: InventoryItem[] = []
+
+export default function NewSalePage() {
+  const navigate = useNavigate()
+  const { pathname, state } = useLocation()
+  const arrival: NewSaleState | null = state
+  const [search, setSearch] = useSearchParams()
+  const { store, storeId, hasStore, isLoading, isInitialized, error: storeError } = useCurrentStore()
+  const { formatPrice } = useCurrency()
+  const catalogue = useProducts()
+  const products = catalogue.data ?? NO_PRODUCTS
+  const { message, showMessage, refuse } = useMessage()
+  const [unscanned, setUnscanned] = useState<string | null>(null)
+  const [lookupOpen, setLookupOpen] = useState(false)
+  const searchField = useRef<HTMLInputElement>(null)
+  const quantityField = useRef<HTMLInputElement>(null)
+  const cart = useCart({ products, onRefusal: refuse, onScanNeeded: setUnscanned })
+  const items = cart.cart
+
+  useEffect(() => focusOn(searchField.current), [])
+
+  // What brought the cashier here is put into the cart once, and the address forgets it.
+  const { scannedProduct, scannedBarcode, lastSale } = arrival ?? {}
+  const picked = search.get('product')
+  const pickedVariant = search.get('variant')
+  const handled = useRef<unknown>(null)
+  useEffect(() => {
+    if (!scannedProduct || handled.current === scannedProduct) return
+    handled.current = scannedProduct
+    void cart.add(scannedProduct, scannedBarcode)
+    navigate(pathname, { replace: true })
+  }, [scannedProduct, scannedBarcode, cart.add, navigate, pathname])
+  useEffect(() => {
+    if (!picked || !products.length) return
+    const row =
+      products.find((one) => one.id === picked && one.variant_id === pickedVariant) ??
+      products.find((one) => one.id === picked)
+    if (row) cart.addPicked(row)
+    setSearch({}, { replace: true })
+  }, [picked, pickedVariant, products, cart.addPicked, setSearch])
+
+  async function add(row: InventoryItem, code?: string): Promise<boolean> {
+    const added = await cart.add(row, code)
+    if (added) setUnscanned(null)
+    if (document.activeElement !== searchField.current) focusOn(searchField.current)
+    return added
+  }
+
+  function checkout() {
+    if (!items.length) return
+    const handOff: CheckoutHandOff = {
+      cartItems: items,
+      storeDetails: store && toStoreDetails(store),
+      checkoutKey: cart.checkoutKey(),
+    }
+    navigate(CHECKOUT, { state: handOff })
+  }
+
+  return (
+    <div className="flex min-h-full flex-col gap-3 lg:h-full">
+      <div className="relative flex min-h-0 flex-1 gap-4">
+        <div className="flex min-w-0 flex-1 flex-col gap-3">
+          <header className="relative mr-28 flex h-9 items-center gap-2 pointer-coarse:h-11 lg:mr-0">
+            <Link to="/sales" className={buttonStyles({ variant: 'ghost', className: 'px-2' })}>
+              <ArrowLeft aria-hidden="true" />
+              <span className="sm:hidden">Back</span>
+              <span className="hidden sm:inline">Back to Sales</span>
+            </Link>
+            <h1 className="truncate font-semibold text-ink text-xl tracking-tight">New Transaction</h1>
+            <MessageBanner
+              message={
+                message ?? (storeError ? { tone: 'danger', title: `Store Error: ${storeError}` } : null)
+              }
+            />
+          </header>
+          {!hasStore && isInitialized && !isLoading ? (
+            <EmptyState
+              icon={<Store />}
+              title="No store selected. Please select a store to continue."
+              className="flex-1 justify-center rounded-xl border border-line bg-surface"
+            />
+          ) : (
+            <ProductCatalog
+              products={products}
+              onAddToCart={add}
+              onUpdateQuantity={cart.setQuantity}
+              cartItems={items}
+              storeId={storeId}
+              showBarcodeLookup={lookupOpen}
+              onToggleBarcodeLookup={setLookupOpen}
+              onMessage={showMessage}
+              searchField={searchField}
+              onEnter={checkout}
+              onCount={() => quantityField.current?.focus()}
+              instead={
+                catalogue.isError ? (
+                  <FailedState
+                    title="Failed to load products. Please try again."
+                    onRetry={() => void catalogue.refetch()}
+                    retrying={catalogue.isFetching}
+                  />
+                ) : (
+                  !catalogue.isSuccess && (
+                    <p role="status" className="flex items-center justify-center gap-2 py-12 text-ink-soft">
+                      <Spinner />
+                      {hasStore ? 'Loading products...' : 'Loading store...'}
+                    </p>
+                  )
+                )
+              }
+            />
+          )}
+        </div>
+        <div className="absolute top-0 right-0 flex min-h-0 lg:static">
+          <CartDropdown
+            items={items}
+            onUpdateQuantity={cart.setQuantity}
+            onRemoveItem={(variantId) => cart.setQuantity(variantId, 0)}
+            onCheckout={checkout}
+            products={products}
+            latest={cart.latest}
+            lastSale={lastSale}
+            quantityField={quantityField}
+            onCounted={() => focusOn(searchField.current)}
+          />
+        </div>
+      </div>
+
+      {items.length > 0 && (
+        <div className="sticky bottom-0 z-10 lg:hidden">
+          <Button
+            variant="primary"
+            size="lg"
+            className="w-full justify-between shadow-pop"
+            onClick={checkout}
+          >
+            <span className="grid h-7 min-w-7 place-items-center rounded-full bg-white px-2 text-brand-700 text-sm tabular-nums">
+              {unitsIn(items)}
+            </span>
+            <span className="tabular-nums">{formatPrice(cartSubtotal(items))}</span>
+            <ArrowRight aria-label="Proceed to Checkout" />
+          </Button>
+        </div>
+      )}
+      {items.length === 0 && lastSale && (
+        <div className="sticky bottom-0 z-10 lg:hidden">
+          <LastSaleSummary
+            sale={lastSale}
+            className="rounded-xl border border-line bg-surface py-3 shadow-pop"
+          />
+        </div>
+      )}
+
+      {unscanned && (
+        <Dialog
+          size="sm"
+          icon={<ScanBarcode />}
+          title="Barcode Scanning Required"
+          onClose={() => setUnscanned(null)}
+          footer={
+            <>
+              <Button onClick={() => setUnscanned(null)}>Cancel</Button>
+              <Button
+                variant="primary"
+                onClick={() => {
+                  setUnscanned(null)
+                  setLookupOpen(true)
+                  scrollTo({ top: 0, behavior: 'smooth' })
+                }}
+              >
+                Open Barcode Lookup
+              </Button>
+            </>
+          }
+        >
+          <p className="font-medium text-ink">{`${unscanned} uses barcode tracking.`}</p>
+          <p className="mt-1 text-ink-soft">
+            Please scan the barcode using a barcode scanner or use the Barcode Lookup feature to add this item
+            to your cart.
+          </p>
+        </Dialog>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,257 @@
+import { PackageSearch, ScanBarcode, ScanSearch, Search, X } from 'lucide-react'
+import { type KeyboardEvent, type ReactNode, type Ref, useMemo, useRef, useState } from 'react'
+import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
+import type { CartItem } from '@/services/checkout/cart'
+import type { InventoryItem } from '@/services/product-records'
+import { CameraScanButton } from '@/shared/camera-scan-button'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { EmptyState } from '@/ui/empty-state'
+import { Input } from '@/ui/input'
+import { pageCount, pageRows } from '@/ui/pagination'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { useDebouncedValue } from '@/ui/use-debounced-value'
+import { BarcodeLookup } from './barcode-lookup'
+import { findExactly, searchProducts } from './product-index'
+import { ProductRows } from './product-rows'
+import type { Message } from './use-message'
+import { type AddToCart, useScanHandler } from './use-scan-handler'
+
+const PAGE_SIZE = 10
+/** Shorter than any pause in typing that is meant as one, and longer than those of a scanner. */
+const SEARCH_REST_MS = 80
+/** Some scanners send Enter twice. */
+const SCANNER_ECHO_MS = 400
+
+export interface ProductCatalogProps {
+  products: readonly InventoryItem[]
+  onAddToCart: AddToCart
+  /** Without it quantities only go up here. */
+  onUpdateQuantity?: (variantId: string, quantity: number) => void
+  cartItems: readonly CartItem[]
+  /** Without a store nobody listens for scans here. */
+  storeId?: string | null
+  showBarcodeLookup?: boolean
+  onToggleBarcodeLookup?: (open: boolean) => void
+  /** Hears what became of a scan. */
+  onMessage?: (message: Message) => void
+  searchField?: Ref<HTMLInputElement>
+  /** Stands in the rows' place while there are none to show yet; scans are heard meanwhile. */
+  instead?: ReactNode
+  /** Enter in the empty search: the cart is complete. */
+  onEnter?: () => void
+  /** "*" in the empty search: the last line is to be counted. */
+  onCount?: () => void
+}
+
+interface ScannerSwitchProps {
+  enabled: boolean
+  scanning: boolean
+  onChange: (enabled: boolean) => void
+}
+
+function ScannerSwitch({ enabled, scanning, onChange }: ScannerSwitchProps) {
+  return (
+    <button
+      type="button"
+      aria-pressed={enabled}
+      aria-label="Barcode scanner"
+      title={enabled ? 'Barcode scanner enabled' : 'Barcode scanner disabled'}
+      onClick={() => onChange(!enabled)}
+      className={cn(
+        'focus-ring -mr-1.5 inline-flex h-8 w-9 shrink-0 items-center justify-center gap-1.5 rounded-md font-medium text-xs @md:w-24 [&_svg]:size-4',
+        enabled ? 'bg-success-surface text-success-ink' : 'bg-ink/6 text-ink-soft',
+      )}
+    >
+      <ScanBarcode aria-hidden="true" />
+      <span className="hidden @md:inline">{!enabled ? 'Off' : scanning ? 'Scanning...' : 'Ready'}</span>
+    </button>
+  )
+}
+
+/** Where the cashier finds products: by search, by scan and by the last digits of a code. */
+export function ProductCatalog({
+  products,
+  onAddToCart,
+  onUpdateQuantity,
+  cartItems,
+  storeId = null,
+  showBarcodeLookup,
+  onToggleBarcodeLookup,
+  onMessage = () => undefined,
+  searchField,
+  instead,
+  onEnter,
+  onCount,
+}: ProductCatalogProps) {
+  const [search, setSearch] = useState('')
+  const [page, setPage] = useState(1)
+  const [marked, setMarked] = useState(0)
+  const [scannerOn, setScannerOn] = useState(true)
+  const [ownLookup, setOwnLookup] = useState(false)
+  const lastScanAt = useRef(0)
+  const { handleScan, addScanned } = useScanHandler(products, storeId, onAddToCart, onMessage)
+
+  const rested = useDebouncedValue(search, SEARCH_REST_MS)
+  const found = useMemo(() => searchProducts(products, rested), [products, rested])
+  const held = useMemo(
+    () => new Map(cartItems.map(({ variant_id, quantity }) => [variant_id, quantity])),
+    [cartItems],
+  )
+  const rows = pageRows(found, page, PAGE_SIZE)
+  const lookupOpen = showBarcodeLookup ?? ownLookup
+  const lookupTitle = lookupOpen ? 'Hide Barcode Lookup' : 'Show Barcode Lookup'
+  const toggleLookup = onToggleBarcodeLookup ?? setOwnLookup
+
+  const { isScanning } = useBarcodeScanner({
+    enabled: scannerOn && storeId !== null,
+    minLength: 8,
+    maxLength: 13,
+    beepOnScan: true,
+    onScan(code) {
+      lastScanAt.current = performance.now()
+      void handleScan(code)
+    },
+  })
+
+  function changeSearch(text: string) {
+    setSearch(text)
+    setPage(1)
+    setMarked(0)
+  }
+
+  /** Adds what the search names, else the marked row. */
+  async function addFound() {
+    const exact = findExactly(products, search)
+    const row = exact ?? (rested === search ? rows[marked] : searchProducts(products, search)[0])
+    if (row) {
+      if (await onAddToCart(row, row.barcode === search.trim() ? search.trim() : undefined)) changeSearch('')
+    } else if (storeId && /^[A-Za-z0-9]*\d[A-Za-z0-9]*$/.test(search.trim())) {
+      await handleScan(search.trim())
+      changeSearch('')
+    }
+  }
+
+  function move(by: 1 | -1) {
+    const next = marked + by
+    if (rows[next]) return setMarked(next)
+    const turned = page + by
+    if (turned < 1 || turned > pageCount(found.length, PAGE_SIZE)) return
+    setPage(turned)
+    setMarked(by === 1 ? 0 : PAGE_SIZE - 1)
+  }
+
+  function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
+    if (event.repeat && event.key === 'Enter') return
+    switch (event.key) {
+      case 'Enter':
+        if (search.trim()) void addFound()
+        else if (event.timeStamp - lastScanAt.current > SCANNER_ECHO_MS) onEnter?.()
+        break
+      case 'ArrowDown':
+        move(1)
+        break
+      case 'ArrowUp':
+        move(-1)
+        break
+      case 'Escape':
+        changeSearch('')
+        break
+      case '*':
+        if (search || !onCount) return
+        onCount()
+        break
+      default:
+        return
+    }
+    event.preventDefault()
+  }
+
+  return (
+    <section
+      aria-label="Catalogue"
+      className="@container flex min-h-0 min-w-0 flex-1 flex-col rounded-xl border border-line bg-surface"
+    >
+      <div className="flex flex-wrap items-center gap-2 border-line-soft border-b p-2">
+        <Input
+          ref={searchField}
+          type="text"
+          role="searchbox"
+          aria-label="Search products"
+          placeholder="Search products by name, SKU, or scan barcode..."
+          autoComplete="off"
+          spellCheck={false}
+          enterKeyHint="search"
+          data-scanner-input="true"
+          value={search}
+          onValueChange={changeSearch}
+          onKeyDown={onKeyDown}
+          leading={<Search aria-hidden="true" />}
+          trailing={
+            <>
+              {search && (
+                <button
+                  type="button"
+                  aria-label="Clear search"
+                  onClick={() => changeSearch('')}
+                  className="focus-ring grid size-6 shrink-0 place-items-center rounded-md hover:text-ink [&_svg]:size-3.5"
+                >
+                  <X aria-hidden="true" />
+                </button>
+              )}
+              {storeId && <ScannerSwitch enabled={scannerOn} scanning={isScanning} onChange={setScannerOn} />}
+            </>
+          }
+          size="lg"
+          className="min-w-0 flex-1 [&_input]:text-ellipsis"
+        />
+        <Button
+          size="lg"
+          icon={<ScanSearch />}
+          aria-expanded={lookupOpen}
+          title={lookupTitle}
+          onClick={() => toggleLookup(!lookupOpen)}
+          className="px-3.5 text-sm"
+        >
+          <span className="sr-only @3xl:not-sr-only">{lookupTitle}</span>
+        </Button>
+        <CameraScanButton compact onScan={(code) => void handleScan(code)} />
+        <span className="hidden text-ink-faint text-xs @4xl:block">Quick add items by barcode</span>
+        {lookupOpen && (
+          <BarcodeLookup className="w-full" onBarcodeSelected={(row, code) => void addScanned(row, code)} />
+        )}
+      </div>
+      <div className="min-h-0 flex-1 overflow-y-auto">
+        {instead || (
+          <ProductRows
+            rows={rows}
+            held={held}
+            marked={rested ? marked : null}
+            onAdd={(row) => void onAddToCart(row)}
+            onUpdateQuantity={onUpdateQuantity}
+            empty={
+              <EmptyState
+                icon={<PackageSearch />}
+                title={rested ? 'No products match your search' : 'No products yet'}
+                description={
+                  rested
+                    ? 'Try fewer words, the SKU or the barcode.'
+                    : 'Add products in Inventory to sell them here.'
+                }
+              />
+            }
+          />
+        )}
+      </div>
+      <div className="border-line-soft border-t px-3 empty:hidden">
+        <PaginationFooter
+          currentPage={Math.min(page, pageCount(found.length, PAGE_SIZE))}
+          totalItems={found.length}
+          itemsPerPage={PAGE_SIZE}
+          onPageChange={setPage}
+          label="products"
+        />
+      </div>
+    </section>
+  )
+}

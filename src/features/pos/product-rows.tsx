@@ -1,0 +1,143 @@
+import { ImageOff, Minus, Plus } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { useCurrency } from '@/foundation/use-currency'
+import { attributesText } from '@/services/checkout/cart'
+import type { InventoryItem } from '@/services/product-records'
+import { Badge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { IconButton } from '@/ui/icon-button'
+import { TableHeading } from '@/ui/table'
+
+export function ProductImage({ src, className }: { src: string | null; className?: string }) {
+  const frame = cn(
+    'grid size-10 shrink-0 place-items-center overflow-hidden rounded-md bg-canvas text-ink-faint [&_svg]:size-4',
+    className,
+  )
+  return (
+    <span className={frame}>
+      {src ? (
+        <img src={src} alt="" loading="lazy" decoding="async" className="size-full object-cover" />
+      ) : (
+        <ImageOff aria-hidden="true" />
+      )}
+    </span>
+  )
+}
+
+/** The variant in full, where its name alone could be any of them. */
+export const fullName = ({ name, variant_attributes }: Pick<InventoryItem, 'name' | 'variant_attributes'>) =>
+  [name, ...Object.values(variant_attributes ?? {})].join(', ')
+
+interface ActionProps {
+  row: InventoryItem
+  held: number
+  onAdd: (row: InventoryItem) => void
+  onUpdateQuantity?: (variantId: string, quantity: number) => void
+}
+
+function RowAction({ row, held, onAdd, onUpdateQuantity }: ActionProps) {
+  const isMost = held >= row.stock
+  if (held === 0) {
+    return (
+      <Button
+        icon={<Plus />}
+        aria-label={`Add ${fullName(row)} to Cart`}
+        disabled={row.stock === 0}
+        onClick={() => onAdd(row)}
+      >
+        Add
+      </Button>
+    )
+  }
+  return (
+    <span className="inline-flex items-center">
+      {onUpdateQuantity && (
+        <IconButton
+          variant="secondary"
+          label={`One less: ${fullName(row)}`}
+          title="Decrease quantity"
+          icon={<Minus />}
+          onClick={() => onUpdateQuantity(row.variant_id, Math.max(0, held - 1))}
+        />
+      )}
+      <span className="min-w-8 text-center font-medium text-ink tabular-nums">
+        {held}
+        {isMost && <span className="block text-ink-faint text-xs leading-3">Max</span>}
+      </span>
+      <IconButton
+        variant="secondary"
+        label={`One more: ${fullName(row)}`}
+        title={isMost ? `Maximum stock available: ${row.stock}` : 'Increase quantity'}
+        icon={<Plus />}
+        disabled={isMost}
+        onClick={() => onAdd(row)}
+      />
+    </span>
+  )
+}
+
+export interface ProductRowsProps extends Omit<ActionProps, 'row' | 'held'> {
+  rows: readonly InventoryItem[]
+  held: ReadonlyMap<string, number>
+  /** The row that Enter in the search would add. */
+  marked: number | null
+  empty: ReactNode
+}
+
+/** A page of the catalogue: a table where there is room for one, and cards with the same content where there isn't. */
+export function ProductRows({ rows, held, marked, empty, ...action }: ProductRowsProps) {
+  const { formatPrice } = useCurrency()
+  if (!rows.length) return empty
+  return (
+    <table aria-label="Products" className="block w-full text-left text-sm @2xl:table">
+      <thead className="hidden @2xl:table-header-group">
+        <tr>
+          <TableHeading className="w-14 pr-0">Image</TableHeading>
+          <TableHeading>Product</TableHeading>
+          <TableHeading>SKU</TableHeading>
+          <TableHeading numeric>Price</TableHeading>
+          <TableHeading>Stock</TableHeading>
+          <TableHeading className="text-right">Action</TableHeading>
+        </tr>
+      </thead>
+      <tbody className="block @2xl:table-row-group">
+        {rows.map((row, at) => (
+          <tr
+            key={row.variant_id}
+            className={cn(
+              'grid grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-x-3 border-line-soft border-b px-3 py-2 @md:grid-cols-[auto_minmax(0,1fr)_auto_auto] @2xl:table-row',
+              '@2xl:[&>td]:border-line-soft @2xl:[&>td]:border-b @2xl:[&>td]:px-3 @2xl:[&>td]:py-1.5',
+              at === marked && 'bg-brand-50',
+            )}
+          >
+            <td className="row-span-3 @md:row-span-2 @2xl:pr-0!">
+              <ProductImage src={row.image} />
+            </td>
+            <td className="min-w-0 @2xl:w-full @2xl:max-w-0">
+              <span className="block truncate font-medium text-ink">{row.name}</span>
+              <span className="block truncate text-ink-soft text-xs">
+                {[attributesText(row.variant_attributes), row.category_name].filter(Boolean).join(' · ')}
+              </span>
+            </td>
+            <td className="col-start-2 row-start-2 truncate text-ink-faint text-xs @2xl:whitespace-nowrap @2xl:text-ink-soft @2xl:text-sm">
+              <span className="@2xl:hidden">SKU: </span>
+              {row.sku}
+            </td>
+            <td className="col-start-2 row-start-3 whitespace-nowrap font-medium text-ink tabular-nums @md:col-start-3 @md:row-start-1 @md:text-right">
+              {formatPrice(row.price)}
+            </td>
+            <td className="col-start-3 row-start-3 justify-self-end whitespace-nowrap @md:row-start-2">
+              <Badge tone={(row.stock || 0) <= (row.threshold || 0) ? 'danger' : 'success'}>
+                {`${row.stock} in stock`}
+              </Badge>
+            </td>
+            <td className="col-start-3 row-span-2 row-start-1 min-w-28 whitespace-nowrap text-right @md:col-start-4">
+              <RowAction row={row} held={held.get(row.variant_id) ?? 0} {...action} />
+            </td>
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  )
+}

@@ -1,0 +1,67 @@
+import { Minus, Plus } from 'lucide-react'
+import { type Ref, useState } from 'react'
+import { IconButton } from '@/ui/icon-button'
+import { Input } from '@/ui/input'
+
+export interface QuantityStepperProps {
+  /** What is counted, for screen readers. */
+  name: string
+  quantity: number
+  stock: number
+  onChange: (quantity: number) => void
+  /** Enter in the box: the number stands, and the next thing can begin. */
+  onDone?: () => void
+  field?: Ref<HTMLInputElement>
+}
+
+/** How many of a line: one less, a typed number, one more. */
+export function QuantityStepper({ name, quantity, stock, onChange, onDone, field }: QuantityStepperProps) {
+  const [typed, setTyped] = useState<string | null>(null)
+  const isMost = quantity >= stock
+  function settle() {
+    const number = typed === null ? quantity : Number(typed)
+    setTyped(null)
+    if (typed !== '' && Number.isInteger(number) && number >= 0 && number !== quantity) onChange(number)
+  }
+  return (
+    <div className="flex items-center">
+      <IconButton
+        variant="secondary"
+        label={`One less: ${name}`}
+        title="Decrease quantity"
+        icon={<Minus />}
+        onClick={() => onChange(Math.max(0, quantity - 1))}
+        className="rounded-r-none"
+      />
+      <Input
+        ref={field}
+        aria-label={`Quantity of ${name}`}
+        inputMode="numeric"
+        autoComplete="off"
+        // A scan that comes while the box has the focus is no number of pieces.
+        data-scanner-input="true"
+        value={typed ?? quantity}
+        onValueChange={(text) => setTyped(text.replace(/\D/g, ''))}
+        onFocus={(event) => event.target.select()}
+        onBlur={settle}
+        onKeyDown={(event) => {
+          if (event.key === 'Escape') setTyped(null)
+          if (event.key !== 'Enter') return
+          event.preventDefault()
+          event.currentTarget.blur()
+          onDone?.()
+        }}
+        className="z-1 -mx-px w-12 rounded-none px-1 text-center tabular-nums"
+      />
+      <IconButton
+        variant="secondary"
+        label={`One more: ${name}`}
+        title={isMost ? `Maximum stock available: ${stock}` : 'Increase quantity'}
+        icon={<Plus />}
+        disabled={isMost}
+        onClick={() => onChange(quantity + 1)}
+        className="rounded-l-none"
+      />
+    </div>
+  )
+}

@@ -1,0 +1,26 @@
+import type { CartItem, StoreDetails } from '@/services/checkout/cart'
+import type { InventoryItem } from '@/services/product-records'
+
+export const NEW_SALE = '/sales/new'
+export const CHECKOUT = '/sales/checkout'
+
+/** The sale before this one, for the change that is still to be counted out. */
+export interface LastSale {
+  total: number
+  /** Null unless it was paid in cash. */
+  change: number | null
+}
+
+/** What the new-sale page may find in its navigation state. */
+export interface NewSaleState {
+  scannedBarcode?: string
+  scannedProduct?: InventoryItem
+  lastSale?: LastSale
+}
+
+export interface CheckoutHandOff {
+  cartItems: CartItem[]
+  storeDetails: StoreDetails | null
+  /** The sale is committed once under it, however often it is sent. */
+  checkoutKey: string
+}

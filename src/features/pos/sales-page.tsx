@@ -1,0 +1,83 @@
+import { History, PackageCheck, Plus } from 'lucide-react'
+import { Link, useNavigate } from 'react-router'
+import { useCurrency } from '@/foundation/use-currency'
+import { useCurrentStore } from '@/foundation/use-store'
+import { useStoreQuery } from '@/foundation/use-store-query'
+import { getTodaySalesStats } from '@/services/sales-service'
+import { buttonStyles } from '@/ui/button'
+import { FailedState } from '@/ui/failed-state'
+import { Notice } from '@/ui/notice'
+import { PageHeader } from '@/ui/page-header'
+import { PageSkeleton } from '@/ui/page-skeleton'
+import { StatCard, StatGrid } from '@/ui/stat-card'
+import { ProductCatalog } from './product-catalog'
+import { NEW_SALE } from './routes'
+import { useProducts } from './use-products'
+
+const LINKS = [
+  { to: '/sales/sold-items', icon: PackageCheck, text: 'Sold Items', short: 'Sold' },
+  { to: '/sales/history', icon: History, text: 'Transaction History', short: 'History' },
+  { to: NEW_SALE, icon: Plus, text: 'New Transaction', short: 'New Sale' },
+]
+
+export default function SalesPage() {
+  const navigate = useNavigate()
+  const { hasStore, isInitialized } = useCurrentStore()
+  const { formatPrice } = useCurrency()
+  const catalogue = useProducts()
+  const stats = useStoreQuery(['sales-today'], getTodaySalesStats, { staleTime: 0 })
+
+  if (!isInitialized || (hasStore && (catalogue.isPending || stats.isPending))) {
+    return <PageSkeleton statCards={4} body="table" />
+  }
+  const figures = stats.data
+  return (
+    <div className="flex flex-col gap-4">
+      <PageHeader
+        title="Sales & Transactions"
+        actions={LINKS.map(({ to, icon: Icon, text, short }) => (
+          <Link
+            key={to}
+            to={to}
+            className={buttonStyles({ variant: to === NEW_SALE ? 'primary' : 'secondary' })}
+          >
+            <Icon aria-hidden="true" />
+            <span className="sm:hidden">{short}</span>
+            <span className="hidden sm:inline">{text}</span>
+          </Link>
+        ))}
+      />
+      {figures ? (
+        <StatGrid>
+          <StatCard label="Today's Sales" value={formatPrice(figures.todaysSales)} />
+          <StatCard label="Transactions" value={figures.transactions} />
+          <StatCard label="Average Sale" value={formatPrice(figures.averageSale)} />
+          <StatCard label="Items Sold" value={figures.itemsSold} />
+        </StatGrid>
+      ) : (
+        <Notice tone="danger">{hasStore ? 'Failed to load sales stats.' : 'No store selected'}</Notice>
+      )}
+      {catalogue.data ? (
+        <ProductCatalog
+          products={catalogue.data}
+          cartItems={[]}
+          onAddToCart={async ({ id, variant_id }) => {
+            navigate(`${NEW_SALE}?${new URLSearchParams({ product: id, variant: variant_id })}`)
+            return true
+          }}
+        />
+      ) : (
+        <FailedState
+          title={
+            hasStore
+              ? 'Failed to load products. Please try again.'
+              : 'No store selected. Please select a store to continue.'
+          }
+          onRetry={hasStore ? () => void catalogue.refetch() : undefined}
+          retrying={catalogue.isFetching}
+          className="rounded-xl border border-line bg-surface"
+        />
+      )}
+    </div>
+  )
+}

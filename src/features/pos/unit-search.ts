@@ -1,0 +1,48 @@
+import { backendClient, DEFAULT_QUERY_CAP, escapeOrTerm, setStoreContext } from '@/foundation/backend-client'
+import { getProductByBarcode } from '@/services/product-lookup'
+import type { InventoryItem } from '@/services/product-records'
+import { indexOf } from './product-index'
+
+/** Fewer characters stand in too many codes. */
+export const LOOKUP_MIN_LENGTH = 5
+
+/** The codes of single pieces on the shelf that contain the text. A failure counts as none. */
+async function findUnits(storeId: string, text: string) {
+  await setStoreContext(storeId)
+  const { data } = await backendClient
+    .from('barcode_inventory')
+    .select('barcode, variant_id')
+    .eq('store_id', storeId)
+    .eq('status', 'available')
+    .ilike('barcode', `%${escapeOrTerm(text)}%`)
+    .limit(DEFAULT_QUERY_CAP)
+  return data ?? []
+}
+
+const rank = (code: string, text: string) => (code === text ? 0 : code.endsWith(text) ? 1 : 2)
+
+/** What is in stock under codes that contain the text, the likeliest first; each row bears the code that was found. */
+export async function findByPartOfCode(
+  products: readonly InventoryItem[],
+  storeId: string,
+  text: string,
+): Promise<InventoryItem[]> {
+  const { byVariant } = indexOf(products)
+  const units = (await findUnits(storeId, text)).flatMap(({ barcode, variant_id }) => {
+    const row = byVariant.get(variant_id)
+    return row ? [{ ...row, barcode }] : []
+  })
+  return [...products, ...units]
+    .filter(({ barcode, stock }) => barcode?.includes(text) && stock > 0)
+    .sort((a, b) => {
+      const [one, other] = [a.barcode ?? '', b.barcode ?? '']
+      return rank(one, text) - rank(other, text) || one.localeCompare(other)
+    })
+}
+
+/** The product of a whole code, where it is in stock; a failure counts as none. */
+export async function findByWholeCode(storeId: string, code: string): Promise<InventoryItem | null> {
+  if (code.length < 8 || code.length > 13) return null
+  const row = await getProductByBarcode(code, storeId).catch(() => null)
+  return row && row.stock > 0 ? row : null
+}

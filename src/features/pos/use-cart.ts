@@ -1,0 +1,103 @@
+import { useRef, useState } from 'react'
+import { newId } from '@/foundation/new-id'
+import { useAuth } from '@/foundation/use-auth'
+import { useCurrentStore } from '@/foundation/use-store'
+import { checkBarcodeAvailability } from '@/services/barcode-units'
+import type { InventoryItem } from '@/services/product-records'
+import { type KeptSale, keepSale, recallSale } from './cart-memory'
+import { addToCart, type CartChange, holdsUnit, setQuantity } from './cart-rules'
+import { indexOf } from './product-index'
+
+interface CartSurroundings {
+  products: readonly InventoryItem[]
+  onRefusal: (text: string) => void
+  /** The row is sold piece by piece, and no piece was scanned. */
+  onScanNeeded: (name: string) => void
+}
+
+/** The cart of the till. It outlives a reload, and it is empty once it is sold. */
+export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings) {
+  const { user } = useAuth()
+  const { storeId } = useCurrentStore()
+  const owner = { userId: user?.id, storeId }
+  const [sale, setSale] = useState(() => recallSale(owner))
+  const [latest, setLatest] = useState<string | null>(null)
+  // Scans come faster than the page is drawn, and each counts on the one before.
+  const current = useRef(sale)
+
+  function keep(next: KeptSale) {
+    current.current = next
+    setSale(next)
+    keepSale(owner, next)
+  }
+
+  function change(next: CartChange, variantId: string): boolean {
+    if (next.refusal !== undefined) {
+      onRefusal(next.refusal)
+      return false
+    }
+    keep({ cart: next.cart })
+    setLatest(variantId)
+    return true
+  }
+
+  /** Whether the piece with this code may go into the cart; says why not. */
+  async function isFree(code: string): Promise<boolean> {
+    try {
+      const { available, item } = storeId
+        ? await checkBarcodeAvailability(code, storeId)
+        : { available: true, item: undefined }
+      if (!available) {
+        onRefusal(`Barcode ${code} is ${item ? item.status : 'not found in inventory'}`)
+        return false
+      }
+    } catch {
+      onRefusal('Failed to validate barcode. Please try again.')
+      return false
+    }
+    if (!holdsUnit(current.current.cart, code)) return true
+    onRefusal(`Barcode ${code} already in cart`)
+    return false
+  }
+
+  return {
+    cart: sale.cart,
+    /** The variant whose line changed last. */
+    latest,
+
+    /** Puts one more into the cart; answers whether it is there. */
+    async add(row: InventoryItem, unitCode?: string): Promise<boolean> {
+      if (row.tracking_mode === 'barcode') {
+        if (!unitCode) {
+          onScanNeeded(row.name)
+          return false
+        }
+        if (!(await isFree(unitCode))) return false
+      }
+      return change(addToCart(current.current.cart, row, unitCode), row.variant_id)
+    },
+
+    /** One of a product that was picked elsewhere, without the code of a piece. */
+    addPicked(row: InventoryItem): void {
+      if (current.current.cart.some(({ variant_id }) => variant_id === row.variant_id)) return
+      if (row.stock > 0) change(addToCart(current.current.cart, row), row.variant_id)
+      else onRefusal(`${row.name} is out of stock`)
+    },
+
+    setQuantity(variantId: string, quantity: number): void {
+      const row = indexOf(products).byVariant.get(variantId)
+      change(setQuantity(current.current.cart, variantId, quantity, row), variantId)
+    },
+
+    /** The key under which this cart is sold: a new one as soon as anything in it changes. */
+    checkoutKey(): string {
+      const checkoutKey = current.current.checkoutKey ?? newId()
+      keep({ ...current.current, checkoutKey })
+      return checkoutKey
+    },
+
+    clear: () => keep({ cart: [] }),
+  }
+}
+
+export type Cart = ReturnType<typeof useCart>

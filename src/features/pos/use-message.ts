@@ -1,0 +1,21 @@
+import { useCallback, useEffect, useState } from 'react'
+
+const SHOWN_MS = 3000
+
+export interface Message {
+  tone: 'success' | 'danger'
+  title: string
+  description?: string
+}
+
+/** The latest message; it goes by itself after its own time, and makes room for the next at once. */
+export function useMessage() {
+  const [message, showMessage] = useState<Message | null>(null)
+  useEffect(() => {
+    if (!message) return
+    const timer = setTimeout(() => showMessage(null), SHOWN_MS)
+    return () => clearTimeout(timer)
+  }, [message])
+  const refuse = useCallback((title: string) => showMessage({ tone: 'danger', title }), [])
+  return { message, showMessage, refuse }
+}

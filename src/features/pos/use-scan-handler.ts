@@ -1,0 +1,38 @@
+import { useCurrency } from '@/foundation/use-currency'
+import { getProductByBarcode } from '@/services/product-lookup'
+import type { InventoryItem } from '@/services/product-records'
+import { indexOf } from './product-index'
+import type { Message } from './use-message'
+
+/** Puts a row into the cart, with the code that was scanned for it; answers whether it is there. */
+export type AddToCart = (row: InventoryItem, code?: string) => Promise<boolean>
+
+/** What a scanned code does: its product goes into the cart, and the cashier hears of it. */
+export function useScanHandler(
+  products: readonly InventoryItem[],
+  storeId: string | null,
+  onAddToCart: AddToCart,
+  onMessage: (message: Message) => void,
+) {
+  const { formatPrice } = useCurrency()
+  const fail = (title: string, description?: string) => onMessage({ tone: 'danger', title, description })
+
+  async function addScanned(row: InventoryItem, code: string) {
+    if (row.stock === 0) return fail(`Product out of stock: ${row.name}`)
+    if (await onAddToCart(row, code)) {
+      onMessage({ tone: 'success', title: `Added: ${row.name}`, description: formatPrice(row.price) })
+    }
+  }
+
+  async function handleScan(code: string) {
+    try {
+      const row =
+        indexOf(products).byCode.get(code) ?? (storeId ? await getProductByBarcode(code, storeId) : null)
+      if (row) await addScanned(row, code)
+      else fail('Product not found', `Barcode: ${code}`)
+    } catch (error) {
+      fail('Failed to process barcode', (error instanceof Error && error.message) || 'Unknown error')
+    }
+  }
+  return { handleScan, addScanned }
+}
