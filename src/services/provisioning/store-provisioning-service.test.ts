@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { readSecret } from '../../../backend/server/vault.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { openProgram, speakFor } from '../../../backend/testing/program.ts'
 import { employ, openShop, type Shop, sessionToken } from '../../../backend/testing/shops.ts'
@@ -147,19 +148,15 @@ test('an operator opens a whole store for someone else, and its secret stays in 
   await expect(createStore(fields)).rejects.toThrow('Store code already exists')
   clearSuperAdminContext()
 
-  const [made] = await backend.database.query(
-    `select s.is_active, s.setup_complete, s.hmac_secret_seen, length(v.secret) as secret,
+  const [made] = await backend.database.query<{ secret: string }>(
+    `select is_active, setup_complete, hmac_secret_seen, hmac_secret_vault_id as secret,
        (select count(*) from user_stores m where m.store_id = s.id and m.role = 'owner') as owners
-     from stores s join app.secrets v on v.id = s.hmac_secret_vault_id where s.id = $1`,
+     from stores s where id = $1`,
     [store.id],
   )
-  expect(made).toEqual({
-    is_active: true,
-    setup_complete: true,
-    hmac_secret_seen: false,
-    secret: 64,
-    owners: 1,
-  })
+  expect(made).toMatchObject({ is_active: true, setup_complete: true, hmac_secret_seen: false, owners: 1 })
+  expect(await readSecret(backend, made?.secret ?? null)).toMatch(/^[0-9a-f]{64}$/)
+  expect(await backend.database.query("select from app.secrets where secret !~ '^v1'")).toEqual([])
 })
 
 describe('a set-up that fails', () => {
