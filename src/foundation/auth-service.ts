@@ -152,6 +152,9 @@ export async function loginWithPassword({ email, password }: Credentials): Promi
   try {
     const profile = await backendClient.from('users').select('*').eq('id', data.user.id).single()
     if (profile.error) throw new Error('User profile not found')
+    // The backend shows such a person nothing; let in, they would find a broken store.
+    if (profile.data.status !== 'active')
+      throw new Error('This account has been deactivated. Ask your manager.')
 
     const seen = data.user.last_sign_in_at ?? new Date().toISOString()
     await backendClient
