@@ -142,7 +142,7 @@ select p.id, p.id as product_id, v.id as variant_id, v.store_id, p.name, v.name 
   coalesce((select m.url from product_media m where m.product_id = p.id and m.variant_id is null and m.is_primary
     order by m.created_at desc limit 1), p.image) as primary_media_url,
   p.tags, p.is_online_enabled, p.online_name, p.online_description, p.online_price, p.online_sale_price, p.featured,
-  p.seo_title, p.seo_description, p.seo_keywords, p.google_product_category, p.meta_product_category, p.created_at
+  p.seo_title, p.seo_description, p.seo_keywords, p.google_product_category, p.meta_product_category, p.created_at, v.image as variant_image
 from products p
 join product_variants v on v.store_id = p.store_id and v.product_id = p.id and v.deleted_at is null
 left join inventory_tracking t on t.variant_id = v.id
@@ -362,7 +362,7 @@ begin
         jsonb_build_object('is_active', true, 'cost_price', 0, 'tracking_mode', 'quantity', 'barcode_type', 'CODE128') || app.filled(given)
         || jsonb_build_object('id', gen_random_uuid(), 'store_id', product.store_id, 'product_id', product.id, 'is_default', false,
           -- Variants are shown in the order in which they were listed.
-          'created_at', now() + cardinality(ids) * interval '1 microsecond', 'updated_at', null, 'deleted_at', null))
+          'created_at', clock_timestamp() + cardinality(ids) * interval '1 microsecond', 'updated_at', null, 'deleted_at', null))
       returning * into variant;
     else
       perform app.write_given('product_variants', (given ->> 'id')::uuid, given);

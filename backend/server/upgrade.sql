@@ -12,6 +12,8 @@ begin
   grant usage on schema public to public;
 end $$;
 
+-- Renames are said here, once and for good: alter table if exists older_public.clients rename to patrons;
+
 -- == move ==
 
 do $$

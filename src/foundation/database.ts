@@ -1343,7 +1343,7 @@ export interface Database {
         Relationships: []
       }
       inventory_view: {
-        Row: { barcode: string | null; barcode_type: 'CODE128' | 'EAN13' | 'EAN8' | 'UPC_A' | 'UPC_E' | 'CODE39' | 'CODE93' | 'ITF' | 'CODABAR' | null; brand: string | null; category_id: string | null; category_name: string | null; condition: 'new' | 'refurbished' | 'used' | null; cost_price: number | null; created_at: string; dimensions_cm: string | null; featured: boolean | null; google_product_category: string | null; gtin: string | null; has_variants: boolean; id: string; image: string | null; is_active: boolean; is_default: boolean | null; is_low_on_stock: boolean; is_online_enabled: boolean | null; meta_product_category: string | null; mpn: string | null; name: string; online_description: string | null; online_name: string | null; online_price: number | null; online_sale_price: number | null; price: number; primary_media_url: string | null; product_id: string; selling_price: number; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; sku: string; stock: number; store_id: string; subcategory_id: string | null; subcategory_name: string | null; tags: string[] | null; threshold: number; tracking_mode: 'quantity' | 'barcode' | null; variant_attributes: Record<string, string> | null; variant_id: string; variant_name: string | null; weight_grams: number | null }
+        Row: { barcode: string | null; barcode_type: 'CODE128' | 'EAN13' | 'EAN8' | 'UPC_A' | 'UPC_E' | 'CODE39' | 'CODE93' | 'ITF' | 'CODABAR' | null; brand: string | null; category_id: string | null; category_name: string | null; condition: 'new' | 'refurbished' | 'used' | null; cost_price: number | null; created_at: string; dimensions_cm: string | null; featured: boolean | null; google_product_category: string | null; gtin: string | null; has_variants: boolean; id: string; image: string | null; is_active: boolean; is_default: boolean | null; is_low_on_stock: boolean; is_online_enabled: boolean | null; meta_product_category: string | null; mpn: string | null; name: string; online_description: string | null; online_name: string | null; online_price: number | null; online_sale_price: number | null; price: number; primary_media_url: string | null; product_id: string; selling_price: number; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; sku: string; stock: number; store_id: string; subcategory_id: string | null; subcategory_name: string | null; tags: string[] | null; threshold: number; tracking_mode: 'quantity' | 'barcode' | null; variant_attributes: Record<string, string> | null; variant_id: string; variant_image: string | null; variant_name: string | null; weight_grams: number | null }
         Relationships: [{ foreignKeyName: 'inventory_view_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'categories'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_view_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_view_subcategory_id_fkey'; columns: ["subcategory_id"]; isOneToOne: false; referencedRelation: 'subcategories'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_view_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
       }
       marketplace_products_view: {
@@ -1385,6 +1385,7 @@ export interface Database {
 } }
       compute_promotion_discount: { Args: { p_promotion_id: string | null; p_store_id: string | null; p_cart: Json | null }; Returns: { eligible: boolean; discount: number; reason: string; type: string } }
       count_campaign_reach: { Args: { p_store_id: string | null; p_campaign_ids: string[] | null }; Returns: string[] }
+      count_sales: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: number }
       create_journal_entry: { Args: { p_store_id: string | null; p_header: Json | null; p_lines: Json | null }; Returns: string }
       create_owner_store: { Args: { p_user_id: string | null; p_name: string | null; p_email: string | null; p_permissions: Json | null; p_store_name: string | null; p_store_code: string | null; p_business_type?: string | null; p_b2b_enabled?: boolean | null; p_vendor_type?: string | null; p_full_address?: string | null; p_phone?: string | null; p_description?: string | null; p_avatar?: string | null; p_country?: string | null; p_currency?: string | null; p_store_email?: string | null; p_agency_id?: string | null }; Returns: Database['public']['Tables']['stores']['Row'] }
       create_pos_sale: { Args: { p_store_id: string | null; p_payload: Json | null }; Returns: { sale_id: string; journal_entry_id: string | null } }
@@ -1399,6 +1400,15 @@ export interface Database {
       customer_purchases: { Args: { p_store_id?: string | null; p_customer_id?: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string }[] }
       ensure_store_currency: { Args: { p_store_id: string | null; p_currency_code: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_exchange_rate?: number | null; p_is_auto_conversion?: boolean | null; p_auto_conversion_rate?: number | null; p_is_default?: boolean | null; p_is_active?: boolean | null }; Returns: undefined }
       find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: { id: string; name: string | null; email: string; role: string | null; status: string }[] }
+      find_sales: { Args: { p_store_id: string | null; p_filter: Json | null; p_offset?: number | null; p_limit?: number | null }; Returns: {
+  id: string; created_at: string; customer_id: string | null; customer_name: string | null; total: number; subtotal_before_tax: number | null
+  change: number | null; tax_amount: number | null; tax: number | null; payment_method: string; payment_provider: string | null; created_by: string | null
+  processed_by_name: string | null; user_store_role: string | null; discount_breakdown: {
+    subtotal?: number; promotions_total?: number; campaigns_total?: number; automation_total?: number; gift_cards_total?: number; total_discounts?: number
+  } | null
+  applied_promotions: { id: string; name?: string; type?: string }[]; applied_campaigns: { id: string; name?: string; type?: string }[]
+  used_gift_cards: { id: string; code?: string; amount_used?: number }[]; applied_automation_rules: { id: string; name?: string }[]
+}[] }
       get_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: { name: string; display_name: string; short_name: string
   geometry: { type: "Polygon" | "MultiPolygon"; coordinates: Json[] } }[] }
       get_public_sale: { Args: { p_sale_id: string | null }; Returns: {
@@ -1409,6 +1419,7 @@ export interface Database {
 }[] }
       has_agency_session: { Args: { p_agency_id: string | null; p_user_id?: string | null }; Returns: boolean }
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
+      list_sellers: { Args: { p_store_id: string | null }; Returns: { user_id: string; name: string; role: string | null }[] }
       list_user_invitations: { Args: { p_store_id: string | null }; Returns: { id: string; email: string; role: string; status: string; created_at: string
   accepted_at: string | null; expires_at: string | null }[] }
       list_zero_priced_online_products: { Args: { p_store_id: string | null }; Returns: { product_id: string; name: string; sku: string; effective_price: number; primary_media_url: string | null }[] }
@@ -1430,6 +1441,7 @@ export interface Database {
       resolve_store_logo: { Args: { p_store_id: string | null; p_placement?: string | null }; Returns: { url: string | null; usage_note: string | null } | null }
       resolve_storefront_builder: { Args: { p_store_id: string | null }; Returns: { url: string; label: string; logo_url: string | null; source: string }[] }
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string } }
+      sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
       set_categories_active_bulk: { Args: { p_store_id: string | null; p_active_ids: string[] | null }; Returns: number }
       set_category_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
       set_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null; p_regions: Json | null }; Returns: undefined }
@@ -1443,6 +1455,8 @@ export interface Database {
   account_types: { id: string; name: string; category: string; normal_balance: string; description: string }[]
   accounts: { account_code: string; account_name: string; account_type_id: string; is_system_account: boolean; description: string }[]
 } }
+      sum_sales_offers: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { transactions: number; promotions: number; campaigns: number; gift_cards: number; automation: number } }
+      sum_sold_items: { Args: { p_store_id: string | null; p_from?: string | null; p_until?: string | null }; Returns: { variant_id: string | null; name: string | null; sku: string | null; category_name: string | null; quantity: number; revenue: number; lines: number }[] }
       sync_customer_statistics: { Args: { p_store_id: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string | null }[] }
       update_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null }; Returns: { product_id: string; variant_ids: string[]; restocked: { variant_id: string; sku: string; variant_name: string | null; product_name: string; unit_cost: number; quantity: number; is_opening: boolean }[] } }
       upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }

@@ -13,3 +13,6 @@ export function getShellKind(): ShellKind {
 }
 
 export const isNativeShell = (): boolean => getShellKind() === 'phone'
+
+/** Where the program can reach a receipt printer, as sentences name it. */
+export const nativeAppsPhrase = (): string => 'the desktop or mobile app'

@@ -13,10 +13,11 @@ test.each([
   ['-12.5', '-1'],
   ['-.5', '-.'],
   ["'s Morgens", "'s"],
+  ['-', '-'],
   ['1=1', '1='],
   ['', ''],
 ])('%j begins with %j in a file, and is read back as it was', (text, beginning) => {
   const cell = protectFromSpreadsheet(text)
-  expect(cell.slice(0, 2)).toBe(beginning)
+  expect(cell.startsWith(beginning)).toBe(true)
   expect(readProtectedText(cell)).toBe(text)
 })

@@ -12,7 +12,7 @@ const page = (load: Load): Page =>
     { load },
   )
 /** Stands wherever an area has no pages yet; the area replaces this import. */
-const toCome = page(() => import('./page-to-come'))
+const toCome = page(() => import('@/shared/page-to-come'))
 
 export const SiteIntegrationsPage = toCome
 export const NotFoundPage = page(() => import('./not-found-page'))
@@ -55,14 +55,26 @@ export const BACK_OFFICE_PAGES: BackOfficePage[] = [
     Page: page(() => import('@/features/pos/checkout/pos-checkout-page')),
     only: 'top',
   },
-  { path: 'sales/history', permission: PERMISSIONS.VIEW_SALES, Page: toCome },
-  { path: 'sales/sold-items', permission: PERMISSIONS.VIEW_SALES, Page: toCome },
+  {
+    path: 'sales/history',
+    permission: PERMISSIONS.VIEW_SALES,
+    Page: page(() => import('@/features/pos/history/sales-history-page')),
+  },
+  {
+    path: 'sales/sold-items',
+    permission: PERMISSIONS.VIEW_SALES,
+    Page: page(() => import('@/features/pos/history/sold-items-page')),
+  },
   {
     path: 'inventory',
     permission: PERMISSIONS.VIEW_INVENTORY,
     Page: page(() => import('@/features/inventory/inventory-page')),
   },
-  { path: 'inventory/bulk-edit', permission: PERMISSIONS.MANAGE_INVENTORY, Page: toCome },
+  {
+    path: 'inventory/bulk-edit',
+    permission: PERMISSIONS.MANAGE_INVENTORY,
+    Page: page(() => import('@/features/inventory/bulk/bulk-edit-page')),
+  },
   {
     path: 'categories',
     permission: PERMISSIONS.MANAGE_INVENTORY,
@@ -94,7 +106,11 @@ export const BACK_OFFICE_PAGES: BackOfficePage[] = [
     topLevelPermission: PERMISSIONS.VIEW_B2B,
     Page: toCome,
   },
-  { path: 'settings/*', permission: PERMISSIONS.VIEW_SETTINGS, Page: toCome },
+  {
+    path: 'settings/*',
+    permission: PERMISSIONS.VIEW_SETTINGS,
+    Page: page(() => import('@/features/settings/settings-page')),
+  },
   { path: 'profile', Page: toCome },
   { path: 'users', permission: PERMISSIONS.VIEW_USERS, Page: toCome },
   INTEGRATIONS_PAGE,

@@ -1,7 +1,11 @@
+import type { ThermalReceipt } from '@/devices/thermal-receipt-data'
 import type { CurrencyDescriptor } from '@/foundation/money'
 import { logAuditEvent } from '@/foundation/user-service'
-import type { CartItem, StoreDetails } from '@/services/checkout/cart'
+import { type CartItem, cartSubtotal, lineAmount, type StoreDetails } from '@/services/checkout/cart'
 import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
+import { getPrinterSettings } from '@/services/store-settings-service'
+import type { ReceiptData, ReceiptItem } from '@/shared/receipts/receipt-data'
+import { downloadReceiptPdf, printReceiptPdf } from '@/shared/receipts/receipt-files'
 
 /** A sale that the backend has just committed. */
 export interface FinishedSale {
@@ -55,7 +59,91 @@ async function recordSale({
   })
 }
 
+/** What was sold and, free of charge, what came with it. */
+function receiptItems({ cartItems, details }: FinishedSale): ReceiptItem[] {
+  return [
+    ...cartItems.map(({ name, quantity, price }) => ({ name, quantity, price: Number(price) })),
+    ...(details.freeItems ?? []).map(({ name, quantity }) => ({ name, quantity, price: 0, isFree: true })),
+  ]
+}
+
+function toThermalReceipt(sale: FinishedSale, items: ReceiptItem[], subtotal: number): ThermalReceipt {
+  const { saleId, details, storeDetails } = sale
+  const isCash = details.method === 'cash'
+  return {
+    store: {
+      name: storeDetails?.storeName || 'Store',
+      address: storeDetails?.address,
+      phone: storeDetails?.phone,
+      email: storeDetails?.email,
+    },
+    saleId,
+    receiptNumber: saleId,
+    date: new Date(sale.saleTimestamp),
+    cashier: sale.processedByName || undefined,
+    customerName: sale.customerName || 'Walk-in customer',
+    customerPhone: sale.customerPhone || undefined,
+    items: items.map(({ name, quantity, price }) => ({
+      name,
+      quantity,
+      price,
+      total: lineAmount({ price, quantity }),
+    })),
+    subtotal,
+    discount: discountsOf(details),
+    tax: details.tax || 0,
+    isTaxIncluded: details.pricesIncludeTax,
+    total: details.total,
+    paymentMethod: sale.actualPaymentMethod,
+    amountPaid: (isCash && details.amountPaid) || undefined,
+    changeGiven: isCash ? details.change : undefined,
+    currency: sale.currency,
+  }
+}
+
+/** For stores that want a slip with every sale; the cashier hears nothing of a printer that fails. */
+async function printSlip(sale: FinishedSale, items: ReceiptItem[], subtotal: number) {
+  try {
+    const settings = await getPrinterSettings(sale.storeId)
+    if (!settings.find(({ store_id }) => store_id === sale.storeId)?.autoprint) return
+    const { printSaleReceipt } = await import('@/devices/receipt-printing')
+    await printSaleReceipt(toThermalReceipt(sale, items, subtotal))
+  } catch (error) {
+    console.error('Error printing receipt:', error)
+  }
+}
+
+async function handOutPdf(sale: FinishedSale, items: ReceiptItem[], subtotal: number) {
+  const { saleId, details, saleTimestamp } = sale
+  const receipt: ReceiptData = {
+    items,
+    subtotal,
+    tax: details.tax || 0,
+    total: details.total,
+    paymentMethod: sale.actualPaymentMethod,
+    paymentDetails: details,
+    storeDetails: sale.storeDetails ?? undefined,
+    transactionId: saleId,
+    saleTimestamp,
+    servedByUser: sale.processedByName || 'System',
+    pricesIncludeTax: details.pricesIncludeTax,
+    taxRate: details.taxRate,
+    subtotalBeforeTax: details.subtotalBeforeTax,
+    currency: sale.currency,
+  }
+  try {
+    await printReceiptPdf(receipt)
+    await downloadReceiptPdf(receipt, `receipt-${saleId}-${saleTimestamp.split('T')[0]}.pdf`)
+  } catch (error) {
+    console.error('Error downloading receipt:', error)
+  }
+}
+
 /** Tells the store's log of a committed sale and hands out its receipts. Never rejects: the sale stands. */
 export async function finishSale(sale: FinishedSale): Promise<void> {
   await recordSale(sale)
+  const items = receiptItems(sale)
+  const subtotal = cartSubtotal(sale.cartItems)
+  await printSlip(sale, items, subtotal)
+  await handOutPdf(sale, items, subtotal)
 }

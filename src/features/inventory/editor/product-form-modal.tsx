@@ -2,10 +2,10 @@ import { useQueryClient } from '@tanstack/react-query'
 import { Boxes, Globe, ImageIcon, Info, ListPlus, Package, Tag } from 'lucide-react'
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
-import { type BlockDocument, blocksToHtml } from '@/features/inventory/editor/block-document'
 import { CollapsibleFormSection } from '@/features/inventory/editor/collapsible-form-section'
-import { DescriptionField } from '@/features/inventory/editor/description-field'
 import { FormAlert, focusFirstError } from '@/features/inventory/editor/form-alert'
+import { ProductMediaManager } from '@/features/inventory/editor/media/product-media-manager'
+import { useImageUploads } from '@/features/inventory/editor/media/use-image-uploads'
 import { ProductBasics, ProductPricing } from '@/features/inventory/editor/product-basics'
 import {
   openProductDraft,
@@ -15,15 +15,15 @@ import {
   validateProduct,
 } from '@/features/inventory/editor/product-form'
 import { ProductImageField } from '@/features/inventory/editor/product-image-field'
-import { ProductMediaManager } from '@/features/inventory/editor/product-media-manager'
 import { ProductOnlineFields } from '@/features/inventory/editor/product-online-fields'
 import { ProductStockFields } from '@/features/inventory/editor/product-stock-fields'
+import { knownUnitCount, useKnownUnitCount } from '@/features/inventory/editor/stock/use-units'
+import { type BlockDocument, blocksToHtml } from '@/features/inventory/editor/text/block-document'
+import { DescriptionField } from '@/features/inventory/editor/text/description-field'
+import { useDescription } from '@/features/inventory/editor/text/use-description'
 import { BeforeSaveContext, useWaitingWork } from '@/features/inventory/editor/use-before-save'
-import { useDescription } from '@/features/inventory/editor/use-description'
 import { useDraft } from '@/features/inventory/editor/use-draft'
-import { useImageUploads } from '@/features/inventory/editor/use-image-uploads'
 import { useScannerEnter } from '@/features/inventory/editor/use-scanner-enter'
-import { knownUnitCount, useKnownUnitCount } from '@/features/inventory/editor/use-units'
 import type { ProductFormSubmission } from '@/features/inventory/product-forms'
 import { useCurrency } from '@/foundation/use-currency'
 import { useCurrentStore } from '@/foundation/use-store'
@@ -127,8 +127,7 @@ function ProductForm({
     product ? (known ?? (product.tracking_mode === 'barcode' ? product.stock : 0)) : codes.length
 
   async function submit() {
-    if (isBusy) return
-    await settle()
+    if (isBusy || !(await settle())) return
     const now = latest.current
     const known = product ? knownUnitCount(queryClient, storeId, product.variant_id) : null
     const found = validateProduct(now.draft, now.loaded, countUnits(now.codes, known))
@@ -166,7 +165,7 @@ function ProductForm({
       title={product ? 'Edit Product' : 'Add New Product'}
       ignoresEscape
       guarded={isBusy || form.draft !== form.loaded || form.text !== null || form.codes.length > 0}
-      onClose={() => !isBusy && onClose()}
+      onClose={() => !submitting && onClose()}
       onSubmit={submit}
       footer={
         <>
@@ -177,7 +176,7 @@ function ProductForm({
               setCollapsed({})
             }}
           />
-          <Button variant="ghost" disabled={isBusy} onClick={onClose}>
+          <Button variant="ghost" disabled={submitting} onClick={onClose}>
             Cancel
           </Button>
           <Button disabled={isBusy} onClick={() => setTab(tab === 'details' ? 'media' : 'details')}>

@@ -1,5 +1,5 @@
 import { changedTags, tagsText } from '@/features/inventory/editor/tags'
-import { isUploadedImage } from '@/features/inventory/editor/variant-rows'
+import { isUploadedImage } from '@/features/inventory/editor/variants/variant-rows'
 import type { ProductFormSubmission, ProductFormValues } from '@/features/inventory/product-forms'
 import type { InventoryItem } from '@/services/product-records'
 import { moneyText, parseMoney } from '@/ui/money-text'

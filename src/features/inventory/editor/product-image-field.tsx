@@ -1,8 +1,8 @@
 import { Search } from 'lucide-react'
 import { useState } from 'react'
-import { ImageField } from '@/features/inventory/editor/image-field'
+import { ImageField } from '@/features/inventory/editor/media/image-field'
+import { StockPhotoDialog } from '@/features/inventory/editor/media/stock-photo-dialog'
 import type { ProductFieldsProps } from '@/features/inventory/editor/product-fields'
-import { StockPhotoDialog } from '@/features/inventory/editor/stock-photo-dialog'
 import { Button } from '@/ui/button'
 import { toast } from '@/ui/toast'
 

@@ -1,12 +1,12 @@
 import { Barcode, Calculator } from 'lucide-react'
-import { BarcodeFormatField } from '@/features/inventory/editor/barcode-format-field'
 import type { ProductFieldsProps } from '@/features/inventory/editor/product-fields'
-import { SharedBarcodeField } from '@/features/inventory/editor/shared-barcode-field'
+import { BarcodeFormatField } from '@/features/inventory/editor/stock/barcode-format-field'
+import { SharedBarcodeField } from '@/features/inventory/editor/stock/shared-barcode-field'
 import {
   UnitReceiver,
   type UnitReceiverProps,
   type UnitWords,
-} from '@/features/inventory/editor/unit-receiver'
+} from '@/features/inventory/editor/stock/unit-receiver'
 import { Field } from '@/ui/field'
 import { NumberInput } from '@/ui/number-input'
 import { RadioGroup } from '@/ui/radio-group'
@@ -112,6 +112,7 @@ export function ProductStockFields({
             ready={WORDS.ready}
             scannerOn="Scanner Active - Click to deactivate"
             scannerOff="Click to activate scanner"
+            hasScanLabel
             value={draft.barcode}
             error={errors.barcode}
             onChange={(barcode, type) => onChange({ barcode, ...(type && { barcode_type: type }) })}

@@ -2,17 +2,17 @@ import { useQueryClient } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { type BlockDocument, blocksToHtml } from '@/features/inventory/editor/block-document'
 import { FormAlert, focusFirstError } from '@/features/inventory/editor/form-alert'
-import { OptionAxesPanel } from '@/features/inventory/editor/option-axes-panel'
+import { useImageUploads } from '@/features/inventory/editor/media/use-image-uploads'
+import { knownUnitCount } from '@/features/inventory/editor/stock/use-units'
+import { type BlockDocument, blocksToHtml } from '@/features/inventory/editor/text/block-document'
+import { storedDocument } from '@/features/inventory/editor/text/use-description'
 import { BeforeSaveContext, useWaitingWork } from '@/features/inventory/editor/use-before-save'
-import { storedDocument } from '@/features/inventory/editor/use-description'
 import { useDraft } from '@/features/inventory/editor/use-draft'
-import { useImageUploads } from '@/features/inventory/editor/use-image-uploads'
 import { useScannerEnter } from '@/features/inventory/editor/use-scanner-enter'
-import { knownUnitCount } from '@/features/inventory/editor/use-units'
-import { useRowActions } from '@/features/inventory/editor/use-variant-rows'
-import { VariantDetailPanel } from '@/features/inventory/editor/variant-detail-panel'
+import { OptionAxesPanel } from '@/features/inventory/editor/variants/option-axes-panel'
+import { useRowActions } from '@/features/inventory/editor/variants/use-variant-rows'
+import { VariantDetailPanel } from '@/features/inventory/editor/variants/variant-detail-panel'
 import {
   openVariantDetails,
   openVariantRows,
@@ -21,9 +21,9 @@ import {
   type VariantsErrors,
   validateProductVariants,
   variantsSubmission,
-} from '@/features/inventory/editor/variant-rows'
-import { VariantTable } from '@/features/inventory/editor/variant-table'
-import { VariantsProductBlock } from '@/features/inventory/editor/variants-product-block'
+} from '@/features/inventory/editor/variants/variant-rows'
+import { VariantTable } from '@/features/inventory/editor/variants/variant-table'
+import { VariantsProductBlock } from '@/features/inventory/editor/variants/variants-product-block'
 import type { ProductDetailsDraft, VariantDraft } from '@/features/inventory/product-forms'
 import { useCurrentStore } from '@/foundation/use-store'
 import type { Category } from '@/services/category-service'
@@ -113,8 +113,7 @@ function VariantsForm({
   }
 
   async function submit() {
-    if (isBusy) return
-    await settle()
+    if (isBusy || !(await settle())) return
     const { details, rows, text } = latest.current
     const found = validateProductVariants(details, rows, countStock)
     flushSync(() => setErrors(found))
@@ -158,12 +157,12 @@ function VariantsForm({
       title={title}
       ignoresEscape
       guarded={isBusy || form !== opened}
-      onClose={() => !isBusy && onClose()}
+      onClose={() => !submitting && onClose()}
       onSubmit={submit}
       footer={
         <>
           <FormAlert count={errorCount} onShow={showErrors} />
-          <Button variant="ghost" disabled={isBusy} onClick={onClose}>
+          <Button variant="ghost" disabled={submitting} onClick={onClose}>
             Cancel
           </Button>
           <Button type="submit" variant="primary" busy={isBusy}>

@@ -1,4 +1,4 @@
-import { createContext, use, useCallback, useEffect, useState } from 'react'
+import { createContext, use, useCallback, useEffect, useRef, useState } from 'react'
 
 type Work = () => Promise<unknown>
 
@@ -37,10 +37,19 @@ export function useRunningWork(): <Result>(work: Promise<Result>) => Promise<Res
 export function useWaitingWork() {
   const [waiting] = useState(() => new Set<Work>())
   const [isWaiting, setIsWaiting] = useState(false)
-  const settle = useCallback(async () => {
+  const isOpen = useRef(true)
+  useEffect(() => {
+    isOpen.current = true
+    return () => {
+      isOpen.current = false
+    }
+  }, [])
+  /** Answers whether the form is still open by then. */
+  const settle = useCallback(async (): Promise<boolean> => {
     setIsWaiting(true)
     await Promise.allSettled([...waiting].map((work) => work()))
     setIsWaiting(false)
+    return isOpen.current
   }, [waiting])
   return { waiting, isWaiting, settle }
 }

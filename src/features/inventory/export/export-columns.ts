@@ -5,8 +5,8 @@ import type { InventoryItem } from '@/services/product-records'
 /** A catalogue row with what a file needs beyond it. */
 export interface ExportRow extends InventoryItem {
   description?: string
-  /** The merchant's own fields, by column key. */
-  custom?: Record<string, Json>
+  /** What the merchant's own fields hold, by their names. */
+  custom?: ReadonlyMap<string, Json>
 }
 
 export type ExportCell = string | number | boolean
@@ -17,6 +17,8 @@ export interface ExportColumn {
   label: string
   description: string
   defaultOn: boolean
+  /** One of the merchant's own fields. */
+  isCustom?: boolean
   value: (row: ExportRow) => ExportCell
 }
 
@@ -114,15 +116,13 @@ function customCell(value: Json | undefined): ExportCell {
   return typeof value === 'object' ? JSON.stringify(value) : value
 }
 
-export const customColumnKey = (fieldName: string) => `custom:${fieldName}`
-
 export function customColumn({ field_name, field_label }: CustomFieldDefinition): ExportColumn {
-  const key = customColumnKey(field_name)
   return {
-    key,
+    key: `custom:${field_name}`,
     label: field_label,
     description: 'One of your own fields.',
     defaultOn: false,
-    value: ({ custom }) => customCell(custom?.[key]),
+    isCustom: true,
+    value: ({ custom }) => customCell(custom?.get(field_name)),
   }
 }

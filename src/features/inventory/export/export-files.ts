@@ -1,23 +1,13 @@
-import type { ExportCell, ExportColumn, ExportRow } from '@/features/inventory/export/export-columns'
+import type { ExportColumn, ExportRow } from '@/features/inventory/export/export-columns'
+import { toCsv } from '@/foundation/csv'
 import { formatStoreDate } from '@/foundation/dates'
 import { pdfText } from '@/foundation/pdf-text'
-import { protectFromSpreadsheet } from '@/foundation/spreadsheet-text'
 
 const cellsOf = (rows: readonly ExportRow[], columns: readonly ExportColumn[]) =>
   rows.map((row) => columns.map((column) => column.value(row)))
 
-const protect = (cell: ExportCell) => (typeof cell === 'string' ? protectFromSpreadsheet(cell) : cell)
-
-export async function buildExportCsv(
-  rows: readonly ExportRow[],
-  columns: readonly ExportColumn[],
-): Promise<string> {
-  const { default: Papa } = await import('papaparse')
-  const lines = [columns.map(({ label }) => label), ...cellsOf(rows, columns)]
-  return Papa.unparse(
-    lines.map((line) => line.map(protect)),
-    { newline: '\n' },
-  )
+export function buildExportCsv(rows: readonly ExportRow[], columns: readonly ExportColumn[]): string {
+  return toCsv([columns.map(({ label }) => label), ...cellsOf(rows, columns)])
 }
 
 export function buildExportJson(rows: readonly ExportRow[], columns: readonly ExportColumn[]): string {

@@ -57,13 +57,12 @@ export function InventoryExportModal({ storeId, onClose, products, categories }:
   const run = async () => {
     setIsExporting(true)
     try {
-      saveFile(
-        await runInventoryExport({
-          ...{ storeId, items, format, timeZone },
-          columns: columns.filter(({ key }) => fields[key]),
-          onGap: notifyWarning,
-        }),
-      )
+      const file = await runInventoryExport({
+        ...{ storeId, items, format, timeZone },
+        columns: columns.filter(({ key }) => fields[key]),
+        onGap: notifyWarning,
+      })
+      saveFile(file)
       onClose()
     } catch (error) {
       console.error('Error exporting the inventory:', error)
@@ -117,7 +116,7 @@ export function InventoryExportModal({ storeId, onClose, products, categories }:
             }}
           />
         </div>
-        <div className="grid gap-x-6 gap-y-2.5 sm:grid-cols-2">
+        <div className="grid gap-x-6 gap-y-2.5 sm:grid-cols-2 pointer-coarse:gap-y-0">
           {columns.map(({ key, label, description }) => (
             <Checkbox
               key={key}

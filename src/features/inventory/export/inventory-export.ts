@@ -1,8 +1,4 @@
-import {
-  customColumnKey,
-  type ExportColumn,
-  type ExportRow,
-} from '@/features/inventory/export/export-columns'
+import type { ExportColumn, ExportRow } from '@/features/inventory/export/export-columns'
 import {
   buildExportCsv,
   buildExportJson,
@@ -12,7 +8,7 @@ import {
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
 import { utcToday } from '@/foundation/dates'
 import { answerOf } from '@/services/answers'
-import { getCustomFieldsForEntities } from '@/services/custom-fields'
+import { getCustomFieldValues } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/product-records'
 import { getDescriptions } from '@/services/product-service'
 
@@ -79,20 +75,6 @@ async function readUnitBarcodes(storeId: string): Promise<Map<string, string[]>>
   }
 }
 
-async function readCustomValues(storeId: string, items: readonly InventoryItem[]) {
-  const fields = await getCustomFieldsForEntities(
-    storeId,
-    'products',
-    items.map(({ id }) => id),
-  )
-  return new Map(
-    [...fields].map(([id, values]) => [
-      id,
-      Object.fromEntries(values.map(({ field_name, value }) => [customColumnKey(field_name), value])),
-    ]),
-  )
-}
-
 export interface InventoryExport {
   storeId: string
   items: readonly InventoryItem[]
@@ -123,8 +105,8 @@ export async function runInventoryExport({
     }
   }
   const custom = await read(
-    keys.some((key) => key.startsWith(customColumnKey(''))),
-    () => readCustomValues(storeId, items),
+    columns.some(({ isCustom }) => isCustom),
+    () => getCustomFieldValues(storeId, 'products'),
     'Your own fields could not be loaded; those columns will be empty.',
   )
   const barcodes = await read(
@@ -146,7 +128,6 @@ export async function runInventoryExport({
     }),
   )
   const { build, ending, type } = EXPORT_FORMATS[format]
-  return new File([await build(rows, columns, timeZone)], `inventory_export_${utcToday()}.${ending}`, {
-    type,
-  })
+  const content = await build(rows, columns, timeZone)
+  return new File([content], `inventory_export_${utcToday()}.${ending}`, { type })
 }

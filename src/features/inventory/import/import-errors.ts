@@ -1,7 +1,8 @@
 import type { PlannedRow } from '@/features/inventory/import/import-plan'
 import type { ImportFile } from '@/features/inventory/import/target-fields'
 import { normalizeBackendError } from '@/foundation/backend-errors'
-import { toCsv } from '@/foundation/csv'
+import { saveFile } from '@/foundation/save-file'
+import { protectFromSpreadsheet } from '@/foundation/spreadsheet-text'
 
 /** A row that was not imported. */
 export interface ImportFailure {
@@ -37,20 +38,34 @@ export function explainImportError(error: unknown, sku: string): string {
   return message || text || 'Unknown error'
 }
 
-const cellsOf = ({ headers, rows }: ImportFile, row: number) => {
-  const cells = rows[row - 1] ?? []
-  return [...cells, ...Array.from({ length: Math.max(0, headers.length - cells.length) }, () => '')]
+async function csvFile(name: string, rows: string[][]): Promise<File> {
+  const { default: Papa } = await import('papaparse')
+  const text = Papa.unparse(
+    rows.map((cells) => cells.map(protectFromSpreadsheet)),
+    { newline: '\n' },
+  )
+  return new File([text], `${name}-${Date.now()}.csv`, { type: 'text/csv;charset=utf-8;' })
 }
 
-/** The failed rows as they were read, each with its reason at the end: mended, the file can be imported as it is. */
-export const errorCsv = (file: ImportFile, failures: readonly ImportFailure[]) =>
-  toCsv([
+/** A row as it was read, with a cell under every header. */
+const cellsOf = ({ headers, rows }: ImportFile, row: number) =>
+  headers.map((_, column) => rows[row - 1]?.[column] ?? '')
+
+/** The failed rows, each with its reason at the end: mended, the file can be imported as it is. */
+export const errorCsvFile = (file: ImportFile, failures: readonly ImportFailure[]) =>
+  csvFile('import-errors', [
     [...file.headers, 'error_reason'],
-    ...failures.map(({ row, reason }) => [...cellsOf(file, row).slice(0, file.headers.length), reason]),
+    ...failures.map(({ row, reason }) => [...cellsOf(file, row), reason]),
   ])
 
-export const errorReasons = (failures: readonly ImportFailure[]) =>
-  failures.map(({ row, sku, reason }) => `Row ${row} (SKU ${sku || 'N/A'}): ${reason}`).join('\n')
+export const downloadErrorCsv = async (file: ImportFile, failures: readonly ImportFailure[]) =>
+  saveFile(await errorCsvFile(file, failures))
 
-export const rowsCsv = (file: ImportFile, rows: readonly number[]) =>
-  toCsv([file.headers, ...rows.map((row) => cellsOf(file, row))])
+export function downloadErrorReasons(failures: readonly ImportFailure[]): void {
+  const lines = failures.map(({ row, sku, reason }) => `Row ${row} (SKU ${sku || 'N/A'}): ${reason}`)
+  const name = `import-errors-${Date.now()}.txt`
+  saveFile(new File([lines.join('\n')], name, { type: 'text/plain;charset=utf-8;' }))
+}
+
+export const downloadRows = async (file: ImportFile, rows: readonly number[]) =>
+  saveFile(await csvFile('import-skipped', [file.headers, ...rows.map((row) => cellsOf(file, row))]))

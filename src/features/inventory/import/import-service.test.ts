@@ -1,8 +1,8 @@
+import Papa from 'papaparse'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openProgram, speakFor } from '../../../../backend/testing/program.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
-import { toCsv } from '../../../foundation/csv.ts'
 import { buildInitialMappings } from './column-mapping.ts'
 import type { ConflictAction } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
@@ -45,7 +45,7 @@ async function imported(rows: Cells[]) {
     'Stock Quantity': 0,
     ...cells,
   }))
-  return read(toCsv([Object.keys(whole[0] ?? {}), ...whole.map((cells) => Object.values(cells))]))
+  return read(Papa.unparse([Object.keys(whole[0] ?? {}), ...whole.map((cells) => Object.values(cells))]))
 }
 
 async function read(text: string): Promise<ImportRun> {
@@ -237,7 +237,7 @@ describe('a file about goods that are there', () => {
     )
 
     const update = await read(
-      toCsv([
+      Papa.unparse([
         ['SKU', 'Product Name', 'Category', 'Price', 'Cost Price', 'Stock Quantity', 'Brand'],
         ['a', '', '', '12', '', '', ''],
         ['B', 'Thing 2', 'Bakery', '10', '4', '5', 'Acme'],

@@ -12,6 +12,11 @@ import {
 import { toProductRow } from '@/features/inventory/import/product-rows'
 import { type ImportRow, type RowFixes, rowReader } from '@/features/inventory/import/row-record'
 import { type ImportFile, type ImportTarget, isCustomTarget } from '@/features/inventory/import/target-fields'
+import {
+  type NamedSubcategory,
+  subcategoriesByName,
+  subcategoryKey,
+} from '@/features/inventory/subcategories-by-name'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
 import { explainBackendError } from '@/foundation/backend-errors'
 import type { Json } from '@/foundation/database'
@@ -31,8 +36,6 @@ import {
   writeProductRows,
 } from '@/services/product-rows'
 import { getDescriptions, getProducts } from '@/services/product-service'
-import { batchCreateSubcategories, getAllSubcategories } from '@/services/subcategory-service'
-import type { Subcategory } from '@/services/subcategory-tree'
 
 export interface Import {
   storeId: string
@@ -147,6 +150,7 @@ export interface ImportedProductRef {
   description: string | null
   category: string | null
   categoryId: string | null
+  subcategory: string | null
   brand: string | null
 }
 
@@ -172,69 +176,11 @@ export interface ImportOutcome {
   subcategoriesReactivated: number
 }
 
-const inCategory = (categoryId: string, name: string) => `${categoryId}:${name.trim().toLowerCase()}`
-
-/** Finds the rows' subcategories, switches on those that are off and creates the missing ones. */
-async function prepareSubcategories(rows: readonly PlannedRow[], storeId: string) {
-  const wanted = new Map<string, { name: string; category_id: string }>()
-  for (const { record, existing, changedFields, leads } of rows) {
-    const categoryId = record.category_id || existing?.category_id
-    const counts = leads && (!existing || changedFields.includes('subcategory_id'))
-    if (!record.subcategory_id || !categoryId || !counts) continue
-    const key = inCategory(categoryId, record.subcategory_id)
-    if (!wanted.has(key)) wanted.set(key, { name: record.subcategory_id, category_id: categoryId })
-  }
-  if (wanted.size === 0) return { ids: new Map<string, string>(), created: 0, reactivated: 0 }
-
-  const readAll = async () => {
-    const all = await getAllSubcategories(storeId)
-    return { all, byName: new Map(all.map((one) => [inCategory(one.category_id, one.name), one])) }
-  }
-  let known = await readAll()
-  const missing = [...wanted].filter(([key]) => !known.byName.has(key)).map(([, one]) => one)
-  let created = 0
-  if (missing.length > 0) {
-    const added = missing.map((one) => ({ ...one, description: 'Auto-created during import' }))
-    created = (await batchCreateSubcategories(added, storeId)).created
-    known = await readAll()
-  }
-  const used = [...wanted.keys()].flatMap((key) => known.byName.get(key) ?? [])
-  const reactivated = await switchOn(withParents(used, known.all), storeId)
-  return {
-    ids: new Map(used.map((one) => [inCategory(one.category_id, one.name), one.id])),
-    created,
-    reactivated,
-  }
-}
-
-/** A subcategory shows only while everything above it is on. */
-function withParents(used: readonly Subcategory[], all: readonly Subcategory[]): Set<Subcategory> {
-  const byId = new Map(all.map((one) => [one.id, one]))
-  const chain = new Set<Subcategory>()
-  for (const one of used) {
-    let next: Subcategory | undefined = one
-    while (next && !chain.has(next)) {
-      chain.add(next)
-      next = byId.get(next.parent_id ?? '')
-    }
-  }
-  return chain
-}
-
-async function switchOn(subcategories: ReadonlySet<Subcategory>, storeId: string): Promise<number> {
-  const off = [...subcategories].filter(({ active }) => active === false).map(({ id }) => id)
-  let count = 0
-  for (let start = 0; start < off.length; start += IDS_AT_ONCE) {
-    const { data, error } = await backendClient
-      .from('subcategories')
-      .update({ active: true })
-      .eq('store_id', storeId)
-      .in('id', off.slice(start, start + IDS_AT_ONCE))
-      .select('id')
-    if (error) console.warn('[import] switching subcategories on failed:', error.message)
-    count += data?.length ?? 0
-  }
-  return count
+/** The subcategory that a row names, in the row's own category or in that of the product it changes. */
+function namedSubcategory({ record, existing, changedFields, leads }: PlannedRow): NamedSubcategory[] {
+  const category_id = record.category_id || existing?.category_id
+  const counts = leads && (!existing || changedFields.includes('subcategory_id'))
+  return record.subcategory_id && category_id && counts ? [{ name: record.subcategory_id, category_id }] : []
 }
 
 /**
@@ -270,7 +216,11 @@ export async function runImport(run: ImportRun): Promise<ImportOutcome> {
     toWrite.map(({ record }) => record.category_id),
     storeId,
   )
-  const subcategories = await prepareSubcategories(toWrite, storeId)
+  const subcategories = await subcategoriesByName(
+    toWrite.flatMap(namedSubcategory),
+    'Auto-created during import',
+    storeId,
+  )
   outcome.subcategoriesCreated = subcategories.created
   outcome.subcategoriesReactivated = subcategories.reactivated
 
@@ -281,12 +231,7 @@ export async function runImport(run: ImportRun): Promise<ImportOutcome> {
       customFields,
       groupProductId: row.group ? groups.get(row.group) : undefined,
       subcategoryId:
-        subcategories.ids.get(
-          inCategory(
-            row.record.category_id || row.existing?.category_id || '',
-            row.record.subcategory_id ?? '',
-          ),
-        ) ?? null,
+        namedSubcategory(row).map((one) => subcategories.ids.get(subcategoryKey(one)) ?? null)[0] ?? null,
     })
 
   try {
@@ -341,6 +286,7 @@ function refOf(
     description: record.description || null,
     category: categoryNames.get(categoryId ?? '') ?? null,
     categoryId,
+    subcategory: record.subcategory_id || null,
     brand: record.brand || null,
   }
 }

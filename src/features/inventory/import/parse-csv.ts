@@ -1,4 +1,4 @@
-import { readCsvCell } from '@/foundation/csv'
+import { readProtectedText } from '@/foundation/spreadsheet-text'
 
 /** The header row and the data rows of a CSV text; rows without any text are left out. */
 export function parseCsvText(text: string): { headers: string[]; rows: string[][] } {
@@ -9,7 +9,7 @@ export function parseCsvText(text: string): { headers: string[]; rows: string[][
   let quoted = false
 
   const endCell = () => {
-    row.push(readCsvCell(quoted ? cell : cell.trim()))
+    row.push(readProtectedText(quoted ? cell : cell.trim()))
     cell = ''
     quoted = false
   }

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { toCsv } from '../../../foundation/csv.ts'
 import { categoryFinder } from './category-names.ts'
 import { buildInitialMappings } from './column-mapping.ts'
 import { parseLooseNumber } from './loose-number.ts'
@@ -50,25 +49,8 @@ test.each<[string, string, string[][]]>([
   expect(parseCsvText(text)).toEqual({ headers, rows })
 })
 
-test('what a spreadsheet would run is written safely and reads back unchanged', () => {
-  const cells = [
-    '=1+1',
-    '+254 700',
-    '@home',
-    '-',
-    '-5',
-    '-5.25',
-    '-5 pieces',
-    '\tx',
-    '\rx',
-    "'=x",
-    "'-5",
-    "'tis",
-    'a,"b"',
-  ]
-  const text = toCsv([cells])
-  expect(text).toBe(`'=1+1,'+254 700,'@home,'-,-5,-5.25,'-5 pieces,'\tx,"'\rx",''=x,'-5,'tis,"a,""b"""`)
-  expect(parseCsvText(text).headers).toEqual(cells)
+test('cells that were protected from spreadsheets read as they were meant', () => {
+  expect(parseCsvText(`'=1+1,"'- sugar, milk",-5`).headers).toEqual(['=1+1', '- sugar, milk', '-5'])
 })
 
 test('accents survive in both encodings that spreadsheets save', async () => {

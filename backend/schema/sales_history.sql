@@ -1,0 +1,127 @@
+-- Looking back over what was sold in the store.
+
+-- == keys and row rules ==
+
+create index on sale_items (store_id, created_at);
+
+-- == procedures ==
+
+create function app.parse_list(text) returns jsonb language plpgsql immutable as $$
+begin
+  return case when jsonb_typeof($1::jsonb) = 'array' then $1::jsonb else '[]' end;
+exception when invalid_text_representation then
+  return '[]';
+end $$;
+
+/** A list as a sale has it; older sales carry theirs as a text. */
+create function app.read_list(stored jsonb) returns jsonb language sql immutable as $$
+  select case jsonb_typeof(stored) when 'array' then stored when 'string' then app.parse_list(stored #>> '{}') else '[]' end
+$$;
+
+/**
+ * The sales of a store that fit a filter; what it leaves out doesn't narrow them. It has no settings of its own, so that
+ * it becomes part of the query around it and reads only what that asks for.
+ */
+create function app.filter_sales(store uuid, filter jsonb) returns setof sales language sql stable as $$
+  select s.*
+  from (
+    select coalesce((filter ->> 'from')::timestamptz, '-infinity') as since, coalesce((filter ->> 'until')::timestamptz, 'infinity') as until,
+      (filter ->> 'user_id')::uuid as seller, filter ->> 'time_zone' as zone, (filter ->> 'clock_start')::time as opens,
+      (filter ->> 'clock_end')::time as closes, filter ->> 'marketing' as kind, lower(filter ->> 'search') as search
+    offset 0 -- so that the texts are read once, not for each sale
+  ) f
+  join public.sales s on s.store_id = store and s.created_at between f.since and f.until
+  cross join lateral (
+    select jsonb_array_length(app.read_list(s.applied_promotions)) as promotions, jsonb_array_length(app.read_list(s.applied_campaigns)) as campaigns,
+      jsonb_array_length(app.read_list(s.used_gift_cards)) as cards, jsonb_array_length(app.read_list(s.applied_automation_rules)) as rewards
+  ) n
+  where (f.seller is null or s.created_by = f.seller)
+    and (f.opens is null or date_trunc('minute', s.created_at at time zone f.zone)::time between f.opens and f.closes)
+    and case f.kind when 'all' then n.promotions + n.campaigns + n.cards + n.rewards > 0 when 'multiple' then n.promotions + n.campaigns + n.cards + n.rewards > 1
+      when 'promotions' then n.promotions > 0 when 'campaigns' then n.campaigns > 0 when 'giftcards' then n.cards > 0
+      when 'automation' then n.rewards > 0 else true end
+    and (f.search is null or strpos(s.id::text, f.search) > 0 or strpos(lower(s.processed_by_name), f.search) > 0
+      or s.customer_id is null and strpos('walk-in', f.search) > 0
+      or s.customer_id in (select c.id from public.customers c where c.deleted_at is null and strpos(lower(c.name), lower(filter ->> 'search')) > 0)
+      or strpos(s.customer_id::text, f.search) > 0
+        and not exists (select from public.customers c where c.id = s.customer_id and c.deleted_at is null))
+$$;
+
+/** One page of the sales that fit a filter, the newest first. */
+create function find_sales(p_store_id uuid, p_filter jsonb, p_offset integer default 0, p_limit integer default 25) returns table (
+  id uuid, created_at timestamptz, customer_id uuid, customer_name text, total numeric, subtotal_before_tax numeric,
+  change numeric, tax_amount numeric, tax numeric, payment_method text, payment_provider text, created_by uuid, processed_by_name text, user_store_role text, discount_breakdown jsonb,
+  applied_promotions jsonb, applied_campaigns jsonb, used_gift_cards jsonb, applied_automation_rules jsonb
+) language sql stable set search_path = public as $$
+  select s.id, s.created_at, s.customer_id, c.name, s.total, s.subtotal_before_tax, s.change, s.tax_amount, s.tax, s.payment_method,
+    s.payment_provider, s.created_by, s.processed_by_name, s.user_store_role, s.discount_breakdown,
+    app.read_list(s.applied_promotions), app.read_list(s.applied_campaigns), app.read_list(s.used_gift_cards), app.read_list(s.applied_automation_rules)
+  from (select * from app.filter_sales(p_store_id, p_filter) f order by f.created_at desc, f.id offset p_offset limit p_limit) s
+  left join customers c on c.id = s.customer_id and c.deleted_at is null
+  order by s.created_at desc, s.id
+$$;
+select app.callable('find_sales');
+comment on function find_sales is '{{
+  id: string; created_at: string; customer_id: string | null; customer_name: string | null; total: number; subtotal_before_tax: number | null
+  change: number | null; tax_amount: number | null; tax: number | null; payment_method: string; payment_provider: string | null; created_by: string | null
+  processed_by_name: string | null; user_store_role: string | null; discount_breakdown: {
+    subtotal?: number; promotions_total?: number; campaigns_total?: number; automation_total?: number; gift_cards_total?: number; total_discounts?: number
+  } | null
+  applied_promotions: { id: string; name?: string; type?: string }[]; applied_campaigns: { id: string; name?: string; type?: string }[]
+  used_gift_cards: { id: string; code?: string; amount_used?: number }[]; applied_automation_rules: { id: string; name?: string }[]
+}[]}';
+
+create function count_sales(p_store_id uuid, p_filter jsonb) returns integer language sql stable set search_path = public as $$
+  select count(*)::integer from app.filter_sales(p_store_id, p_filter)
+$$;
+select app.callable('count_sales');
+
+/** What each person sold, those who sold most first. The name and role are those of their newest sale. */
+create function sales_by_user(p_store_id uuid, p_filter jsonb) returns table (user_id uuid, name text, role text, transactions integer, total_sales numeric)
+language sql stable set search_path = public as $$
+  select (array_agg(created_by order by created_at desc))[1], (array_agg(processed_by_name order by created_at desc))[1],
+    (array_agg(user_store_role order by created_at desc))[1], count(*)::integer, sum(total)
+  from app.filter_sales(p_store_id, p_filter)
+  group by coalesce(created_by::text, nullif(processed_by_name, ''), 'System')
+  order by sum(total) desc, max(created_at) desc
+$$;
+select app.callable('sales_by_user');
+comment on function sales_by_user is '{{ user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[]}';
+
+/** What offers took off the sales that fit a filter, by kind. */
+create function sum_sales_offers(p_store_id uuid, p_filter jsonb) returns jsonb language sql stable set search_path = public as $$
+  select jsonb_build_object('transactions', count(*),
+    'promotions', coalesce(sum((discount_breakdown ->> 'promotions_total')::numeric), 0),
+    'campaigns', coalesce(sum((discount_breakdown ->> 'campaigns_total')::numeric), 0),
+    'gift_cards', coalesce(sum((discount_breakdown ->> 'gift_cards_total')::numeric), 0),
+    'automation', coalesce(sum((discount_breakdown ->> 'automation_total')::numeric), 0))
+  from app.filter_sales(p_store_id, p_filter)
+$$;
+select app.callable('sum_sales_offers');
+comment on function sum_sales_offers is '{{ transactions: number; promotions: number; campaigns: number; gift_cards: number; automation: number }}';
+
+/** Everyone who ever sold here, under the name and role of their first sale. */
+create function list_sellers(p_store_id uuid) returns table (user_id uuid, name text, role text)
+language sql stable set search_path = public as $$
+  select distinct on (created_by) created_by, processed_by_name, user_store_role from sales
+  where store_id = p_store_id and created_by is not null and processed_by_name <> ''
+  order by created_by, created_at
+$$;
+select app.callable('list_sellers');
+comment on function list_sellers is '{{ user_id: string; name: string; role: string | null }[]}';
+
+/** What was sold of each variant. What offers took off whole sales is not taken off here. */
+create function sum_sold_items(p_store_id uuid, p_from timestamptz default null, p_until timestamptz default null) returns table (
+  variant_id uuid, name text, sku text, category_name text, quantity numeric, revenue numeric, lines integer
+) language sql stable set search_path = public as $$
+  select sold.variant, v.name, v.sku, v.category_name, sold.quantity, sold.revenue, sold.lines
+  from (
+    select i.inventory_id as variant, sum(i.quantity) as quantity, sum(i.subtotal) as revenue, count(*)::integer as lines from sale_items i
+    where i.store_id = p_store_id and i.created_at >= coalesce(p_from, '-infinity') and i.created_at <= coalesce(p_until, 'infinity')
+    group by i.inventory_id
+  ) sold
+  left join inventory_view v on v.store_id = p_store_id and v.variant_id = sold.variant
+  order by v.name, v.sku
+$$;
+select app.callable('sum_sold_items');
+comment on function sum_sold_items is '{{ variant_id: string | null; name: string | null; sku: string | null; category_name: string | null; quantity: number; revenue: number; lines: number }[]}';

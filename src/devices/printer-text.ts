@@ -1,0 +1,14 @@
+import anyAscii from 'any-ascii'
+
+function toPrintable(character: string): string {
+  if (character === '\n' || (character >= ' ' && character <= '~')) return character
+  if (/\s/u.test(character)) return ' '
+  if (/[\p{Cc}\p{Cf}\p{M}]/u.test(character)) return ''
+  return (!/\p{Emoji_Presentation}/u.test(character) && anyAscii(character)) || '?'
+}
+
+/** The text in the characters that every printer has in every code page: nothing in it can act as a command. */
+export const toPrinterText = (text: string) => Array.from(text.normalize('NFC'), toPrintable).join('')
+
+/** The same in one line, for rows whose columns are counted. */
+export const toPrinterLine = (text: string) => toPrinterText(text).replace(/\s+/g, ' ').trim()

@@ -1,0 +1,159 @@
+import {
+  ESC_POS_ALIGN,
+  ESC_POS_BARCODE_TYPE,
+  ESC_POS_TEXT_SIZE,
+  escposBarcode,
+  escposBold,
+  escposFeedAndCut,
+  escposInit,
+  escposItemLine,
+  escposLabelValue,
+  escposNewLines,
+  escposOpenDrawer,
+  escposQrCode,
+  escposRule,
+  escposText,
+} from '@/devices/escpos'
+import { getReceiptUrl } from '@/devices/receipt-url'
+import type { ThermalPrintSettings, ThermalReceipt } from '@/devices/thermal-receipt-data'
+import { formatStoreDateTime } from '@/foundation/dates'
+import { type CurrencyDescriptor, DEFAULT_CURRENCY, formatMoney } from '@/foundation/money'
+
+const LINE_WIDTHS: Record<string, number> = { '58mm': 32, '80mm': 42, a4: 80 }
+
+/** Characters a line. */
+export const receiptLineWidth = (paperSize: string) => LINE_WIDTHS[paperSize] ?? 42
+
+const PAYMENT_METHODS: Record<string, string> = {
+  cash: 'CASH',
+  card: 'CARD',
+  mpesa: 'M-PESA',
+  mpesa_c2b: 'M-PESA',
+  stripe: 'STRIPE',
+  paystack: 'PAYSTACK',
+  paypal: 'PAYPAL',
+  bank: 'BANK TRANSFER',
+  ussd: 'USSD',
+  qr: 'QR CODE',
+}
+
+export function thermalPaymentMethodLabel(method: string | null | undefined): string {
+  if (!method) return ''
+  return (
+    PAYMENT_METHODS[method.toLowerCase()] ??
+    method
+      .replace(/[\s_-]+/g, ' ')
+      .trim()
+      .toUpperCase()
+  )
+}
+
+/** Signs that printers lack give way to the currency's code, which says as much. */
+function printableCurrency(currency: CurrencyDescriptor): CurrencyDescriptor {
+  return /^[ -~]*$/.test(currency.symbol) ? currency : { ...currency, symbol: currency.code }
+}
+
+/** A code that can't be made is left out, and the rest of the receipt stands. */
+function guarded(what: string, make: () => string[]): string[] {
+  try {
+    return make()
+  } catch (error) {
+    console.warn(`Failed to generate ${what}:`, error)
+    return []
+  }
+}
+
+/** A sale's receipt as the commands that print it. */
+export function buildEscPosReceipt(receipt: ThermalReceipt, settings: ThermalPrintSettings): string[] {
+  const width = receiptLineWidth(settings.paperSize)
+  const currency = printableCurrency(receipt.currency ?? DEFAULT_CURRENCY)
+  const money = (amount: number) => formatMoney(amount, currency)
+  const row = (label: string, value: string) => escposLabelValue(label, value, width)
+  const { store, discount, tax, taxRate } = receipt
+  const isCash = receipt.paymentMethod?.toLowerCase() === 'cash'
+  const taxLabel = receipt.isTaxIncluded ? 'Tax included' : 'Tax'
+  const digits = receipt.receiptNumber.replace(/\D/g, '')
+
+  return [
+    escposInit(),
+    ESC_POS_ALIGN.CENTER,
+    ESC_POS_TEXT_SIZE.DOUBLE,
+    escposBold(store.name.toUpperCase()),
+    ESC_POS_TEXT_SIZE.NORMAL,
+    escposNewLines(),
+    ...(store.address ? [escposText(store.address)] : []),
+    ...(store.phone ? [escposText(`Tel: ${store.phone}`)] : []),
+    ...(store.email ? [escposText(`Email: ${store.email}`)] : []),
+    ...(store.taxId ? [escposText(`PIN: ${store.taxId}`)] : []),
+    escposNewLines(),
+    ESC_POS_ALIGN.LEFT,
+    escposRule('=', width),
+    row('Receipt #', receipt.receiptNumber),
+    row('Date', receipt.date.toLocaleString()),
+    ...(receipt.cashier ? [row('Cashier', receipt.cashier)] : []),
+    ...(receipt.customerName ? [row('Customer', receipt.customerName)] : []),
+    escposRule('=', width),
+    ESC_POS_TEXT_SIZE.NORMAL,
+    ...receipt.items.flatMap((item) => [
+      escposItemLine(item.quantity, item.name, money(item.total), width),
+      ...(item.discount && item.discount > 0 ? [escposText(`  Discount: -${money(item.discount)}`)] : []),
+    ]),
+    escposRule('-', width),
+    row('Subtotal:', money(receipt.subtotal)),
+    ...(discount > 0 ? [row('Discount:', `-${money(discount)}`)] : []),
+    ...(tax > 0
+      ? [row(taxRate === undefined ? `${taxLabel}:` : `${taxLabel} (${taxRate}%):`, money(tax))]
+      : []),
+    escposRule('=', width),
+    ESC_POS_TEXT_SIZE.DOUBLE_HEIGHT,
+    escposBold(row('TOTAL:', money(receipt.total))),
+    ESC_POS_TEXT_SIZE.NORMAL,
+    escposRule('=', width),
+    escposNewLines(),
+    row('Payment Method:', thermalPaymentMethodLabel(receipt.paymentMethod)),
+    ...(isCash && receipt.amountPaid ? [row('Amount Paid:', money(receipt.amountPaid))] : []),
+    ...(isCash && receipt.changeGiven ? [row('Change:', money(receipt.changeGiven))] : []),
+    ...(receipt.notes ? [escposNewLines(), escposText(receipt.notes)] : []),
+    escposNewLines(),
+    ESC_POS_ALIGN.CENTER,
+    ...(settings.footer ? [escposText(settings.footer), escposNewLines()] : []),
+    ...(settings.printBarcode && digits.length >= 8
+      ? guarded('barcode', () => [escposBarcode(digits, ESC_POS_BARCODE_TYPE.CODE128), escposNewLines()])
+      : []),
+    ...(settings.printQRCode
+      ? guarded('QR code', () => [
+          escposQrCode(getReceiptUrl(receipt.saleId), 6),
+          escposText('Scan for receipt details'),
+          escposNewLines(),
+        ])
+      : []),
+    ESC_POS_ALIGN.CENTER,
+    escposText('Thank you for your business!'),
+    escposText('Please come again'),
+    escposNewLines(3),
+    escposFeedAndCut(),
+    ...(isCash ? [escposOpenDrawer()] : []),
+  ]
+}
+
+/** A page that shows whether a printer works. */
+export function buildTestReceipt(timeZone?: string): string[] {
+  return [
+    escposInit(),
+    ESC_POS_ALIGN.CENTER,
+    ESC_POS_TEXT_SIZE.DOUBLE,
+    escposBold('TEST RECEIPT'),
+    ESC_POS_TEXT_SIZE.NORMAL,
+    escposNewLines(),
+    escposText('Printer is working correctly'),
+    escposText(formatStoreDateTime(new Date(), timeZone)),
+    escposNewLines(),
+    ESC_POS_ALIGN.LEFT,
+    escposRule(),
+    escposText('If you can read this, your printer'),
+    escposText('is properly configured!'),
+    escposRule(),
+    escposNewLines(3),
+    escposFeedAndCut(),
+  ]
+}

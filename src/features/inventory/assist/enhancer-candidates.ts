@@ -1,0 +1,71 @@
+import { isThinDescription } from '@/features/inventory/assist/seo-engine'
+import { CATCH_ALL_CATEGORY } from '@/features/inventory/assist/seo-prompt'
+import type { InventoryItem } from '@/services/product-records'
+
+export type EnhancerProduct = Pick<
+  InventoryItem,
+  | 'product_id'
+  | 'name'
+  | 'brand'
+  | 'category_id'
+  | 'category_name'
+  | 'subcategory_name'
+  | 'seo_title'
+  | 'seo_description'
+>
+
+export interface EnhancerCandidate {
+  id: string
+  name: string
+  description: string | null
+  brand: string | null
+  categoryId: string | null
+  categoryName: string | null
+  subcategoryName: string | null
+  hasSeo: boolean
+}
+
+/** One candidate a product, named after its first row. Catalogue rows come without their descriptions. */
+export function toEnhancerCandidates(
+  products: readonly EnhancerProduct[],
+  descriptions: ReadonlyMap<string, string>,
+): EnhancerCandidate[] {
+  const candidates = new Map<string, EnhancerCandidate>()
+  for (const row of products) {
+    if (candidates.has(row.product_id)) continue
+    candidates.set(row.product_id, {
+      id: row.product_id,
+      name: row.name,
+      description: plainText(descriptions.get(row.product_id)),
+      brand: row.brand,
+      categoryId: row.category_id,
+      categoryName: row.category_name,
+      subcategoryName: row.subcategory_name,
+      hasSeo: Boolean(row.seo_title?.trim() && row.seo_description?.trim()),
+    })
+  }
+  return [...candidates.values()]
+}
+
+/** Tags are no words, and the model has no use for them. */
+const plainText = (html: string | undefined) =>
+  html
+    ?.replace(/<[^>]*>/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim() || null
+
+export const needsEnhancement = ({ description, hasSeo, brand }: EnhancerCandidate) =>
+  isThinDescription(description) || !hasSeo || !brand
+
+export const enhancerBlockReason = ({ name }: EnhancerCandidate) =>
+  name.trim() ? null : 'Missing a product name'
+
+/** Those that need work; when none does, all. */
+export function firstSelection(candidates: readonly EnhancerCandidate[]): Set<string> {
+  const wanting = candidates.filter(needsEnhancement)
+  return new Set((wanting.length > 0 ? wanting : candidates).map(({ id }) => id))
+}
+
+/** The names that a product can be moved to out of the catch-all category. */
+export const validCategories = (categories: readonly { name: string }[]) =>
+  categories.map(({ name }) => name).filter((name) => name && name !== CATCH_ALL_CATEGORY)

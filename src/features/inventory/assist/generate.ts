@@ -1,0 +1,64 @@
+import { backendClient, setStoreContext } from '@/foundation/backend-client'
+import { settings } from '@/foundation/settings'
+
+const ASSISTANT_GENERATE_PATH = '/v1/assistant/generate'
+
+export interface AssistantPrompt {
+  prompt: string
+  systemPrompt: string
+  model: string
+  storeId: string
+}
+
+/** The model's words, or why there are none, for the person who asked. */
+export type AssistantReply = { text: string; refusal?: undefined } | { text: null; refusal: string }
+
+const refused = (refusal = 'The assistant could not answer. Please try again later.'): AssistantReply => ({
+  text: null,
+  refusal,
+})
+
+interface Answer {
+  content?: { text?: unknown }[]
+  error?: { message?: string }
+}
+
+/** Asks the language model once. Never throws. */
+export async function generateWithAssistant(asked: AssistantPrompt): Promise<AssistantReply> {
+  const { prompt, systemPrompt, model, storeId } = asked
+  try {
+    await setStoreContext(storeId)
+    const { data } = await backendClient.auth.getSession()
+    const token = data.session?.access_token
+    if (!token || !storeId) return refused('Please sign in again to use the assistant.')
+    const response = await fetch(`${settings.platformApiUrl}${ASSISTANT_GENERATE_PATH}`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', 'x-auth-token': token, 'x-store-id': storeId },
+      body: JSON.stringify({ prompt, systemPrompt, model, store_id: storeId }),
+    })
+    const answer: Answer = await response.json()
+    if (!response.ok) return refused(answer.error?.message)
+    const text = answer.content?.[0]?.text
+    return typeof text === 'string' ? { text } : refused()
+  } catch (error) {
+    console.warn('The assistant did not answer:', error)
+    return refused()
+  }
+}
+
+/** The list in a model's reply, whatever it says before and after; null where there is none that can be read. */
+export function listInReply(reply: string): unknown[] | null {
+  const list = reply.slice(reply.indexOf('['), reply.lastIndexOf(']') + 1)
+  try {
+    const value: unknown = JSON.parse(list)
+    return Array.isArray(value) ? value : null
+  } catch {
+    return null
+  }
+}
+
+/** The parts of an object that a model wrote; null for anything else. */
+export function partsOf(value: unknown): Map<string, unknown> | null {
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) return null
+  return new Map(Object.entries(value))
+}

@@ -1,0 +1,136 @@
+import type { SeoSuggestion } from '@/features/inventory/assist/seo-engine'
+import { subcategoriesByName, subcategoryKey } from '@/features/inventory/subcategories-by-name'
+import { ensureCategoriesActive } from '@/services/category-service'
+import { refreshProductCatalog } from '@/services/product-catalog'
+import type { ProductChanges } from '@/services/product-records'
+import { PRODUCT_ROWS_AT_ONCE, writeProductRows } from '@/services/product-rows'
+
+/** What the assistant proposes for one product; the last four only where it does. */
+export interface ProductTexts {
+  productId: string
+  name: string
+  categoryId: string | null
+  seo_title: string
+  seo_description: string
+  /** With commas between them. */
+  seo_keywords: string
+  description?: string
+  brand?: string
+  subcategory?: string
+  category?: string
+}
+
+/** The merchant's version of a proposal. */
+export interface ProductTextsEdit extends Required<Omit<ProductTexts, 'productId' | 'name' | 'categoryId'>> {
+  accepted: boolean
+  applyCategory: boolean
+}
+
+export function proposedTexts(
+  { seo_title, seo_description, seo_keywords, description, brand, subcategory }: SeoSuggestion,
+  product: Pick<ProductTexts, 'productId' | 'name' | 'categoryId'>,
+): ProductTexts {
+  return {
+    ...product,
+    seo_title,
+    seo_description,
+    seo_keywords: seo_keywords.join(', '),
+    ...(description && { description }),
+    ...(brand && { brand }),
+    ...(subcategory && { subcategory }),
+  }
+}
+
+export const firstEdit = (texts: ProductTexts): ProductTextsEdit => ({
+  accepted: true,
+  seo_title: texts.seo_title,
+  seo_description: texts.seo_description,
+  seo_keywords: texts.seo_keywords,
+  description: texts.description ?? '',
+  brand: texts.brand ?? '',
+  subcategory: texts.subcategory ?? '',
+  category: texts.category ?? '',
+  applyCategory: texts.category !== undefined,
+})
+
+export type Edits = ReadonlyMap<string, ProductTextsEdit>
+
+export const firstEdits = (proposals: readonly ProductTexts[]): Edits =>
+  new Map(proposals.map((texts) => [texts.productId, firstEdit(texts)]))
+
+const keywordsOf = (text: string) => [
+  ...new Set(
+    text
+      .split(',')
+      .map((keyword) => keyword.trim())
+      .filter(Boolean),
+  ),
+]
+
+/** What is written for an accepted proposal. Texts make sense online, so the product is published. */
+export function changesOf(texts: ProductTexts, edit: ProductTextsEdit): ProductChanges {
+  const keywords = keywordsOf(edit.seo_keywords)
+  const filled = (key: 'description' | 'brand') =>
+    texts[key] !== undefined && edit[key].trim() ? { [key]: edit[key].trim() } : {}
+  return {
+    seo_title: edit.seo_title || null,
+    seo_description: edit.seo_description || null,
+    seo_keywords: keywords.length > 0 ? keywords : null,
+    is_online_enabled: true,
+    ...filled('description'),
+    ...filled('brand'),
+  }
+}
+
+/** Writes the accepted proposals and answers how many products took them. */
+export async function applyProductTexts(
+  proposals: readonly ProductTexts[],
+  edits: Edits,
+  categories: readonly { id: string; name: string }[],
+  storeId: string,
+  onProgress: (done: number) => void = () => undefined,
+): Promise<number> {
+  const byName = new Map(categories.map(({ id, name }) => [name.toLowerCase(), id]))
+  const accepted = proposals.flatMap((texts) => {
+    const edit = edits.get(texts.productId)
+    if (!edit?.accepted) return []
+    const moved = edit.applyCategory ? byName.get(edit.category.trim().toLowerCase()) : undefined
+    const category_id = moved ?? texts.categoryId
+    const name = texts.subcategory === undefined ? '' : edit.subcategory.trim()
+    return [{ texts, edit, moved, subcategory: name && category_id ? { name, category_id } : null }]
+  })
+  await ensureCategoriesActive(
+    accepted.map(({ moved }) => moved),
+    storeId,
+  )
+  const { ids } = await subcategoriesByName(
+    accepted.flatMap(({ subcategory }) => subcategory ?? []),
+    'Auto-created by AI enhancer',
+    storeId,
+  )
+  let written = 0
+  try {
+    for (let start = 0; start < accepted.length; start += PRODUCT_ROWS_AT_ONCE) {
+      const rows = accepted
+        .slice(start, start + PRODUCT_ROWS_AT_ONCE)
+        .map(({ texts, edit, moved, subcategory }) => {
+          const subcategory_id = subcategory && ids.get(subcategoryKey(subcategory))
+          return {
+            product: {
+              id: texts.productId,
+              ...changesOf(texts, edit),
+              ...(moved && { category_id: moved }),
+              ...(subcategory_id && { subcategory_id }),
+            },
+            variants: [],
+          }
+        })
+      const answers = await writeProductRows(rows, storeId)
+      written += answers.filter(({ error }) => !error).length
+      onProgress(start + rows.length)
+    }
+  } finally {
+    await refreshProductCatalog(storeId)
+  }
+  return written
+}

@@ -1,0 +1,142 @@
+import { useCallback, useState } from 'react'
+import {
+  type EnhancerCandidate,
+  enhancerBlockReason,
+  firstSelection,
+  validCategories,
+} from '@/features/inventory/assist/enhancer-candidates'
+import {
+  applyProductTexts,
+  type Edits,
+  firstEdit,
+  firstEdits,
+  type ProductTexts,
+  type ProductTextsEdit,
+  proposedTexts,
+} from '@/features/inventory/assist/product-texts'
+import { runSeoEngine } from '@/features/inventory/assist/seo-engine'
+
+export interface EnhancerState {
+  step: 'select' | 'running' | 'review' | 'applying'
+  selection: ReadonlySet<string>
+  /** Selected products that the assistant can do nothing for yet. */
+  blocked: EnhancerCandidate[]
+  proposals: ProductTexts[]
+  edits: Edits
+  message: string | null
+  progress: number
+  /** How many products were written, once they are. */
+  applied: number | null
+}
+
+export interface CatalogEnhancerOptions {
+  candidates: readonly EnhancerCandidate[]
+  categories: readonly { id: string; name: string }[]
+  storeId: string
+  onComplete: () => void
+}
+
+/** The way from a choice of products over the assistant's proposals to better texts in the catalogue. */
+export function useCatalogEnhancer(options: CatalogEnhancerOptions) {
+  const { candidates, categories, storeId, onComplete } = options
+  // What the dialog opened with: the catalogue is read again after an apply, and the choice stands.
+  const [state, setState] = useState<EnhancerState>(() => ({
+    step: 'select',
+    selection: firstSelection(candidates),
+    blocked: [],
+    proposals: [],
+    edits: new Map(),
+    message: null,
+    progress: 0,
+    applied: null,
+  }))
+  const change = (changed: Partial<EnhancerState>) => setState((now) => ({ ...now, ...changed }))
+  const nameOf = new Map(categories.map(({ id, name }) => [id, name]))
+  const categoryNameOf = ({ categoryName, categoryId }: EnhancerCandidate) =>
+    categoryName?.trim() || nameOf.get(categoryId ?? '') || null
+
+  async function enhance() {
+    const selected = candidates.filter(({ id }) => state.selection.has(id))
+    if (selected.length === 0) return
+    const blocked = selected.filter((candidate) => enhancerBlockReason(candidate))
+    if (blocked.length > 0) {
+      change({ blocked })
+      return
+    }
+    change({ step: 'running', message: null, progress: 0 })
+    try {
+      const { suggestions, unanswered, refusal } = await runSeoEngine(
+        selected.map((candidate) => ({
+          sku: candidate.id,
+          name: candidate.name.trim(),
+          description: candidate.description,
+          category: categoryNameOf(candidate),
+          subcategory: candidate.subcategoryName?.trim() || null,
+          brand: candidate.brand?.trim() || null,
+        })),
+        {
+          existingSubcategories: selected.map(({ subcategoryName }) => subcategoryName ?? ''),
+          masterCategories: validCategories(categories),
+          storeId,
+          onProgress: (progress) => change({ progress }),
+        },
+      )
+      const byId = new Map(selected.map((candidate) => [candidate.id, candidate]))
+      const proposals = suggestions.flatMap((suggestion): ProductTexts[] => {
+        const candidate = byId.get(suggestion.sku)
+        if (!candidate) return []
+        const { id: productId, name, categoryId } = candidate
+        return [
+          {
+            ...proposedTexts(suggestion, { productId, name, categoryId }),
+            ...(suggestion.category && { category: suggestion.category }),
+          },
+        ]
+      })
+      const some = refusal && `${unanswered} of ${selected.length} products got no suggestions. ${refusal}`
+      if (proposals.length === 0) {
+        change({ step: 'select', message: refusal ?? 'AI did not return any suggestions.' })
+      } else change({ step: 'review', proposals, edits: firstEdits(proposals), message: some })
+    } catch (error) {
+      console.error('The catalogue could not be enhanced:', error)
+      change({ step: 'select', message: 'AI could not generate enhancements.' })
+    }
+  }
+
+  async function apply() {
+    const { proposals, edits } = state
+    change({ step: 'applying', message: null, progress: 0 })
+    try {
+      const applied = await applyProductTexts(proposals, edits, categories, storeId, (progress) =>
+        change({ progress }),
+      )
+      change({ step: 'review', applied })
+    } catch (error) {
+      console.error('The enhancements could not be applied:', error)
+      change({ step: 'review', message: 'The enhancements could not be applied. Please try again.' })
+    }
+    onComplete()
+  }
+
+  const edit = useCallback(
+    (productId: string, changed: Partial<ProductTextsEdit>) =>
+      setState((now) => {
+        const texts = now.proposals.find((one) => one.productId === productId)
+        const current = now.edits.get(productId) ?? (texts && firstEdit(texts))
+        if (!current) return now
+        return { ...now, edits: new Map(now.edits).set(productId, { ...current, ...changed }) }
+      }),
+    [],
+  )
+
+  return {
+    state,
+    enhance,
+    apply,
+    edit,
+    select: (selection: ReadonlySet<string>) => change({ selection, blocked: [] }),
+    dismissBlocked: () => change({ blocked: [] }),
+  }
+}
+
+export type CatalogEnhancer = ReturnType<typeof useCatalogEnhancer>

@@ -1,0 +1,6 @@
+import type { KeyboardEvent } from 'react'
+
+/** For fields whose Enter is not the end of the form around them. */
+export function keepEnter(event: KeyboardEvent): void {
+  if (event.key === 'Enter' && event.target instanceof HTMLInputElement) event.preventDefault()
+}

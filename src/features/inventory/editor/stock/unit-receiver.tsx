@@ -1,0 +1,172 @@
+import { Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { ScannerToggle } from '@/features/inventory/editor/stock/scanner-toggle'
+import { useScannerSwitch } from '@/features/inventory/editor/stock/use-scanner-switch'
+import { type ListedUnit, useUnits } from '@/features/inventory/editor/stock/use-units'
+import { CameraScanButton } from '@/shared/camera-scan-button'
+import { Badge, type Tone } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { Field } from '@/ui/field'
+import { IconButton } from '@/ui/icon-button'
+import { Input } from '@/ui/input'
+import { Notice } from '@/ui/notice'
+import { Table, TableCell, TableHeading } from '@/ui/table'
+
+const PAGE = 10
+
+const TONES = new Map<string, Tone>([
+  ['available', 'success'],
+  ['sold', 'neutral'],
+  ['damaged', 'danger'],
+])
+
+/** The two editors speak a little differently. */
+export interface UnitWords {
+  heading: string
+  scannerOn: string
+  scannerOff: string
+  ready: string
+  listed: (count: number) => string
+  duplicate: (code: string) => string
+}
+
+export interface UnitReceiverProps {
+  storeId: string | null
+  /** The saved variant; without one the codes stay in the form. */
+  variantId: string | undefined
+  codes: readonly string[]
+  onCodesChange: (change: (codes: readonly string[]) => string[]) => void
+  words: UnitWords
+}
+
+/** Takes pieces into stock by their own codes: typed, scanned or read by the phone's camera. */
+export function UnitReceiver({ words, ...owner }: UnitReceiverProps) {
+  const { units, isLoading, isError, refetch, add, remove } = useUnits({
+    ...owner,
+    describeDuplicate: words.duplicate,
+  })
+  const [text, setText] = useState('')
+  const scanner = useScannerSwitch((code) => void receive(code))
+
+  async function receive(code: string) {
+    // Emptied at once: the next code may be on its way.
+    setText('')
+    scanner.switchOff()
+    if (!(await add(code))) setText((now) => now || code)
+  }
+
+  return (
+    <div className="flex flex-col gap-3 rounded-lg border border-line bg-canvas p-4">
+      <Field label={words.heading}>
+        <div className="flex gap-2">
+          <Input
+            value={text}
+            onValueChange={setText}
+            placeholder="Scan or enter barcode"
+            autoComplete="off"
+            className="font-mono"
+            onKeyDown={(event) => {
+              if (event.key !== 'Enter') return
+              event.preventDefault()
+              void receive(text)
+            }}
+          />
+          <Button onClick={() => receive(text)}>Add</Button>
+          <ScannerToggle
+            isOn={scanner.isOn}
+            onToggle={scanner.toggle}
+            onLabel={words.scannerOn}
+            offLabel={words.scannerOff}
+          />
+          <CameraScanButton compact onScan={receive} />
+        </div>
+      </Field>
+      {scanner.isOn && !scanner.isScanning && (
+        <p role="status" className="text-sm text-success-ink">
+          {words.ready}
+        </p>
+      )}
+      <p className="font-medium text-ink text-sm">{words.listed(units.length)}</p>
+      {isLoading ? (
+        <p className="text-ink-faint text-sm">Loading barcodes...</p>
+      ) : isError ? (
+        <Notice
+          tone="danger"
+          action={
+            <Button size="sm" onClick={() => refetch()}>
+              Try again
+            </Button>
+          }
+        >
+          The barcodes could not be loaded.
+        </Notice>
+      ) : units.length === 0 ? (
+        <p className="text-ink-soft text-sm">No barcodes scanned yet. Scan or enter barcodes to add stock.</p>
+      ) : (
+        <UnitTable units={units} onRemove={remove} />
+      )}
+    </div>
+  )
+}
+
+interface UnitTableProps {
+  units: readonly ListedUnit[]
+  onRemove: (unit: ListedUnit) => void
+}
+
+function UnitTable({ units, onRemove }: UnitTableProps) {
+  const [wanted, setPage] = useState(1)
+  const pages = Math.ceil(units.length / PAGE)
+  const page = Math.min(wanted, pages)
+  const start = (page - 1) * PAGE
+  return (
+    <>
+      <div className="max-h-64 overflow-y-auto rounded-lg border border-line bg-surface">
+        <Table>
+          <thead>
+            <tr>
+              <TableHeading>#</TableHeading>
+              <TableHeading>Barcode</TableHeading>
+              <TableHeading>Status</TableHeading>
+              <TableHeading>Action</TableHeading>
+            </tr>
+          </thead>
+          <tbody>
+            {units.slice(start, start + PAGE).map((unit, at) => (
+              <tr key={unit.id}>
+                <TableCell className="text-ink-faint tabular-nums">{start + at + 1}</TableCell>
+                <TableCell className="font-mono">{unit.barcode}</TableCell>
+                <TableCell>
+                  <Badge tone={TONES.get(unit.status) ?? 'warning'}>{unit.status}</Badge>
+                </TableCell>
+                <TableCell className="py-1">
+                  {unit.status === 'available' && (
+                    <IconButton
+                      size="sm"
+                      label="Remove barcode"
+                      icon={<Trash2 />}
+                      onClick={() => onRemove(unit)}
+                    />
+                  )}
+                </TableCell>
+              </tr>
+            ))}
+          </tbody>
+        </Table>
+      </div>
+      {pages > 1 && (
+        <div className="flex items-center justify-end gap-2">
+          <p className="mr-auto text-ink-soft text-sm tabular-nums">
+            {`Showing ${start + 1} to ${Math.min(start + PAGE, units.length)} of ${units.length}`}
+          </p>
+          <Button size="sm" disabled={page === 1} onClick={() => setPage(page - 1)}>
+            Previous
+          </Button>
+          <Button size="sm" disabled={page === pages} onClick={() => setPage(page + 1)}>
+            Next
+          </Button>
+        </div>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,99 @@
+import { splitAtCommas } from '@/features/inventory/editor/tags'
+import { blankVariant, type VariantRow } from '@/features/inventory/editor/variants/variant-rows'
+
+export interface OptionAxisRow {
+  id: string
+  name: string
+  /** As typed, parted by commas. */
+  values: string
+}
+
+export interface OptionAxis {
+  name: string
+  values: string[]
+}
+
+/** What an option is called, with the value chosen of it. */
+export type Combination = Record<string, string>
+
+/** More rows than this nobody fills in, and every further option multiplies them. */
+export const MOST_VARIANTS = 500
+
+let count = 0
+
+export const newAxisId = () => `axis-${Date.now()}-${count++}`
+
+/** Those that have a name and a value. */
+export function usableAxes(rows: readonly OptionAxisRow[]): OptionAxis[] {
+  return rows
+    .map(({ name, values }) => ({ name: name.trim(), values: splitAtCommas(values) }))
+    .filter(({ name, values }) => name && values.length > 0)
+}
+
+export function countCombinations(axes: readonly OptionAxis[]): number {
+  return axes.length === 0 ? 0 : axes.reduce((product, { values }) => product * values.length, 1)
+}
+
+/** Every choice of one value from each axis; the last axis changes fastest. */
+export function combineAxes(axes: readonly OptionAxis[]): Combination[] {
+  if (axes.length === 0) return []
+  return axes.reduce<Combination[]>(
+    (combinations, { name, values }) =>
+      combinations.flatMap((one) => values.map((value) => ({ ...one, [name]: value }))),
+    [{}],
+  )
+}
+
+export function variantAxisKey(record: Combination, names: readonly string[]): string {
+  return names.map((name) => `${name}=${record[name] ?? ''}`).join('|')
+}
+
+/** Whether losing the row would cost somebody work; a name alone is soon typed again. */
+export function isMeaningfulVariant(row: VariantRow): boolean {
+  const { price, cost_price, stock, threshold, weight_grams, scannedBarcodes } = row
+  return (
+    row.id !== undefined ||
+    [price, cost_price, stock, threshold, weight_grams].some((number) => number !== null && number > 0) ||
+    [row.sku, row.barcode, row.image, row.mpn, row.dimensions_cm, row.variant_attributes.gtin].some((text) =>
+      text?.trim(),
+    ) ||
+    scannedBarcodes.length > 0
+  )
+}
+
+/** A row for a combination that no present row stands for. */
+export function buildGeneratedVariant(combination: Combination, name: string): VariantRow {
+  return { ...blankVariant(false), name, variant_attributes: combination }
+}
+
+export interface Generation {
+  rows: VariantRow[]
+  /** Rows with data that have no place among the new ones. */
+  dropped: VariantRow[]
+}
+
+/** A row for every combination; rows that stand for one already keep all they hold. */
+export function generateVariants(present: readonly VariantRow[], axes: readonly OptionAxis[]): Generation {
+  const names = axes.map(({ name }) => name)
+  const filed = new Map<string, VariantRow>()
+  for (const row of present) {
+    const key = variantAxisKey(row.variant_attributes, names)
+    const other = filed.get(key)
+    if (!other || isMeaningfulVariant(row) || !isMeaningfulVariant(other)) filed.set(key, row)
+  }
+  const kept = new Set<VariantRow>()
+  const rows = combineAxes(axes).map((combination) => {
+    const name = names.map((axis) => combination[axis]).join(' / ')
+    const row = filed.get(variantAxisKey(combination, names))
+    // A value that was typed twice gives two rows, and only one of them can be the present one.
+    if (!row || kept.has(row)) return buildGeneratedVariant(combination, name)
+    kept.add(row)
+    const attributes = { ...row.variant_attributes, ...combination }
+    return { ...row, variant_attributes: attributes, name: row.name.trim() ? row.name : name }
+  })
+  const [first, ...others] = rows
+  return {
+    rows: first && !rows.some((row) => row.is_default) ? [{ ...first, is_default: true }, ...others] : rows,
+    dropped: present.filter((row) => isMeaningfulVariant(row) && !kept.has(row)),
+  }
+}

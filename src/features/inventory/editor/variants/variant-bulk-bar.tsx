@@ -1,0 +1,99 @@
+import { useState } from 'react'
+import { PRICE_DIGITS } from '@/features/inventory/editor/product-form'
+import type { Pricing, RowActions } from '@/features/inventory/editor/variants/use-variant-rows'
+import type { VariantRow } from '@/features/inventory/editor/variants/variant-rows'
+import { useCurrency } from '@/foundation/use-currency'
+import { Button } from '@/ui/button'
+import { Input } from '@/ui/input'
+import { parseMoney } from '@/ui/money-text'
+import { Select } from '@/ui/select'
+import { SelectionBar } from '@/ui/selection-bar'
+
+interface BulkEntryProps {
+  label: string
+  placeholder: string
+  digits: number
+  onSet: (value: number) => void
+}
+
+function BulkEntry({ label, placeholder, digits, onSet }: BulkEntryProps) {
+  const [text, setText] = useState('')
+  const set = () => {
+    const value = parseMoney(text, digits)
+    if (value !== null && value >= 0) onSet(value)
+    setText('')
+  }
+  return (
+    <div className="flex items-center gap-1">
+      <Input
+        size="sm"
+        aria-label={`${label} for the selected variants`}
+        value={text}
+        placeholder={`${label} ${placeholder}`}
+        inputMode={digits > 0 ? 'decimal' : 'numeric'}
+        onValueChange={setText}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter') return
+          event.preventDefault()
+          set()
+        }}
+        className="w-28 tabular-nums"
+      />
+      <Button size="sm" aria-label={`Set ${label.toLowerCase()}`} onClick={set}>
+        Set
+      </Button>
+    </div>
+  )
+}
+
+export interface VariantBulkBarProps {
+  rows: readonly VariantRow[]
+  selected: ReadonlySet<string>
+  onClear: () => void
+  changeMany: RowActions['changeMany']
+}
+
+/** Prices many variants at once. */
+export function VariantBulkBar({ rows, selected, onClear, changeMany }: VariantBulkBarProps) {
+  const { currencySymbol } = useCurrency()
+  const [sourceKey, setSourceKey] = useState('')
+  const source = rows.find((row) => row.key === sourceKey)
+  const set = (changes: Partial<Pricing>) => changeMany(selected, changes)
+  const copy = () => {
+    if (!source) return
+    const { price, cost_price, threshold } = source
+    changeMany(new Set([...selected].filter((key) => key !== sourceKey)), { price, cost_price, threshold })
+  }
+  return (
+    <SelectionBar count={selected.size} onClear={onClear} className="px-3 py-2">
+      <BulkEntry
+        label="Price"
+        placeholder={currencySymbol}
+        digits={PRICE_DIGITS}
+        onSet={(price) => set({ price })}
+      />
+      <BulkEntry
+        label="Cost"
+        placeholder={currencySymbol}
+        digits={PRICE_DIGITS}
+        onSet={(cost_price) => set({ cost_price })}
+      />
+      <BulkEntry label="Threshold" placeholder="0" digits={0} onSet={(threshold) => set({ threshold })} />
+      <Select
+        size="sm"
+        aria-label="Copy pricing from"
+        placeholder="Copy pricing from…"
+        options={rows.map((row, at) => ({
+          value: row.key,
+          label: row.name || row.sku || `Variant ${at + 1}`,
+        }))}
+        value={source ? sourceKey : ''}
+        onValueChange={setSourceKey}
+        className="w-48"
+      />
+      <Button size="sm" disabled={!source} onClick={copy}>
+        Apply to all
+      </Button>
+    </SelectionBar>
+  )
+}

@@ -1,0 +1,223 @@
+import { ChevronDown, ChevronUp, Trash2, TriangleAlert } from 'lucide-react'
+import { memo, type ReactNode } from 'react'
+import { PRICE_DIGITS } from '@/features/inventory/editor/product-form'
+import { useKnownUnitCount } from '@/features/inventory/editor/stock/use-units'
+import type { RowActions } from '@/features/inventory/editor/variants/use-variant-rows'
+import {
+  type RowErrors,
+  type VariantRow,
+  variantMargin,
+} from '@/features/inventory/editor/variants/variant-rows'
+import { Checkbox } from '@/ui/checkbox'
+import { cn } from '@/ui/cn'
+import { Field } from '@/ui/field'
+import { IconButton } from '@/ui/icon-button'
+import { Input } from '@/ui/input'
+import { NumberInput } from '@/ui/number-input'
+import { ToggleSwitch } from '@/ui/toggle-switch'
+
+const CELL = 'md:border-line-soft md:border-b md:px-1.5 md:py-2 md:align-top'
+const HALF = 'max-md:order-2 max-md:w-[calc(50%-0.25rem)]'
+/** Small controls that stand in one line with the inputs beside them. */
+const SMALL = 'max-md:order-1 md:[&>*]:mt-1.5'
+
+interface CellProps {
+  label: string
+  /** In the table. */
+  width: string
+  error?: string
+  children: ReactNode
+}
+
+/** The table's heading names the column; on a phone there is none. */
+function Cell({ label, width, error, children }: CellProps) {
+  return (
+    <td className={cn(CELL, HALF, width)}>
+      <Field label={label} error={error} className="md:[&>div:first-child]:sr-only">
+        {children}
+      </Field>
+    </td>
+  )
+}
+
+function Margin({ row }: { row: VariantRow }) {
+  const margin = variantMargin(row.price, row.cost_price)
+  return (
+    <td className={cn(CELL, HALF, 'text-sm tabular-nums md:pt-3.5 md:text-right')}>
+      <span className="text-ink-faint md:hidden">{'Margin '}</span>
+      {margin ? (
+        <span className={margin.isPositive ? 'text-success-ink' : 'text-danger-ink'}>
+          {`${margin.percent.toFixed(1)}%`}
+        </span>
+      ) : (
+        '—'
+      )}
+    </td>
+  )
+}
+
+function UnitStock({ row, storeId }: { row: VariantRow; storeId: string | null }) {
+  const known = useKnownUnitCount(storeId, row.id)
+  return (
+    <p
+      title="Auto-calculated from scanned barcodes"
+      className="flex h-8 items-center gap-1.5 text-sm tabular-nums"
+    >
+      {row.id ? (known ?? row.stock ?? 0) : row.scannedBarcodes.length}
+      <span className="text-ink-faint text-xs">auto</span>
+    </p>
+  )
+}
+
+export interface VariantTableRowProps {
+  row: VariantRow
+  /** Counted from 1. */
+  position: number
+  errors: RowErrors | undefined
+  storeId: string | null
+  currencySymbol: string
+  isSelected: boolean
+  isExpanded: boolean
+  isOnly: boolean
+  onSelect: (key: string, isSelected: boolean) => void
+  onExpand: (key: string) => void
+  actions: RowActions
+}
+
+/** Drawn again only when something of its own has changed: sixty of them stand under each other. */
+export const VariantTableRow = memo(function VariantTableRow({
+  row,
+  position,
+  errors = {},
+  storeId,
+  currencySymbol,
+  isSelected,
+  isExpanded,
+  isOnly,
+  onSelect,
+  onExpand,
+  actions,
+}: VariantTableRowProps) {
+  const { key } = row
+  const name = row.name || row.sku || `variant ${position}`
+  const hasNoCost = row.cost_price === 0 && !errors.cost_price
+  return (
+    <tr
+      className={cn(
+        'max-md:flex max-md:flex-wrap max-md:items-center max-md:gap-2 max-md:border-line-soft max-md:border-t max-md:py-3',
+        isSelected && 'bg-brand-50/60',
+      )}
+    >
+      <td className={cn(CELL, SMALL)}>
+        <Checkbox
+          aria-label={`Select ${name}`}
+          checked={isSelected}
+          onCheckedChange={(checked) => onSelect(key, checked)}
+        />
+      </td>
+      <td className={cn(CELL, SMALL, 'md:text-center')}>
+        <label className="tap inline-flex h-6 items-center gap-2 text-sm" title="Set as default variant">
+          <input
+            type="radio"
+            name="default-variant"
+            aria-label={`Set ${name} as default variant`}
+            checked={row.is_default}
+            onChange={() => actions.makeDefault(key)}
+            className="focus-ring size-4 appearance-none rounded-full border border-ink-faint bg-surface checked:border-5 checked:border-brand-600"
+          />
+          <span className="md:hidden">Default</span>
+        </label>
+      </td>
+      <Cell label="SKU" width="md:w-1/5" error={errors.sku}>
+        <Input
+          size="sm"
+          value={row.sku}
+          placeholder="SKU"
+          autoComplete="off"
+          onValueChange={(sku) => actions.change(key, { sku })}
+        />
+      </Cell>
+      <Cell label="Name" width="md:w-1/4" error={errors.name}>
+        <Input
+          size="sm"
+          value={row.name}
+          placeholder="Name"
+          autoComplete="off"
+          onValueChange={(text) => actions.change(key, { name: text })}
+        />
+      </Cell>
+      <Cell label="Price" width="md:w-36" error={errors.price}>
+        <NumberInput
+          size="sm"
+          min={0}
+          digits={PRICE_DIGITS}
+          leading={currencySymbol}
+          placeholder="0.00"
+          value={row.price}
+          onValueChange={(price) => actions.change(key, { price })}
+        />
+      </Cell>
+      <Cell label="Cost" width="md:w-36" error={errors.cost_price}>
+        <NumberInput
+          size="sm"
+          min={0}
+          digits={PRICE_DIGITS}
+          leading={currencySymbol}
+          placeholder="0.00"
+          value={row.cost_price}
+          onValueChange={(cost_price) => actions.change(key, { cost_price })}
+          className={cn(hasNoCost && 'border-warning')}
+        />
+        {hasNoCost && (
+          <p className="flex items-center gap-1 text-warning-ink text-xs">
+            <TriangleAlert aria-hidden="true" className="size-3" />
+            Zero cost
+          </p>
+        )}
+      </Cell>
+      <Margin row={row} />
+      <Cell label="Stock" width="md:w-24" error={errors.stock}>
+        {row.tracking_mode === 'barcode' ? (
+          <UnitStock row={row} storeId={storeId} />
+        ) : (
+          <NumberInput
+            size="sm"
+            min={0}
+            placeholder="0"
+            value={row.stock}
+            onValueChange={(stock) => actions.change(key, { stock })}
+          />
+        )}
+      </Cell>
+      <td className={cn(CELL, SMALL, 'max-md:ml-auto')} title={row.is_active ? 'Active' : 'Inactive'}>
+        <ToggleSwitch
+          aria-label={`${name} is active`}
+          checked={row.is_active}
+          onCheckedChange={(is_active) => actions.change(key, { is_active })}
+        />
+      </td>
+      <td className={cn(CELL, 'max-md:order-1 md:pr-0')}>
+        <IconButton
+          size="sm"
+          label={`Details of ${name}`}
+          title={errors.threshold ?? 'Details (tracking, barcodes, media, attributes)'}
+          aria-expanded={isExpanded}
+          icon={isExpanded ? <ChevronUp /> : <ChevronDown />}
+          onClick={() => onExpand(key)}
+          className={cn(errors.threshold && 'text-danger')}
+        />
+      </td>
+      <td className={cn(CELL, 'max-md:order-1 md:pl-0')}>
+        {!isOnly && (
+          <IconButton
+            size="sm"
+            label={`Remove ${name}`}
+            title="Remove variant"
+            icon={<Trash2 />}
+            onClick={() => actions.remove(key)}
+          />
+        )}
+      </td>
+    </tr>
+  )
+})

@@ -1,0 +1,111 @@
+import { Fragment, type ReactNode, useCallback, useState } from 'react'
+import type { RowActions } from '@/features/inventory/editor/variants/use-variant-rows'
+import { VariantBulkBar } from '@/features/inventory/editor/variants/variant-bulk-bar'
+import type { RowErrors, VariantRow } from '@/features/inventory/editor/variants/variant-rows'
+import { VariantTableRow } from '@/features/inventory/editor/variants/variant-table-row'
+import { useCurrency } from '@/foundation/use-currency'
+import { Checkbox } from '@/ui/checkbox'
+import { TableHeading } from '@/ui/table'
+
+const HEADING = 'px-1.5 first:pl-1.5 last:pr-1.5'
+
+export interface VariantTableProps {
+  rows: readonly VariantRow[]
+  errors: ReadonlyMap<string, RowErrors>
+  storeId: string | null
+  actions: RowActions
+  /** The row whose details are open. */
+  expanded: string | null
+  onExpand: (key: string) => void
+  renderDetails: (row: VariantRow) => ReactNode
+}
+
+export function VariantTable({
+  rows,
+  errors,
+  storeId,
+  actions,
+  expanded,
+  onExpand,
+  renderDetails,
+}: VariantTableProps) {
+  const { currencySymbol } = useCurrency()
+  const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
+  // Rows may have gone since they were chosen.
+  const selected = new Set(rows.map(({ key }) => key).filter((key) => chosen.has(key)))
+  const select = useCallback(
+    (key: string, isSelected: boolean) =>
+      setChosen((now) => {
+        const next = new Set(now)
+        if (isSelected) next.add(key)
+        else next.delete(key)
+        return next
+      }),
+    [],
+  )
+  return (
+    <div className="flex flex-col gap-3">
+      <VariantBulkBar
+        rows={rows}
+        selected={selected}
+        onClear={() => setChosen(new Set())}
+        changeMany={actions.changeMany}
+      />
+      <table className="w-full border-collapse text-left text-sm max-md:block [&_tbody]:max-md:block">
+        <thead className="max-md:block [&_th:not(:first-child)]:max-md:hidden [&_tr]:max-md:block">
+          <tr>
+            <TableHeading className={HEADING}>
+              <Checkbox
+                aria-label="Select all variants"
+                checked={rows.length > 0 && selected.size === rows.length}
+                indeterminate={selected.size > 0 && selected.size < rows.length}
+                onCheckedChange={(all) => setChosen(new Set(all ? rows.map(({ key }) => key) : []))}
+              />
+            </TableHeading>
+            <TableHeading className={HEADING} title="Default variant">
+              Default
+            </TableHeading>
+            <TableHeading className={HEADING}>SKU</TableHeading>
+            <TableHeading className={HEADING}>Name</TableHeading>
+            <TableHeading className={HEADING}>Price</TableHeading>
+            <TableHeading className={HEADING}>Cost</TableHeading>
+            <TableHeading className={HEADING} numeric>
+              Margin
+            </TableHeading>
+            <TableHeading className={HEADING}>Stock</TableHeading>
+            <TableHeading className={HEADING}>Active</TableHeading>
+            <TableHeading className={HEADING} colSpan={2}>
+              <span className="sr-only">Actions</span>
+            </TableHeading>
+          </tr>
+        </thead>
+        <tbody>
+          {rows.map((row, at) => (
+            <Fragment key={row.key}>
+              <VariantTableRow
+                row={row}
+                position={at + 1}
+                errors={errors.get(row.key)}
+                storeId={storeId}
+                currencySymbol={currencySymbol}
+                isSelected={selected.has(row.key)}
+                isExpanded={expanded === row.key}
+                isOnly={rows.length === 1}
+                onSelect={select}
+                onExpand={onExpand}
+                actions={actions}
+              />
+              {expanded === row.key && (
+                <tr className="max-md:block">
+                  <td colSpan={11} className="border-line-soft border-b pb-4 max-md:block">
+                    {renderDetails(row)}
+                  </td>
+                </tr>
+              )}
+            </Fragment>
+          ))}
+        </tbody>
+      </table>
+    </div>
+  )
+}

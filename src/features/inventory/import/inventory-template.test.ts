@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { categoryFinder } from './category-names.ts'
+import { buildInitialMappings, validateMapping } from './column-mapping.ts'
+import { buildInventoryTemplateCsv } from './inventory-template.ts'
+import { parseCsvText } from './parse-csv.ts'
+import { rowReader } from './row-record.ts'
+
+test('explains itself below its samples and names the categories', () => {
+  expect(parseLines(buildInventoryTemplateCsv())).toHaveLength(1 + 6 + 77)
+  const text = buildInventoryTemplateCsv([{ name: 'Tea, loose' }, { name: '15" bowls' }])
+  expect(parseLines(text)).toHaveLength(1 + 6 + 78)
+  expect(text).toContain('\n"• Tea, loose"\n"• 15"" bowls"\n""\n')
+  expect(text).toContain('\n"Apple MacBook Pro 16""",')
+  // A spreadsheet would take the headings for formulas.
+  expect(text).toContain(`\n"'=== FIELD DESCRIPTIONS ==="\n`)
+})
+const parseLines = (text: string) => text.split('\n')
+
+test('its samples can be imported', () => {
+  const { headers, rows } = parseCsvText(buildInventoryTemplateCsv())
+  const file = { headers, rows: rows.slice(0, 6), filename: '' }
+  const mappings = buildInitialMappings(file, [])
+  expect(
+    mappings
+      .filter(({ sourceField }) => sourceField)
+      .map(({ label }) => label)
+      .sort(),
+  ).toEqual(headers.toSorted())
+  expect(validateMapping(file, mappings)).toEqual([])
+  const read = rowReader(file, mappings, categoryFinder([]))
+  const records = file.rows.map((_, index) => read(index + 1))
+  expect(records.flatMap(({ unreadable }) => unreadable)).toEqual([])
+  expect(records[3]?.record.scannedBarcodes).toHaveLength(3)
+})

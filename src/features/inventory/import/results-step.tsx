@@ -1,0 +1,142 @@
+import { Download, RotateCw, Sparkles } from 'lucide-react'
+import {
+  downloadErrorCsv,
+  downloadErrorReasons,
+  type ImportFailure,
+} from '@/features/inventory/import/import-errors'
+import type { InventoryImport } from '@/features/inventory/import/use-inventory-import'
+import type { RowFixesState } from '@/features/inventory/import/use-row-fixes'
+import { SEO_REVIEW_AT_ONCE, type SeoReview } from '@/features/inventory/import/use-seo-review'
+import { Button } from '@/ui/button'
+import { Notice } from '@/ui/notice'
+import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { StatCard } from '@/ui/stat-card'
+
+const COLUMNS: DataListColumn<ImportFailure>[] = [
+  { key: 'row', header: 'Row', cell: ({ row }) => row, className: 'tabular-nums', mobile: 'hidden' },
+  { key: 'sku', header: 'SKU', cell: ({ sku }) => sku || '-', className: 'font-mono text-xs' },
+  { key: 'name', header: 'Name', cell: ({ name }) => name || '-', mobile: 'hidden' },
+  {
+    key: 'reason',
+    header: 'Reason',
+    cell: ({ reason }) => <span className="whitespace-normal">{reason}</span>,
+    className: 'text-ink',
+  },
+]
+
+function FailureList({ failures, label }: { failures: ImportFailure[]; label: string }) {
+  return (
+    <ResponsiveDataList
+      label={label}
+      items={failures}
+      columns={COLUMNS}
+      rowKey={({ row, reason }) => `${row} ${reason}`}
+      primary={({ row, name }) => `Row ${row}: ${name || '-'}`}
+      maxHeight="45dvh"
+    />
+  )
+}
+
+const rowsOf = (count: number, words = 'row') => `${count} ${words}${count === 1 ? '' : 's'}`
+
+export interface ResultsStepProps {
+  importing: InventoryImport
+  rowFixes: RowFixesState
+  seoReview: SeoReview
+}
+
+export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps) {
+  const { file, results, failures, refusals, created } = importing.state
+  const interrupted = failures.filter((failure) => failure.interrupted)
+  const fixable = failures.length - interrupted.length
+  const next = Math.min(created.length, SEO_REVIEW_AT_ONCE)
+
+  return (
+    <div className="flex flex-col gap-4">
+      <h3 className="font-medium text-ink">Import Report</h3>
+      <div className="grid grid-cols-3 gap-3">
+        <StatCard label="Imported" value={results?.success ?? 0} />
+        <StatCard label="Skipped" value={results?.skipped ?? 0} />
+        <StatCard
+          label={<span className={failures.length > 0 ? 'text-danger-ink' : ''}>Failed</span>}
+          value={<span className={failures.length > 0 ? 'text-danger-ink' : ''}>{failures.length}</span>}
+        />
+      </div>
+      {interrupted.length > 0 && (
+        <Notice
+          tone="warning"
+          title="The import was interrupted"
+          action={
+            <Button
+              size="sm"
+              icon={<RotateCw />}
+              onClick={() => void importing.run({ rows: new Set(interrupted.map(({ row }) => row)) })}
+            >
+              Continue import
+            </Button>
+          }
+        >
+          {`${rowsOf(interrupted.length)} still to go. What has been imported stays, and nothing is imported twice.`}
+        </Notice>
+      )}
+      {fixable > 0 && (
+        <Notice
+          title="Fix failed rows with AI (optional)"
+          action={
+            <Button
+              size="sm"
+              icon={<Sparkles />}
+              disabled={rowFixes.state.running}
+              onClick={() => void rowFixes.requestAiRowFixes()}
+            >
+              {rowFixes.state.running ? 'Analyzing…' : `Fix ${rowsOf(fixable, 'failed row')} with AI`}
+            </Button>
+          }
+          className="flex-wrap"
+        >
+          The import is already done. You can optionally let AI reconcile the rows that failed to import, then
+          re-import the fixed rows. Review every change before it is applied, or just close.
+        </Notice>
+      )}
+      {created.length > 0 && (
+        <Notice
+          title="Write texts for search engines with AI (optional)"
+          action={
+            <Button size="sm" icon={<Sparkles />} onClick={() => void seoReview.requestSeoSuggestions()}>
+              {`Enhance ${next < created.length ? `the first ${next} products` : rowsOf(next, 'product')}`}
+            </Button>
+          }
+          className="flex-wrap"
+        >
+          AI suggests SEO titles, descriptions and keywords for the products that you have just imported, and
+          fills in missing details. You review every change first.
+        </Notice>
+      )}
+      {refusals.length > 0 && (
+        <section className="flex flex-col gap-2">
+          <h4 className="font-medium text-ink text-sm">
+            {`${rowsOf(refusals.length, 'value')} of your own fields could not be saved`}
+          </h4>
+          <FailureList failures={refusals} label="Values that could not be saved" />
+        </section>
+      )}
+      {file && failures.length > 0 && (
+        <section className="flex flex-col gap-2">
+          <h4 className="font-medium text-ink text-sm">{`${rowsOf(failures.length)} could not be imported`}</h4>
+          <p className="text-ink-soft text-sm">
+            Download the error report below, fix the flagged rows, and re-import.
+          </p>
+          <div className="flex flex-wrap gap-2">
+            <Button size="sm" icon={<Download />} onClick={() => void downloadErrorCsv(file, failures)}>
+              Download error CSV
+            </Button>
+            <Button size="sm" icon={<Download />} onClick={() => downloadErrorReasons(failures)}>
+              Download .txt reasons
+            </Button>
+          </div>
+          <FailureList failures={failures} label="Rows that could not be imported" />
+        </section>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,96 @@
+import type { ReactNode } from 'react'
+import { DownloadTemplateButton } from '@/features/inventory/import/download-template-button'
+import { FileDrop } from '@/ui/file-drop'
+
+export interface UploadStepProps {
+  categories: readonly { name: string }[]
+  busy: boolean
+  onFile: (file: File) => void
+}
+
+function Help({ lead, children }: { lead?: string; children: ReactNode }) {
+  return (
+    <p>
+      {lead && <strong className="font-medium text-ink">{lead}</strong>}
+      {children}
+    </p>
+  )
+}
+
+export function UploadStep({ categories, busy, onFile }: UploadStepProps) {
+  return (
+    <div className="flex flex-col gap-5">
+      <div className="text-center">
+        <h3 className="font-medium text-ink">Upload Your Inventory File</h3>
+        <p className="mx-auto mt-1 max-w-lg text-pretty text-ink-soft text-sm">
+          Upload a CSV file with your inventory data. The first row should contain column headers.
+        </p>
+      </div>
+      <FileDrop
+        label={busy ? 'Processing...' : 'Choose File'}
+        hint="or drop a CSV file here"
+        accept=".csv,.txt"
+        busy={busy}
+        onFiles={([file]) => file && onFile(file)}
+      />
+      <DownloadTemplateButton categories={categories} className="self-center" />
+      <div className="grid gap-x-8 gap-y-2 text-ink-soft text-sm md:grid-cols-2 [&>div]:flex [&>div]:flex-col [&>div]:gap-2">
+        <div>
+          <Help lead="Supported format:"> CSV files (.csv)</Help>
+          <Help lead="Required columns:">
+            {' '}
+            Product Name, SKU, Category, Price, Cost Price, Stock Quantity
+          </Help>
+          <Help lead="Optional columns:">
+            {' '}
+            Low Stock Threshold (defaults to 0), Subcategory, Description, Brand, Image URL, Barcode, Barcode
+            Type, GTIN (UPC / EAN), Condition, Product Group, Variant Name, SEO Title, SEO Description, SEO
+            Keywords, Online Enabled, Online Price, Online Sale Price, MPN (Manufacturer Part Number), Weight
+            (grams), Dimensions (cm), Google Product Category, Meta Product Category, Tags
+          </Help>
+          <Help lead="Updating existing products:">
+            {' '}
+            rows are matched on SKU. A column you leave out, or a cell you leave empty, keeps whatever the
+            product already has — only the values you actually fill in are changed.
+          </Help>
+          <Help>
+            SEO fields can also be generated automatically after import — see the optional AI step on the
+            results screen.
+          </Help>
+        </div>
+        <div>
+          <Help lead="Cost Price">
+            {' '}
+            is required on every row and is never estimated — it is what your profit, margin and stock
+            valuation are calculated from, and a guessed figure is indistinguishable from a real one once it
+            reaches your books.
+          </Help>
+          <Help lead="Numbers">
+            {' '}
+            may carry thousands separators or a currency symbol — 145,000 and KES 1,234.56 both import
+            correctly. <strong className="font-medium text-ink">GTIN</strong> is the manufacturer's UPC/EAN
+            that Google and Meta match your listing against, which is a different thing from the Barcode you
+            scan in store. <strong className="font-medium text-ink">Condition</strong> accepts new,
+            refurbished or used.
+          </Help>
+          <p className="font-medium text-ink">Barcode Handling:</p>
+          <ul className="flex list-disc flex-col gap-1 pl-5">
+            <li>
+              <Help lead="Single barcode:"> Use one barcode value (quantity-based tracking)</Help>
+            </li>
+            <li>
+              <Help lead="Multiple barcodes:"> Separate with commas for barcode-based tracking</Help>
+            </li>
+            <li>
+              <Help lead="Example:">
+                {' '}
+                <code className="break-words font-mono text-xs">123456789, 987654321, 456789123</code>
+              </Help>
+            </li>
+            <li>Products with comma-separated barcodes will automatically use barcode-mode tracking</li>
+          </ul>
+        </div>
+      </div>
+    </div>
+  )
+}

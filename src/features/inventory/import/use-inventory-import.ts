@@ -1,0 +1,259 @@
+import { useMemo, useState } from 'react'
+import {
+  buildInitialMappings,
+  type ColumnMapping,
+  changeMapping,
+  type ImportIssue,
+  isBlocking,
+  validateMapping,
+} from '@/features/inventory/import/column-mapping'
+import type { ImportFailure } from '@/features/inventory/import/import-errors'
+import {
+  bySku,
+  type ConflictAction,
+  conflictsOf,
+  defaultAction,
+  type KnownDetails,
+  type PlannedRow,
+} from '@/features/inventory/import/import-plan'
+import {
+  type ImportedProductRef,
+  readImport,
+  readStoreCatalogue,
+  runImport,
+} from '@/features/inventory/import/import-service'
+import { parseCsvText, readTextFile } from '@/features/inventory/import/parse-csv'
+import type { RowFixes } from '@/features/inventory/import/row-record'
+import type { ImportFile, ImportTarget } from '@/features/inventory/import/target-fields'
+import { type CustomFieldDefinition, getCustomFieldsForEntity } from '@/services/custom-fields'
+import { useNotify } from '@/ui/use-notify'
+
+export type ImportStep =
+  'upload' | 'mapping' | 'conflicts' | 'preview' | 'importing' | 'results' | 'ai-review' | 'seo-review'
+
+export interface ImportState {
+  step: ImportStep
+  file: ImportFile | null
+  customFields: CustomFieldDefinition[]
+  mappings: ColumnMapping[]
+  issues: ImportIssue[]
+  /** Each row of the file, held against the catalogue. */
+  rows: PlannedRow[]
+  details: KnownDetails
+  actions: ReadonlyMap<number, ConflictAction>
+  /** The numbers of the rows to import. */
+  selection: ReadonlySet<number>
+  /** A file is read, the catalogue is looked through or a run is going. */
+  busy: boolean
+  progress: { done: number; total: number } | null
+  results: { success: number; skipped: number } | null
+  failures: ImportFailure[]
+  /** Imported rows of which a value was refused. */
+  refusals: ImportFailure[]
+  /** Products that the runs have created. */
+  created: ImportedProductRef[]
+  /** Products that the file's groups have become. */
+  groups: Map<string, string>
+}
+
+const NO_DETAILS: KnownDetails = {
+  descriptions: new Map(),
+  customValues: new Map(),
+  units: new Map(),
+  variantImages: new Map(),
+  clean: (text) => text,
+}
+
+const fresh = (): ImportState => ({
+  step: 'upload',
+  file: null,
+  customFields: [],
+  mappings: [],
+  issues: [],
+  rows: [],
+  details: NO_DETAILS,
+  actions: new Map(),
+  selection: new Set(),
+  busy: false,
+  progress: null,
+  results: null,
+  failures: [],
+  refusals: [],
+  created: [],
+  groups: new Map(),
+})
+
+const everyRow = (file: ImportFile | null) => new Set(file?.rows.map((_, index) => index + 1))
+
+export interface SecondPass {
+  rows: ReadonlySet<number>
+  fixes?: ReadonlyMap<number, RowFixes>
+}
+
+export interface InventoryImportOptions {
+  storeId: string
+  onImportComplete: (count: number) => void
+}
+
+/** The way of a file from the merchant's disk into the catalogue. */
+export function useInventoryImport({ storeId, onImportComplete }: InventoryImportOptions) {
+  const { notifyError, notifyInfo, notifyWarning } = useNotify()
+  const [state, setState] = useState(fresh)
+  const change = (changed: Partial<ImportState>) => setState((now) => ({ ...now, ...changed }))
+  const { file, mappings, customFields, rows, selection, actions, groups } = state
+  const conflicts = useMemo(() => conflictsOf(rows), [rows])
+
+  async function handleImportFileChosen(chosen: File) {
+    change({ busy: true })
+    try {
+      const [text, ownFields] = await Promise.all([
+        readTextFile(chosen),
+        getCustomFieldsForEntity(storeId, 'products').catch(() => []),
+      ])
+      const read = { ...parseCsvText(text), filename: chosen.name }
+      if (read.headers.length === 0) {
+        notifyWarning('Invalid file format. Please upload a CSV file with headers.')
+        return
+      }
+      setState({
+        ...fresh(),
+        step: 'mapping',
+        file: read,
+        customFields: ownFields,
+        mappings: buildInitialMappings(read, ownFields),
+      })
+    } catch (error) {
+      console.error('[import] the file could not be read:', error)
+      notifyError("Failed to parse file. Please ensure it's a valid CSV file.")
+    } finally {
+      change({ busy: false })
+    }
+  }
+
+  /** Checks the mapping and holds every row against the catalogue. */
+  async function preview() {
+    if (!file) return
+    change({ busy: true })
+    try {
+      const catalogue = await readStoreCatalogue(storeId)
+      const known = bySku(catalogue.items)
+      const issues = validateMapping(file, mappings, (sku) => known.has(sku.trim().toLowerCase()))
+      if (issues.some(isBlocking)) {
+        change({ issues })
+        return
+      }
+      const { rows: planned, details } = await readImport(
+        { storeId, file, mappings, customFields },
+        catalogue,
+      )
+      const found = conflictsOf(planned)
+      change({
+        issues,
+        rows: planned,
+        details,
+        actions: new Map(found.map((row) => [row.number, defaultAction(row)])),
+        selection: everyRow(file),
+        step: found.length > 0 ? 'conflicts' : 'preview',
+      })
+    } catch (error) {
+      console.error('[import] the catalogue could not be read:', error)
+      notifyError('Your catalogue could not be read, so the file was not compared with it. Please try again.')
+    } finally {
+      change({ busy: false })
+    }
+  }
+
+  /** Answers whether the run got through its rows. */
+  async function run(secondPass?: SecondPass): Promise<boolean> {
+    if (!file) return false
+    const wanted = secondPass?.rows ?? selection
+    if (wanted.size === 0) {
+      notifyWarning('No rows selected for import. Please select at least one row.')
+      return false
+    }
+    const made = secondPass ? groups : new Map<string, string>()
+    change({
+      step: 'importing',
+      busy: true,
+      progress: null,
+      groups: made,
+      ...(!secondPass && { failures: [], refusals: [], results: null, created: [] }),
+    })
+    try {
+      const outcome = await runImport({
+        storeId,
+        file,
+        mappings,
+        customFields,
+        wanted,
+        actions,
+        fixes: secondPass?.fixes,
+        // Whoever mends a row wants it written.
+        undecided: secondPass?.fixes ? 'overwrite' : 'skip',
+        groups: made,
+        onProgress: (done, total) => change({ progress: { done, total } }),
+      })
+      onImportComplete(outcome.imported)
+      setState((now) => ({
+        ...now,
+        step: 'results',
+        results: {
+          success: (now.results?.success ?? 0) + outcome.imported,
+          skipped: now.results?.skipped ?? outcome.skipped,
+        },
+        failures: [...now.failures.filter(({ row }) => !wanted.has(row)), ...outcome.failures],
+        refusals: [...now.refusals, ...outcome.refusals],
+        created: [...now.created, ...outcome.created],
+      }))
+      const { categoriesReactivated, subcategoriesCreated, subcategoriesReactivated } = outcome
+      const notes = [
+        categoriesReactivated > 0 && `${categoriesReactivated} inactive categories were reactivated`,
+        subcategoriesCreated > 0 && `${subcategoriesCreated} new subcategories were created`,
+        subcategoriesReactivated > 0 && `${subcategoriesReactivated} inactive subcategories were reactivated`,
+      ].filter((note) => note !== false)
+      if (notes.length > 0) {
+        const counts = [
+          `Import completed. ${outcome.imported} products imported successfully`,
+          ...(outcome.skipped > 0 ? [`${outcome.skipped} skipped`] : []),
+          ...(outcome.failures.length > 0 ? [`${outcome.failures.length} errors`] : []),
+        ].join(', ')
+        notifyInfo(`${[counts, ...notes].join('. ')}.`)
+      }
+      return true
+    } catch (error) {
+      console.error('[import] failed:', error)
+      notifyError('Import failed. Please try again.')
+      change({ step: secondPass ? 'results' : 'preview' })
+      return false
+    } finally {
+      change({ busy: false, progress: null })
+    }
+  }
+
+  return {
+    state,
+    conflicts,
+    handleImportFileChosen,
+    preview,
+    run,
+    goTo: (step: ImportStep) => change({ step }),
+    reset: () => setState(fresh),
+    mapColumn: (target: ImportTarget, header: string) => {
+      if (file) change({ mappings: changeMapping(mappings, target, header, file), issues: [] })
+    },
+    select: (chosen: ReadonlySet<number>) => change({ selection: chosen }),
+    selectAll: () => change({ selection: everyRow(file) }),
+    setAction: (row: number, action: ConflictAction) =>
+      change({ actions: new Map(actions).set(row, action) }),
+    setAllActions: (action: ConflictAction) =>
+      change({ actions: new Map(conflicts.map(({ number }) => [number, action])) }),
+    /** Products whose texts have been looked through need no second look. */
+    forgetCreated: (productIds: ReadonlySet<string>) =>
+      setState((now) => ({
+        ...now,
+        created: now.created.filter(({ productId }) => !productIds.has(productId)),
+      })),
+  }
+}
+
+export type InventoryImport = ReturnType<typeof useInventoryImport>

@@ -1,0 +1,170 @@
+import { useState } from 'react'
+import { type CleanupFix, runImportCleanup } from '@/features/inventory/import/import-cleanup'
+import { mappedTexts, type RowFixes } from '@/features/inventory/import/row-record'
+import {
+  IMPORT_TARGET_FIELDS,
+  type ImportFile,
+  type ImportTarget,
+} from '@/features/inventory/import/target-fields'
+import type { InventoryImport } from '@/features/inventory/import/use-inventory-import'
+import { useCurrency } from '@/foundation/use-currency'
+import { getSubcategories } from '@/services/subcategory-service'
+
+export interface FixDecision {
+  accepted: boolean
+  value: string
+}
+
+export const fixKey = ({ row, field }: Pick<CleanupFix, 'row' | 'field'>) => `${row}:${field}`
+
+export const firstDecision = ({ action, corrected }: CleanupFix): FixDecision => ({
+  accepted: action === 'fixed',
+  value: corrected ?? '',
+})
+
+/** The accepted corrections by row; of several for one cell the last one counts. */
+export function acceptedFixes(
+  fixes: readonly CleanupFix[],
+  decisions: ReadonlyMap<string, FixDecision>,
+): Map<number, RowFixes> {
+  const accepted = new Map<number, Map<ImportTarget, string>>()
+  for (const fix of fixes) {
+    const decision = decisions.get(fixKey(fix))
+    const target = IMPORT_TARGET_FIELDS.find(({ key }) => key === fix.field)
+    if (!decision?.accepted || !target) continue
+    const ofRow = accepted.get(fix.row) ?? new Map<ImportTarget, string>()
+    accepted.set(fix.row, ofRow.set(target.key, decision.value))
+  }
+  return accepted
+}
+
+const CONTEXT_FIELDS: ImportTarget[] = [
+  'name',
+  'sku',
+  'category_id',
+  'subcategory_id',
+  'price',
+  'cost_price',
+  'stock',
+  'brand',
+  'description',
+]
+const CONTEXT_LENGTH = 40
+
+/** What else a row says, for whoever has to fill in one of its cells. */
+export function buildRowContext(texts: Record<string, string>, excluded: string): string {
+  return CONTEXT_FIELDS.flatMap((field) => {
+    const text = texts[field]
+    if (!text || field === excluded) return []
+    const label = IMPORT_TARGET_FIELDS.find(({ key }) => key === field)?.label
+    return `${label}=${text.length > CONTEXT_LENGTH ? `${text.slice(0, CONTEXT_LENGTH)}…` : text}`
+  }).join(', ')
+}
+
+interface FixState {
+  running: boolean
+  progress: { analyzed: number; total: number } | null
+  fixes: CleanupFix[]
+  decisions: ReadonlyMap<string, FixDecision>
+  warning: string | null
+  /** The rows that had failed when the assistant was asked. */
+  rows: ReadonlySet<number>
+}
+
+const NO_FIXES: FixState = {
+  running: false,
+  progress: null,
+  fixes: [],
+  decisions: new Map(),
+  warning: null,
+  rows: new Set(),
+}
+
+export interface RowFixesOptions {
+  storeId: string
+  categories: readonly { name: string }[]
+  importing: InventoryImport
+}
+
+/** Lets the assistant propose corrections for the rows that failed, and imports those rows again. */
+export function useRowFixes({ storeId, categories, importing }: RowFixesOptions) {
+  const { currencyCode } = useCurrency()
+  const [state, setState] = useState(NO_FIXES)
+  const change = (changed: Partial<FixState>) => setState((now) => ({ ...now, ...changed }))
+  const { file, mappings, failures } = importing.state
+
+  async function requestAiRowFixes() {
+    const failed = failures.filter(({ interrupted }) => !interrupted)
+    if (!file || failed.length === 0) return
+    const numbers = new Set(failed.map(({ row }) => row))
+    setState({ ...NO_FIXES, running: true, rows: numbers })
+    importing.goTo('ai-review')
+    try {
+      const rows = textsOf(file)
+      const subcategories = await getSubcategories(storeId).catch(() => [])
+      const { fixes, warning } = await runImportCleanup(
+        {
+          storeId,
+          rows,
+          issues: failed.map(({ row, reason }) => ({
+            row,
+            field: 'name',
+            message: reason,
+            severity: 'error',
+          })),
+          targetFields: IMPORT_TARGET_FIELDS.map((field) => ({
+            field: field.key,
+            label: field.label,
+            required: 'required' in field,
+            dataType: field.dataType,
+          })),
+          categoryNames: categories.map(({ name }) => name).filter(Boolean),
+          subcategoryNames: [...new Set(subcategories.map(({ name }) => name).filter(Boolean))],
+          examples: rows.filter((_, index) => !numbers.has(index + 1)).slice(0, 3),
+          currencyCode,
+        },
+        (analyzed, total) => change({ progress: { analyzed, total } }),
+      )
+      change({
+        fixes,
+        warning,
+        decisions: new Map(fixes.map((fix) => [fixKey(fix), firstDecision(fix)])),
+      })
+    } catch (error) {
+      console.error('[import] the failed rows could not be analyzed:', error)
+      change({
+        warning: 'AI could not analyze the failed rows. You can fix them manually and re-import.',
+      })
+    } finally {
+      change({ running: false })
+    }
+  }
+  const textsOf = ({ headers, rows }: ImportFile) =>
+    rows.map((cells) => mappedTexts(cells, headers, mappings))
+
+  async function reimportFixedRows() {
+    const { rows, fixes, decisions } = state
+    if (await importing.run({ rows, fixes: acceptedFixes(fixes, decisions) })) setState(NO_FIXES)
+  }
+
+  return {
+    state,
+    requestAiRowFixes,
+    reimportFixedRows,
+    rowContext: (row: number, field: string) =>
+      file ? buildRowContext(mappedTexts(file.rows[row - 1] ?? [], file.headers, mappings), field) : '',
+    decide: (fix: CleanupFix, changed: Partial<FixDecision>) =>
+      setState((now) => {
+        const decision = now.decisions.get(fixKey(fix)) ?? firstDecision(fix)
+        return { ...now, decisions: new Map(now.decisions).set(fixKey(fix), { ...decision, ...changed }) }
+      }),
+    acceptAll: () =>
+      setState((now) => ({
+        ...now,
+        decisions: new Map([...now.decisions].map(([key, one]) => [key, { ...one, accepted: true }])),
+      })),
+    reset: () => setState(NO_FIXES),
+  }
+}
+
+export type RowFixesState = ReturnType<typeof useRowFixes>

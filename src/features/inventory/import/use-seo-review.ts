@@ -1,0 +1,124 @@
+import { useCallback, useState } from 'react'
+import {
+  applyProductTexts,
+  type Edits,
+  firstEdit,
+  firstEdits,
+  type ProductTexts,
+  type ProductTextsEdit,
+  proposedTexts,
+} from '@/features/inventory/assist/product-texts'
+import { runSeoEngine } from '@/features/inventory/assist/seo-engine'
+import type { InventoryImport } from '@/features/inventory/import/use-inventory-import'
+import { getSubcategories } from '@/services/subcategory-service'
+import { useNotify } from '@/ui/use-notify'
+
+/** As many as a merchant will read through in one go; the others follow. */
+export const SEO_REVIEW_AT_ONCE = 50
+
+interface SeoState {
+  loading: boolean
+  progress: { done: number; total: number } | null
+  suggestions: ProductTexts[]
+  edits: Edits
+  applying: boolean
+  warning: string | null
+}
+
+const NONE: SeoState = {
+  loading: false,
+  progress: null,
+  suggestions: [],
+  edits: new Map(),
+  applying: false,
+  warning: null,
+}
+
+export interface SeoReviewOptions {
+  storeId: string
+  importing: InventoryImport
+}
+
+/** Lets the assistant write texts for the products that an import created. */
+export function useSeoReview({ storeId, importing }: SeoReviewOptions) {
+  const { notifyError, notifySuccess } = useNotify()
+  const [state, setState] = useState(NONE)
+  const change = (changed: Partial<SeoState>) => setState((now) => ({ ...now, ...changed }))
+
+  async function requestSeoSuggestions() {
+    const products = importing.state.created.slice(0, SEO_REVIEW_AT_ONCE)
+    if (products.length === 0) return
+    const total = products.length
+    setState({ ...NONE, loading: true, progress: { done: 0, total } })
+    importing.goTo('seo-review')
+    try {
+      const subcategories = await getSubcategories(storeId).catch(() => [])
+      const { suggestions, unanswered, refusal } = await runSeoEngine(
+        products.map(({ productId, name, description, category, brand, subcategory }) => ({
+          sku: productId,
+          name,
+          description,
+          category,
+          subcategory,
+          brand,
+        })),
+        {
+          existingSubcategories: subcategories.map(({ name }) => name),
+          // The merchant has just said where the products belong.
+          masterCategories: [],
+          storeId,
+          onProgress: (done) => change({ progress: { done, total } }),
+        },
+      )
+      const byId = new Map(products.map((product) => [product.productId, product]))
+      const proposals = suggestions.flatMap((suggestion) => {
+        const product = byId.get(suggestion.sku)
+        return product ? [proposedTexts(suggestion, product)] : []
+      })
+      const missing = refusal && `${unanswered} of ${total} products could not be enhanced. ${refusal}`
+      change({
+        suggestions: proposals,
+        edits: firstEdits(proposals),
+        warning: missing || (proposals.length === 0 ? 'AI did not return any suggestions.' : null),
+      })
+    } catch (error) {
+      console.error('[import] no texts could be written:', error)
+      change({ warning: 'AI could not generate enhancements.' })
+    } finally {
+      change({ loading: false })
+    }
+  }
+
+  async function applySeoSuggestions() {
+    const { suggestions, edits } = state
+    change({ applying: true })
+    try {
+      const count = await applyProductTexts(suggestions, edits, [], storeId)
+      importing.forgetCreated(new Set(suggestions.map(({ productId }) => productId)))
+      setState(NONE)
+      importing.goTo('results')
+      if (count > 0) {
+        notifySuccess(`AI enhancements applied to ${count} ${count === 1 ? 'product' : 'products'}.`)
+      }
+    } catch (error) {
+      console.error('[import] the texts could not be applied:', error)
+      notifyError('The enhancements could not be applied. Please try again.')
+      change({ applying: false })
+    }
+  }
+
+  const edit = useCallback(
+    (productId: string, changed: Partial<ProductTextsEdit>) =>
+      setState((now) => {
+        const texts = now.suggestions.find((one) => one.productId === productId)
+        const current = now.edits.get(productId) ?? (texts && firstEdit(texts))
+        if (!current) return now
+        return { ...now, edits: new Map(now.edits).set(productId, { ...current, ...changed }) }
+      }),
+    [],
+  )
+
+  return { state, edit, requestSeoSuggestions, applySeoSuggestions, reset: () => setState(NONE) }
+}
+
+export type SeoReview = ReturnType<typeof useSeoReview>

@@ -1,0 +1,31 @@
+import { type ReactNode, useState } from 'react'
+import { cn } from '@/ui/cn'
+import { VirtualRows } from '@/ui/virtual-rows'
+
+export interface LongListProps<T> {
+  items: readonly T[]
+  label: string
+  /** The usual height of an entry in pixels. */
+  rowHeight: number
+  children: (item: T) => ReactNode
+  className?: string
+}
+
+/** Entries with controls in a box of their own, of which only those in sight are drawn. */
+export function LongList<T>({ items, label, rowHeight, children, className }: LongListProps<T>) {
+  const [scroller, setScroller] = useState<HTMLElement | null>(null)
+  return (
+    <div ref={setScroller} className={cn('min-h-0 flex-1 overflow-y-auto', className)}>
+      <ul aria-label={label}>
+        <VirtualRows
+          items={items}
+          scroller={scroller}
+          rowHeight={rowHeight}
+          spacer={(height) => <li aria-hidden="true" style={{ height }} />}
+        >
+          {(item, _, measure) => <li {...measure}>{children(item)}</li>}
+        </VirtualRows>
+      </ul>
+    </div>
+  )
+}

@@ -1,0 +1,78 @@
+import { backendClient } from '@/foundation/backend-client'
+import { batchCreateSubcategories, getAllSubcategories } from '@/services/subcategory-service'
+import type { Subcategory } from '@/services/subcategory-tree'
+
+export interface NamedSubcategory {
+  name: string
+  category_id: string
+}
+
+export interface SubcategoriesByName {
+  /** By `subcategoryKey`; one that could not be created is missing. */
+  ids: ReadonlyMap<string, string>
+  created: number
+  reactivated: number
+}
+
+const IDS_AT_ONCE = 200
+
+export const subcategoryKey = ({ category_id, name }: NamedSubcategory) =>
+  `${category_id}:${name.trim().toLowerCase()}`
+
+/** Finds subcategories for products that are being saved: creates the missing ones and switches on those that are off. */
+export async function subcategoriesByName(
+  wanted: readonly NamedSubcategory[],
+  description: string,
+  storeId: string,
+): Promise<SubcategoriesByName> {
+  const distinct = new Map(wanted.toReversed().map((one) => [subcategoryKey(one), one]))
+  if (distinct.size === 0) return { ids: new Map(), created: 0, reactivated: 0 }
+  const readAll = async () => {
+    const all = await getAllSubcategories(storeId)
+    return { all, byName: new Map(all.map((one) => [subcategoryKey(one), one])) }
+  }
+  let known = await readAll()
+  let created = 0
+  const missing = [...distinct].flatMap(([key, one]) => (known.byName.has(key) ? [] : one))
+  if (missing.length > 0) {
+    const added = missing.map(({ name, category_id }) => ({ name: name.trim(), category_id, description }))
+    created = (await batchCreateSubcategories(added, storeId)).created
+    known = await readAll()
+  }
+  const used = [...distinct.keys()].flatMap((key) => known.byName.get(key) ?? [])
+  return {
+    ids: new Map(used.map((one) => [subcategoryKey(one), one.id])),
+    created,
+    reactivated: await switchOn(withParents(used, known.all), storeId),
+  }
+}
+
+/** A subcategory shows only while everything above it is on. */
+function withParents(used: readonly Subcategory[], all: readonly Subcategory[]): Set<Subcategory> {
+  const byId = new Map(all.map((one) => [one.id, one]))
+  const chain = new Set<Subcategory>()
+  for (const one of used) {
+    let next: Subcategory | undefined = one
+    while (next && !chain.has(next)) {
+      chain.add(next)
+      next = byId.get(next.parent_id ?? '')
+    }
+  }
+  return chain
+}
+
+async function switchOn(subcategories: ReadonlySet<Subcategory>, storeId: string): Promise<number> {
+  const off = [...subcategories].filter(({ active }) => active === false).map(({ id }) => id)
+  let count = 0
+  for (let start = 0; start < off.length; start += IDS_AT_ONCE) {
+    const { data, error } = await backendClient
+      .from('subcategories')
+      .update({ active: true })
+      .eq('store_id', storeId)
+      .in('id', off.slice(start, start + IDS_AT_ONCE))
+      .select('id')
+    if (error) console.warn('Subcategories could not be switched on:', error.message)
+    count += data?.length ?? 0
+  }
+  return count
+}

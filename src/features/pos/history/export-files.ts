@@ -1,0 +1,44 @@
+import { toCsv } from '@/foundation/csv'
+import { saveFile } from '@/foundation/save-file'
+import type { SheetContent } from './workbook'
+
+export type Cell = string | number
+
+/** A named column of a file, and what stands in it. */
+export type ExportColumn<T> = readonly [name: string, value: (row: T) => Cell]
+
+export const money = (amount: number | null | undefined) => (amount ?? 0).toFixed(2)
+
+const linesOf = <T>(rows: readonly T[], columns: readonly ExportColumn<T>[]): Cell[][] =>
+  rows.map((row) => columns.map(([, value]) => value(row)))
+
+const namesOf = <T>(columns: readonly ExportColumn<T>[]) => columns.map(([name]) => name)
+
+export function csvOf<T>(rows: readonly T[], columns: readonly ExportColumn<T>[]): string {
+  return toCsv([namesOf(columns), ...linesOf(rows, columns)])
+}
+
+export function downloadCsv(text: string, fileName: string): void {
+  saveFile(new File([text], fileName, { type: 'text/csv;charset=utf-8;' }))
+}
+
+/** Without rows a sheet is empty. */
+export function sheetOf<T>(
+  name: string,
+  rows: readonly T[],
+  columns: readonly ExportColumn<T>[],
+): SheetContent {
+  return { name, lines: rows.length ? [namesOf(columns), ...linesOf(rows, columns)] : [] }
+}
+
+/** Written in the background: a workbook of a hundred thousand sales takes seconds. */
+export async function downloadWorkbook(sheets: SheetContent[], fileName: string): Promise<void> {
+  const worker = new Worker(new URL('./workbook-worker.ts', import.meta.url), { type: 'module' })
+  const bytes = await new Promise<ArrayBuffer>((resolve, reject) => {
+    worker.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => resolve(data)
+    worker.onerror = () => reject(new Error('The workbook could not be written.'))
+    worker.postMessage(sheets)
+  }).finally(() => worker.terminate())
+  const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
+  saveFile(new File([bytes], fileName, { type }))
+}

@@ -1,0 +1,76 @@
+import { type PeriodChoice, periodBounds, periodFileLabel } from './period'
+
+export type HistoryView = 'all' | 'by-user' | 'analytics' | 'marketing'
+
+export const MARKETING_TYPES = [
+  { value: 'all', label: 'All Marketing' },
+  { value: 'promotions', label: 'Promotions Only' },
+  { value: 'campaigns', label: 'Campaigns Only' },
+  { value: 'giftcards', label: 'Gift Cards Only' },
+  { value: 'automation', label: 'Automation Only' },
+  { value: 'multiple', label: 'Multiple Types' },
+] as const
+
+export interface HistoryFilter extends PeriodChoice {
+  search: string
+  /** A user's id, or "all". */
+  userId: string
+  /** Counts in the marketing view alone. */
+  marketingType: (typeof MARKETING_TYPES)[number]['value']
+  isTimed: boolean
+  /** Clock times, "HH:MM" or empty. */
+  windowStart: string
+  windowEnd: string
+}
+
+export const INITIAL_FILTER: HistoryFilter = {
+  period: '7days',
+  customStart: '',
+  customEnd: '',
+  search: '',
+  userId: 'all',
+  marketingType: 'all',
+  isTimed: true,
+  windowStart: '00:00',
+  windowEnd: '23:59',
+}
+
+/** What the backend narrows the sales by; an absent part does not. */
+export type SalesFilter = {
+  from?: string
+  until?: string
+  user_id?: string
+  search?: string
+  marketing?: string
+  clock_start?: string
+  clock_end?: string
+  time_zone?: string
+}
+
+/** Browsers on devices without a zone name one that nobody else knows. */
+function deviceTimeZone(): string {
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+  return !timeZone || timeZone === 'Etc/Unknown' ? 'UTC' : timeZone
+}
+
+export function toSalesFilter(filter: HistoryFilter, view: HistoryView, now = new Date()): SalesFilter {
+  const { userId, search, marketingType, isTimed, windowStart, windowEnd } = filter
+  const isWholeDay = windowStart === '00:00' && windowEnd === '23:59'
+  return {
+    ...periodBounds(filter, now),
+    ...(userId !== 'all' && { user_id: userId }),
+    ...(search && { search }),
+    ...(view === 'marketing' && { marketing: marketingType }),
+    ...(isTimed &&
+      windowStart &&
+      windowEnd &&
+      !isWholeDay && { clock_start: windowStart, clock_end: windowEnd, time_zone: deviceTimeZone() }),
+  }
+}
+
+/** What tells the files of this page apart. */
+export function historyFileLabel(filter: HistoryFilter): string {
+  const clock = (time: string) => time.replace(':', '')
+  const period = periodFileLabel(filter)
+  return filter.isTimed ? `${period}_${clock(filter.windowStart)}-${clock(filter.windowEnd)}` : period
+}

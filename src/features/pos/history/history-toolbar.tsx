@@ -1,0 +1,102 @@
+import { Download, FileSpreadsheet } from 'lucide-react'
+import { Button } from '@/ui/button'
+import { Input } from '@/ui/input'
+import { Progress } from '@/ui/progress'
+import { SearchField } from '@/ui/search-field'
+import { Select } from '@/ui/select'
+import { Toolbar } from '@/ui/toolbar'
+import { type HistoryFilter, type HistoryView, MARKETING_TYPES } from './history-filter'
+import { PeriodFilter } from './period-filter'
+import { useHistoryExports } from './use-history-exports'
+
+export interface HistoryToolbarProps {
+  filter: HistoryFilter
+  view: HistoryView
+  sellers: readonly { value: string; label: string }[] | undefined
+  onChange: (changes: Partial<HistoryFilter>) => void
+}
+
+/** What narrows the history, and its files. */
+export function HistoryToolbar({ filter, view, sellers = [], onChange }: HistoryToolbarProps) {
+  const { running, downloadReport, downloadAll } = useHistoryExports(filter, view)
+  return (
+    <div className="flex flex-col gap-2">
+      <Toolbar
+        end={
+          <>
+            <Button icon={<Download />} busy={running?.file === 'report'} onClick={downloadReport}>
+              Download Report
+            </Button>
+            {view === 'all' && (
+              <Button icon={<FileSpreadsheet />} busy={running?.file === 'workbook'} onClick={downloadAll}>
+                Download All
+              </Button>
+            )}
+          </>
+        }
+      >
+        <SearchField
+          label="Search transactions"
+          placeholder="Search transactions..."
+          value={filter.search}
+          onValueChange={(search) => onChange({ search })}
+        />
+        {view === 'by-user' && (
+          <Select
+            aria-label="User"
+            className="sm:w-auto"
+            value={filter.userId}
+            onValueChange={(userId) => onChange({ userId })}
+            options={[{ value: 'all', label: 'All Users' }, ...sellers]}
+          />
+        )}
+        {view === 'marketing' && (
+          <Select
+            aria-label="Marketing type"
+            className="sm:w-auto"
+            value={filter.marketingType}
+            onValueChange={(chosen) =>
+              onChange({
+                marketingType: MARKETING_TYPES.find(({ value }) => value === chosen)?.value ?? 'all',
+              })
+            }
+            options={MARKETING_TYPES}
+          />
+        )}
+      </Toolbar>
+      <Toolbar>
+        <PeriodFilter value={filter} onChange={onChange} />
+        <Button
+          title="Toggle time filter"
+          aria-pressed={filter.isTimed}
+          className="aria-pressed:border-brand-600 aria-pressed:bg-brand-50 aria-pressed:text-brand-700"
+          onClick={() => onChange({ isTimed: !filter.isTimed })}
+        >
+          🕐 Time
+        </Button>
+        {filter.isTimed && (
+          <div className="flex items-center gap-2">
+            <Input
+              type="time"
+              aria-label="Start time"
+              className="w-auto"
+              value={filter.windowStart}
+              onValueChange={(windowStart) => onChange({ windowStart })}
+            />
+            <span className="text-ink-faint">to</span>
+            <Input
+              type="time"
+              aria-label="End time"
+              className="w-auto"
+              value={filter.windowEnd}
+              onValueChange={(windowEnd) => onChange({ windowEnd })}
+            />
+          </div>
+        )}
+      </Toolbar>
+      {running && running.read > 0 && (
+        <Progress label="Preparing the file" detail={`${running.read.toLocaleString()} transactions read`} />
+      )}
+    </div>
+  )
+}

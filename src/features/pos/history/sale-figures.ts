@@ -1,0 +1,49 @@
+import { roundToCents } from '@/foundation/money'
+import type { ListedSale } from './sales-history-service'
+
+export const shortNumber = (sale: Pick<ListedSale, 'id'>) => `#${sale.id.slice(-12)}`
+
+/** A customer who was deleted since is known by their id alone. */
+export function customerLabel(sale: Pick<ListedSale, 'customer_id' | 'customer_name'>): string {
+  return sale.customer_id ? sale.customer_name || sale.customer_id : 'Walk-in'
+}
+
+export const sellerOf = (sale: Pick<ListedSale, 'processed_by_name'>) => sale.processed_by_name || 'System'
+
+type Offers = Pick<
+  ListedSale,
+  'applied_promotions' | 'applied_campaigns' | 'used_gift_cards' | 'applied_automation_rules'
+>
+
+export function countMarketing(sale: Offers) {
+  return {
+    promotions: sale.applied_promotions.length,
+    campaigns: sale.applied_campaigns.length,
+    giftCards: sale.used_gift_cards.length,
+    automation: sale.applied_automation_rules.length,
+  }
+}
+
+/** Older sales keep their tax in another column. */
+export const taxOf = (sale: Pick<ListedSale, 'tax_amount' | 'tax'>) => sale.tax_amount ?? sale.tax ?? 0
+
+/** What the goods came to without their tax. Older sales don't say. */
+export function subtotalBeforeTax(
+  sale: Pick<ListedSale, 'subtotal_before_tax' | 'discount_breakdown' | 'tax_amount' | 'tax'>,
+): number {
+  return sale.subtotal_before_tax ?? (sale.discount_breakdown?.subtotal ?? 0) - taxOf(sale)
+}
+
+type Taxed = Pick<ListedSale, 'total' | 'tax_amount' | 'tax' | 'subtotal_before_tax' | 'discount_breakdown'>
+
+/** Whether the tax was part of the prices, and at what rate: what the sale was taxed by, not what holds today. */
+export function taxTerms(sale: Taxed): { pricesIncludeTax: boolean; taxRate: number } {
+  const tax = taxOf(sale)
+  const { subtotal = 0, gift_cards_total: byCard = 0 } = sale.discount_breakdown ?? {}
+  const taxed = sale.total + byCard - tax
+  if (tax <= 0 || taxed <= 0) return { pricesIncludeTax: false, taxRate: 0 }
+  // The roundest rate that gives this tax: on a small sale the quotient alone is off.
+  const rates = [0, 1, 2, 3].map((digits) => Number(((100 * tax) / taxed).toFixed(digits)))
+  const taxRate = rates.find((rate) => roundToCents((taxed * rate) / 100) === tax) ?? rates[2] ?? 0
+  return { pricesIncludeTax: subtotalBeforeTax(sale) < subtotal, taxRate }
+}

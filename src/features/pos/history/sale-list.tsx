@@ -1,0 +1,69 @@
+import { ReceiptText } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { EmptyState } from '@/ui/empty-state'
+import { FailedState } from '@/ui/failed-state'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { type ListedSale, PAGE_SIZE } from './sales-history-service'
+import type { useSalesHistory } from './use-sales-history'
+
+export interface SaleListProps {
+  history: ReturnType<typeof useSalesHistory>
+  page: number
+  onPageChange: (page: number) => void
+  columns: readonly DataListColumn<ListedSale>[]
+  primary: (sale: ListedSale) => ReactNode
+  secondary: (sale: ListedSale) => ReactNode
+  trailing: (sale: ListedSale) => ReactNode
+  actions: (sale: ListedSale) => ReactNode
+  onRowClick?: (sale: ListedSale) => void
+  emptyText: string
+}
+
+/** One page of the history, with its bar to turn to the others. */
+export function SaleList({ history, page, onPageChange, emptyText, ...list }: SaleListProps) {
+  const { sales, count } = history
+  if (sales.isError && !sales.data) {
+    return (
+      <FailedState
+        title="Failed to load transactions. Please try again."
+        onRetry={() => {
+          void sales.refetch()
+          void count.refetch()
+        }}
+        retrying={sales.isFetching}
+      />
+    )
+  }
+  return (
+    <div aria-busy={sales.isPlaceholderData} className={sales.isPlaceholderData ? 'opacity-60' : undefined}>
+      {sales.isLoading && (
+        <p role="status" className="sr-only">
+          Loading transactions...
+        </p>
+      )}
+      <ResponsiveDataList
+        {...list}
+        label="Transactions"
+        items={sales.data ?? []}
+        rowKey={(sale) => sale.id}
+        loading={sales.isLoading}
+        actionsHeader="Actions"
+        empty={
+          <EmptyState
+            icon={<ReceiptText />}
+            title={emptyText}
+            description="Try a longer period or fewer filters."
+          />
+        }
+      />
+      <PaginationFooter
+        label="transactions"
+        currentPage={page}
+        totalItems={count.data ?? 0}
+        itemsPerPage={PAGE_SIZE}
+        onPageChange={onPageChange}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,227 @@
+import { Receipt } from 'lucide-react'
+import { useState } from 'react'
+import { formatStoreDateTime } from '@/foundation/dates'
+import { useCurrency } from '@/foundation/use-currency'
+import { useCurrentStore } from '@/foundation/use-store'
+import { useStoreTimezone } from '@/foundation/use-store-timezone'
+import { Badge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { FailedState } from '@/ui/failed-state'
+import { PageHeader } from '@/ui/page-header'
+import type { DataListColumn } from '@/ui/responsive-data-list'
+import { TabPanel, Tabs } from '@/ui/tabs'
+import { useDebouncedValue } from '@/ui/use-debounced-value'
+import { BackToSales } from './back-to-sales'
+import { type HistoryFilter, type HistoryView, INITIAL_FILTER } from './history-filter'
+import { HistoryToolbar } from './history-toolbar'
+import { MarketingSummaryPanel } from './marketing-summary-panel'
+import { MarketingDialog, SaleItemsDialog } from './sale-dialogs'
+import { countMarketing, customerLabel, sellerOf, shortNumber } from './sale-figures'
+import { SaleList } from './sale-list'
+import type { ListedSale } from './sales-history-service'
+import { useReceiptDownload } from './use-receipt-download'
+import { useSalesHistory } from './use-sales-history'
+import { UserAnalyticsTab } from './user-analytics-tab'
+
+const VIEWS = [
+  { value: 'all', label: 'All Transactions', shortLabel: 'All' },
+  { value: 'by-user', label: 'By User' },
+  { value: 'analytics', label: 'User Analytics', shortLabel: 'Users' },
+  { value: 'marketing', label: 'Marketing Analytics', shortLabel: 'Marketing' },
+] as const
+
+function MarketingBadges({ sale }: { sale: ListedSale }) {
+  const counts = countMarketing(sale)
+  const badges = [
+    ['🎁 Promo', counts.promotions],
+    ['🎯 Campaign', counts.campaigns],
+    ['💳 Gift Card', counts.giftCards],
+    ['⚙️ Auto', counts.automation],
+  ] as const
+  return (
+    <span className="inline-flex gap-1">
+      {badges.map(([kind, count]) => count > 0 && <Badge key={kind}>{`${kind} (+${count})`}</Badge>)}
+    </span>
+  )
+}
+
+function Seller({ sale }: { sale: ListedSale }) {
+  const name = sellerOf(sale)
+  return (
+    <span className="inline-flex items-center gap-2 text-left">
+      <span
+        aria-hidden="true"
+        className="grid size-7 shrink-0 place-items-center rounded-full bg-brand-50 font-medium text-brand-700 text-xs"
+      >
+        {name.charAt(0).toUpperCase()}
+      </span>
+      <span className="leading-tight">
+        <span className="text-ink">{name}</span>
+        {sale.user_store_role && (
+          <span className="block text-ink-faint text-xs capitalize">{sale.user_store_role}</span>
+        )}
+      </span>
+    </span>
+  )
+}
+
+/** What the store's tills sold, sale by sale and added up. */
+export default function SalesHistoryPage() {
+  const { hasStore, isInitialized } = useCurrentStore()
+  const { formatPrice } = useCurrency()
+  const timeZone = useStoreTimezone()
+  const [view, setView] = useState<HistoryView>('all')
+  const [filter, setFilter] = useState(INITIAL_FILTER)
+  const [page, setPage] = useState(1)
+  const [itemsOf, setItemsOf] = useState<ListedSale | null>(null)
+  const [marketingOf, setMarketingOf] = useState<ListedSale | null>(null)
+  const search = useDebouncedValue(filter.search)
+  const history = useSalesHistory({ ...filter, search }, view, page)
+  const { downloading, downloadSaleReceipt } = useReceiptDownload()
+
+  const change = (changes: Partial<HistoryFilter>) => {
+    setFilter({ ...filter, ...changes })
+    setPage(1)
+  }
+  const show = (next: HistoryView) => {
+    setView(next)
+    change(next === 'all' ? { userId: 'all' } : {})
+  }
+
+  const dateTime = (sale: ListedSale) => formatStoreDateTime(sale.created_at, timeZone)
+  const total = (sale: ListedSale) => formatPrice(sale.total)
+  const amount = { numeric: true, className: 'font-medium text-ink' }
+  const columns: DataListColumn<ListedSale>[] = [
+    { key: 'id', header: 'Transaction ID', cell: (sale) => sale.id, className: 'font-mono text-ink text-xs' },
+    { key: 'date', header: 'Date & Time', cell: dateTime },
+    { key: 'customer', header: 'Customer', cell: customerLabel },
+    { key: 'total', header: 'Total', cell: total, ...amount },
+    { key: 'change', header: 'Change', cell: (sale) => (sale.change ?? 0).toLocaleString(), numeric: true },
+    { key: 'payment', header: 'Payment', cell: (sale) => sale.payment_method },
+  ]
+  const byUserColumns: DataListColumn<ListedSale>[] = [
+    { key: 'number', header: 'Txn #', cell: shortNumber, className: 'font-mono text-ink text-xs' },
+    { key: 'date', header: 'Date & Time', cell: dateTime },
+    {
+      key: 'seller',
+      header: 'Processed By',
+      mobileLabel: 'Processed by',
+      cell: (sale) => <Seller sale={sale} />,
+    },
+    { key: 'total', header: 'Total', cell: total, ...amount },
+  ]
+  const marketingColumns: DataListColumn<ListedSale>[] = [
+    { key: 'number', header: 'Txn #', cell: shortNumber, className: 'font-mono text-ink text-xs' },
+    { key: 'date', header: 'Date & Time', mobileLabel: 'Date', cell: dateTime },
+    { key: 'customer', header: 'Customer', cell: customerLabel },
+    {
+      key: 'subtotal',
+      header: 'Subtotal',
+      cell: (sale) => formatPrice(sale.discount_breakdown?.subtotal ?? 0),
+      numeric: true,
+    },
+    {
+      key: 'marketing',
+      header: 'Marketing Applied',
+      mobileLabel: 'Marketing',
+      cell: (sale) => <MarketingBadges sale={sale} />,
+    },
+    {
+      key: 'discounts',
+      header: 'Discounts',
+      cell: (sale) => `-${formatPrice(sale.discount_breakdown?.total_discounts ?? 0)}`,
+      numeric: true,
+      className: 'text-success-ink',
+    },
+    { key: 'total', header: 'Final Total', cell: total, ...amount },
+  ]
+
+  const saleActions = (sale: ListedSale) => (
+    <>
+      <Button size="sm" variant="ghost" onClick={() => setItemsOf(sale)}>
+        View Items
+      </Button>
+      <Button
+        size="sm"
+        variant="ghost"
+        title="Download Receipt"
+        icon={<Receipt />}
+        disabled={downloading.has(sale.id)}
+        busy={downloading.has(sale.id)}
+        onClick={() => downloadSaleReceipt(sale)}
+      >
+        {downloading.has(sale.id) ? 'Downloading...' : 'Receipt'}
+      </Button>
+    </>
+  )
+  const paging = { history, page, onPageChange: setPage }
+
+  return (
+    <div className="flex flex-col gap-4">
+      <PageHeader back={<BackToSales />} title="Transaction History" />
+      {isInitialized && !hasStore ? (
+        <FailedState title="No store selected. Please select a store to continue." />
+      ) : (
+        <Tabs label="Views" items={VIEWS} value={view} onValueChange={show}>
+          <HistoryToolbar filter={filter} view={view} sellers={history.sellers.data} onChange={change} />
+          <TabPanel value="all">
+            <SaleList
+              {...paging}
+              columns={columns}
+              primary={(sale) => sale.id}
+              secondary={dateTime}
+              trailing={total}
+              actions={saleActions}
+              onRowClick={setItemsOf}
+              emptyText="No transactions found."
+            />
+          </TabPanel>
+          <TabPanel value="by-user">
+            <SaleList
+              {...paging}
+              columns={byUserColumns}
+              primary={shortNumber}
+              secondary={dateTime}
+              trailing={total}
+              actions={saleActions}
+              onRowClick={setItemsOf}
+              emptyText="No transactions found."
+            />
+          </TabPanel>
+          <TabPanel value="analytics">
+            {history.people.isError && !history.people.data ? (
+              <FailedState
+                title="Failed to load transactions. Please try again."
+                onRetry={() => history.people.refetch()}
+                retrying={history.people.isFetching}
+              />
+            ) : (
+              <UserAnalyticsTab
+                userStatsData={history.people.data ?? []}
+                isLoading={history.people.isLoading}
+              />
+            )}
+          </TabPanel>
+          <TabPanel value="marketing" className="flex flex-col gap-4">
+            <MarketingSummaryPanel summary={history.marketing.data} />
+            <SaleList
+              {...paging}
+              columns={marketingColumns}
+              primary={shortNumber}
+              secondary={customerLabel}
+              trailing={total}
+              actions={(sale) => (
+                <Button size="sm" variant="ghost" onClick={() => setMarketingOf(sale)}>
+                  View Details
+                </Button>
+              )}
+              emptyText="No transactions with marketing found."
+            />
+          </TabPanel>
+        </Tabs>
+      )}
+      {itemsOf && <SaleItemsDialog sale={itemsOf} onClose={() => setItemsOf(null)} />}
+      {marketingOf && <MarketingDialog sale={marketingOf} onClose={() => setMarketingOf(null)} />}
+    </div>
+  )
+}

@@ -1,0 +1,238 @@
+import { keepPreviousData } from '@tanstack/react-query'
+import { Download, FileSpreadsheet, PackageSearch } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { useCurrency } from '@/foundation/use-currency'
+import { useCurrentStore } from '@/foundation/use-store'
+import { useStoreQuery } from '@/foundation/use-store-query'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { FailedState } from '@/ui/failed-state'
+import { Notice } from '@/ui/notice'
+import { PageHeader } from '@/ui/page-header'
+import { pageRows } from '@/ui/pagination'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { SearchField } from '@/ui/search-field'
+import { Select } from '@/ui/select'
+import { StatCard, StatGrid } from '@/ui/stat-card'
+import { toast } from '@/ui/toast'
+import { Toolbar } from '@/ui/toolbar'
+import { BackToSales } from './back-to-sales'
+import { csvOf, downloadCsv, downloadWorkbook, sheetOf } from './export-files'
+import { type PeriodChoice, periodFileLabel } from './period'
+import { PeriodFilter } from './period-filter'
+import {
+  CSV_COLUMNS,
+  loadSoldItems,
+  type SoldItemSummary,
+  type SoldItemsSort,
+  shownSoldItems,
+  WORKBOOK_COLUMNS,
+} from './sold-items'
+
+const PAGE_SIZE = 25
+
+const sumOf = (items: readonly SoldItemSummary[], figure: 'total_quantity_sold' | 'total_revenue') =>
+  items.reduce((sum, item) => sum + item[figure], 0)
+
+/** What a period sold, product by product. */
+export default function SoldItemsPage() {
+  const { hasStore, isInitialized } = useCurrentStore()
+  const { formatPrice } = useCurrency()
+  const [period, setPeriod] = useState<PeriodChoice>({ period: '30days', customStart: '', customEnd: '' })
+  const [search, setSearch] = useState('')
+  const [sort, setSort] = useState<SoldItemsSort>('quantity')
+  const [page, setPage] = useState(1)
+  const [isWriting, setIsWriting] = useState(false)
+  const { data, isLoading, isError, isFetching, isPlaceholderData, refetch } = useStoreQuery(
+    ['sold-items', period],
+    (storeId) => loadSoldItems(storeId, period),
+    { staleTime: 0, placeholderData: keepPreviousData },
+  )
+  const items = useMemo(() => shownSoldItems(data ?? [], search, sort), [data, search, sort])
+  const revenue = sumOf(items, 'total_revenue')
+  const error =
+    isInitialized && !hasStore
+      ? 'No store selected. Please select a store to continue.'
+      : isError
+        ? 'Failed to load sold items. Please try again.'
+        : null
+
+  const exportSoldItemsCsv = () => {
+    downloadCsv(items.length ? csvOf(items, CSV_COLUMNS) : '', `sold-items-${periodFileLabel(period)}.csv`)
+    toast({
+      title: 'Export Successful',
+      description: `${items.length} sold items exported to CSV`,
+      variant: 'success',
+    })
+  }
+  const exportSoldItemsWorkbook = async () => {
+    setIsWriting(true)
+    try {
+      const sheet = sheetOf('Sold Items', items, WORKBOOK_COLUMNS)
+      await downloadWorkbook([sheet], `sold-items-${periodFileLabel(period)}.xlsx`)
+      toast({
+        title: 'Export Successful',
+        description: `${items.length} sold items exported to Excel`,
+        variant: 'success',
+      })
+    } catch {
+      toast({
+        title: 'Export Failed',
+        description: 'The workbook could not be written.',
+        variant: 'destructive',
+      })
+    }
+    setIsWriting(false)
+  }
+
+  const columns: DataListColumn<SoldItemSummary>[] = [
+    {
+      key: 'name',
+      header: 'Product Name',
+      cell: (item) => item.product_name,
+      className: 'font-medium text-ink',
+      mobile: 'hidden',
+    },
+    {
+      key: 'sku',
+      header: 'SKU',
+      cell: (item) => item.product_sku,
+      className: 'font-mono text-ink-soft text-xs',
+      mobile: 'hidden',
+    },
+    { key: 'category', header: 'Category', cell: (item) => item.category_name },
+    {
+      key: 'quantity',
+      header: 'Qty Sold',
+      mobileLabel: 'Qty sold',
+      cell: (item) => item.total_quantity_sold.toLocaleString(),
+      numeric: true,
+    },
+    {
+      key: 'revenue',
+      header: 'Revenue',
+      cell: (item) => formatPrice(item.total_revenue),
+      numeric: true,
+      className: 'font-medium text-ink',
+      mobile: 'hidden',
+    },
+    {
+      key: 'price',
+      header: 'Avg Price',
+      mobileLabel: 'Avg price',
+      cell: (item) => formatPrice(item.average_price),
+      numeric: true,
+    },
+    {
+      key: 'times',
+      header: 'Times Sold',
+      mobileLabel: 'Times sold',
+      cell: (item) => item.times_sold,
+      numeric: true,
+    },
+  ]
+
+  return (
+    <div className="flex flex-col gap-4">
+      <PageHeader back={<BackToSales />} title="Sold Items Report" />
+      <StatGrid>
+        <StatCard
+          loading={isLoading}
+          label="Total Items Sold"
+          value={sumOf(items, 'total_quantity_sold').toLocaleString()}
+        />
+        <StatCard loading={isLoading} label="Total Revenue" value={formatPrice(revenue)} />
+        <StatCard loading={isLoading} label="Unique Products" value={items.length.toLocaleString()} />
+        <StatCard
+          loading={isLoading}
+          label="Avg Revenue/Product"
+          value={formatPrice(items.length ? revenue / items.length : 0, { decimals: 0 })}
+        />
+      </StatGrid>
+      <div className="flex flex-col gap-2">
+        <Toolbar
+          end={
+            <>
+              <Button icon={<Download />} onClick={exportSoldItemsCsv}>
+                CSV
+              </Button>
+              <Button icon={<FileSpreadsheet />} busy={isWriting} onClick={exportSoldItemsWorkbook}>
+                Excel
+              </Button>
+            </>
+          }
+        >
+          <SearchField
+            label="Search sold items"
+            placeholder="Search by product name, SKU, or category..."
+            className="sm:w-96"
+            value={search}
+            onValueChange={(text) => {
+              setSearch(text)
+              setPage(1)
+            }}
+          />
+          <Select
+            aria-label="Sort"
+            className="sm:w-auto"
+            value={sort}
+            onValueChange={(chosen) => {
+              setSort(chosen === 'revenue' ? 'revenue' : 'quantity')
+              setPage(1)
+            }}
+            options={[
+              { value: 'quantity', label: 'Sort by Quantity' },
+              { value: 'revenue', label: 'Sort by Revenue' },
+            ]}
+          />
+        </Toolbar>
+        <Toolbar>
+          <PeriodFilter
+            value={period}
+            onChange={(choice) => {
+              setPeriod(choice)
+              setPage(1)
+            }}
+          />
+        </Toolbar>
+      </div>
+      {error && data && <Notice tone="danger">{error}</Notice>}
+      {error && !data ? (
+        <FailedState
+          title={error}
+          onRetry={hasStore ? () => void refetch() : undefined}
+          retrying={isFetching}
+        />
+      ) : (
+        <div aria-busy={isPlaceholderData} className={isPlaceholderData ? 'opacity-60' : undefined}>
+          {isLoading && (
+            <p role="status" className="sr-only">
+              Loading sold items...
+            </p>
+          )}
+          <ResponsiveDataList
+            label="Sold items"
+            items={pageRows(items, page, PAGE_SIZE)}
+            columns={columns}
+            rowKey={(item) => item.product_id}
+            primary={(item) => item.product_name}
+            secondary={(item) => item.product_sku}
+            trailing={(item) => formatPrice(item.total_revenue)}
+            loading={isLoading}
+            empty={
+              <EmptyState icon={<PackageSearch />} title="No sold items found for the selected period." />
+            }
+          />
+          <PaginationFooter
+            label="items"
+            currentPage={page}
+            totalItems={items.length}
+            itemsPerPage={PAGE_SIZE}
+            onPageChange={setPage}
+          />
+        </div>
+      )}
+    </div>
+  )
+}

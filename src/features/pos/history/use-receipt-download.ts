@@ -1,0 +1,73 @@
+import { useState } from 'react'
+import { useCurrency } from '@/foundation/use-currency'
+import { useCurrentStore } from '@/foundation/use-store'
+import { toStoreDetails } from '@/services/checkout/cart'
+import { getSaleItems } from '@/services/sales-service'
+import { toast } from '@/ui/toast'
+import { sellerOf, subtotalBeforeTax, taxOf, taxTerms } from './sale-figures'
+import { toReceiptItem } from './sale-lines'
+import type { ListedSale } from './sales-history-service'
+
+/** Downloads receipts of past sales again; several may be on their way at once. */
+export function useReceiptDownload() {
+  const { store, storeId } = useCurrentStore()
+  const { currency } = useCurrency()
+  const [downloading, setDownloading] = useState<ReadonlySet<string>>(new Set())
+
+  const build = async (sale: ListedSale) => {
+    const [lines, { downloadReceiptPdf }] = await Promise.all([
+      getSaleItems(sale.id),
+      import('@/shared/receipts/receipt-files'),
+    ])
+    const items = lines.map(toReceiptItem)
+    const sums = sale.discount_breakdown
+    await downloadReceiptPdf(
+      {
+        items,
+        subtotal: lines.reduce((sum, line) => sum + (line.subtotal || 0), 0),
+        subtotalBeforeTax: subtotalBeforeTax(sale),
+        tax: taxOf(sale),
+        ...taxTerms(sale),
+        total: sale.total,
+        paymentMethod: sale.payment_method || 'Unknown',
+        paymentDetails: {
+          method: sale.payment_method || 'Unknown',
+          change: sale.change ?? 0,
+          total: sale.total,
+          promotionDiscount: sums?.promotions_total ?? 0,
+          campaignDiscount: sums?.campaigns_total ?? 0,
+          automationDiscount: sums?.automation_total ?? 0,
+          giftCardDiscount: sums?.gift_cards_total ?? 0,
+          promotionDiscounts: [],
+          campaignDiscounts: [],
+        },
+        storeDetails: store ? toStoreDetails(store) : undefined,
+        transactionId: sale.id,
+        saleTimestamp: sale.created_at,
+        servedByUser: sellerOf(sale),
+        currency,
+      },
+      `receipt-${sale.id}-${new Date(sale.created_at).toISOString().slice(0, 10)}.pdf`,
+    )
+  }
+
+  const downloadSaleReceipt = async (sale: ListedSale) => {
+    if (!storeId) {
+      toast({ title: 'Error', description: 'No store selected', variant: 'destructive' })
+      return
+    }
+    setDownloading((before) => new Set(before).add(sale.id))
+    try {
+      await build(sale)
+      toast({ title: 'Success', description: 'Receipt downloaded successfully', variant: 'success' })
+    } catch {
+      toast({
+        title: 'Error',
+        description: 'Failed to download receipt. Please try again.',
+        variant: 'destructive',
+      })
+    }
+    setDownloading((before) => new Set([...before].filter((id) => id !== sale.id)))
+  }
+  return { downloading, downloadSaleReceipt }
+}

@@ -1,0 +1,42 @@
+import { keepPreviousData } from '@tanstack/react-query'
+import { useStoreQuery } from '@/foundation/use-store-query'
+import { type HistoryFilter, type HistoryView, toSalesFilter } from './history-filter'
+import {
+  computeUserStats,
+  countSales,
+  getMarketingSummary,
+  getSalesPage,
+  getSellers,
+} from './sales-history-service'
+
+/** Read again on arrival, since the tills go on selling; what was shown stays until the answer is there. */
+const LIVE = { staleTime: 0, placeholderData: keepPreviousData }
+
+/** What the chosen view shows of the sales that fit the filter. */
+export function useSalesHistory(filter: HistoryFilter, view: HistoryView, page: number) {
+  const isList = view !== 'analytics'
+  const sought = { ...filter, marketingType: view === 'marketing' ? filter.marketingType : null }
+  const wanted = () => toSalesFilter(filter, view)
+  const sales = useStoreQuery(
+    ['sales-history', 'page', sought, page],
+    (storeId) => getSalesPage(storeId, wanted(), page),
+    { ...LIVE, enabled: isList },
+  )
+  const count = useStoreQuery(
+    ['sales-history', 'count', sought],
+    (storeId) => countSales(storeId, wanted()),
+    { ...LIVE, enabled: isList },
+  )
+  const people = useStoreQuery(
+    ['sales-history', 'people', sought],
+    (storeId) => computeUserStats(storeId, wanted()),
+    { ...LIVE, enabled: view === 'analytics' },
+  )
+  const marketing = useStoreQuery(
+    ['sales-history', 'marketing', sought],
+    (storeId) => getMarketingSummary(storeId, wanted()),
+    { ...LIVE, enabled: view === 'marketing' },
+  )
+  const sellers = useStoreQuery(['sales-history', 'sellers'], getSellers, { enabled: view === 'by-user' })
+  return { sales, count, people, marketing, sellers }
+}

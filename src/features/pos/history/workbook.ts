@@ -1,0 +1,28 @@
+import { utils, write } from '@e965/xlsx'
+
+export interface SheetContent {
+  name: string
+  /** The headings first. */
+  lines: (string | number)[][]
+}
+
+/** Column widths in characters: room for the longest text, within limits. */
+export function fitSheetColumns(lines: SheetContent['lines']): { wch: number }[] {
+  const longest = [10]
+  for (const line of lines) {
+    for (const [at, cell] of line.entries()) {
+      longest[at] = Math.max(longest[at] ?? 10, String(cell).length)
+    }
+  }
+  return longest.map((length) => ({ wch: Math.min(length + 2, 50) }))
+}
+
+export function buildWorkbook(sheets: readonly SheetContent[]): ArrayBuffer {
+  const book = utils.book_new()
+  for (const { name, lines } of sheets) {
+    const sheet = utils.aoa_to_sheet(lines, { dense: true })
+    sheet['!cols'] = fitSheetColumns(lines)
+    utils.book_append_sheet(book, sheet, name)
+  }
+  return write(book, { type: 'array', bookType: 'xlsx', compression: true })
+}

@@ -1,0 +1,134 @@
+import { type PDFDocument, type PDFPage, type RGB, rgb } from '@cantoo/pdf-lib'
+import { createTextSetter, type SetText } from '@/shared/receipts/pdf-text'
+import { lettersOf, type PageGeometry } from '@/shared/receipts/receipt-rules'
+
+export const grey = (level: number) => rgb(level, level, level)
+
+export interface TextStyle {
+  size: number
+  bold?: boolean
+  color?: RGB
+}
+
+type Draw = (page: PDFPage, y: number) => void | Promise<void>
+
+/** A page that is written from the top down; its length is known at the end, when everything is drawn. */
+export async function createSheet(document: PDFDocument, geometry: PageGeometry) {
+  const { width, left, right, top: margin } = geometry
+  const setLine = await createTextSetter(document)
+  const marks: { page: number; top: number; draw: Draw }[] = []
+  let page = 0
+  let top = margin
+
+  const fall = (points: number) => {
+    top += points
+  }
+
+  /** Draws at the cursor, on the next page where what follows the cursor no longer fits. */
+  function place(draw: Draw, height = 0) {
+    if (geometry.height && top + height > geometry.height - margin) {
+      page += 1
+      top = margin
+    }
+    marks.push({ page, top, draw })
+  }
+
+  function placeText(text: SetText, x: number, { size, color = grey(0) }: TextStyle) {
+    place((sheet, y) => text.draw(sheet, x, y, size, color))
+  }
+
+  async function wrapParagraph(text: string, { size, bold }: TextStyle, room: number): Promise<SetText[]> {
+    const lines: SetText[] = []
+    let rest = lettersOf(text)
+    while (rest.length > 0) {
+      let end = rest.length
+      let line = await setLine(rest.join(''), bold)
+      while (end > 1 && line.width * size > room) {
+        // Letters differ in width, so the guess keeps one more than fits on average.
+        end = Math.min(end - 1, Math.ceil((end * room) / (line.width * size)) + 1)
+        line = await setLine(rest.slice(0, end).join(''), bold)
+      }
+      const space = end < rest.length ? rest.lastIndexOf(' ', end) : -1
+      if (space > 0) {
+        end = space
+        line = await setLine(rest.slice(0, end).join(''), bold)
+      }
+      lines.push(line)
+      rest = rest.slice(end)
+      while (rest[0] === ' ') rest.shift()
+    }
+    return lines
+  }
+
+  /** The text in lines that fit, parted between words where there are any. */
+  async function wrap(text: string, style: TextStyle, room = width - left - right): Promise<SetText[]> {
+    const lines: SetText[] = []
+    for (const paragraph of text.split(/\r?\n/)) lines.push(...(await wrapParagraph(paragraph, style, room)))
+    return lines
+  }
+
+  return {
+    left,
+    right: width - right,
+    textWidth: width - left - right,
+    fall,
+    place,
+
+    async writeLeft(text: string, style: TextStyle, indent = 0) {
+      placeText(await setLine(text, style.bold), left + indent, style)
+    },
+
+    async writeRight(text: string, style: TextStyle) {
+      const line = await setLine(text, style.bold)
+      placeText(line, width - right - line.width * style.size, style)
+    },
+
+    async writeLines(text: string, style: TextStyle, leading: number) {
+      for (const line of await wrap(text, style)) {
+        placeText(line, left, style)
+        fall(leading)
+      }
+    },
+
+    /** The value at the right, beside the first line of the label. */
+    async writeRow(label: string, value: string, { bold, ...style }: TextStyle) {
+      const amount = await setLine(value)
+      const room = width - left - right - amount.width * style.size - style.size
+      for (const [index, line] of (await wrap(label, { ...style, bold }, room)).entries()) {
+        placeText(line, left, style)
+        if (index === 0) placeText(amount, width - right - amount.width * style.size, style)
+        fall(14)
+      }
+    },
+
+    async writeCentred(text: string, style: TextStyle) {
+      for (const line of await wrap(text, style)) {
+        placeText(line, (width - line.width * style.size) / 2, style)
+        fall(style.size + 4)
+      }
+    },
+
+    /** Midway between the lines above and below, whose letters stand on the cursor. */
+    rule(thickness: number, color: RGB) {
+      place((sheet, y) =>
+        sheet.drawLine({
+          start: { x: left, y: y + 5 },
+          end: { x: width - right, y: y + 5 },
+          thickness,
+          color,
+        }),
+      )
+    },
+
+    async draw() {
+      const height = geometry.height ?? top + margin
+      const pages = Array.from({ length: page + 1 }, () => document.addPage([width, height]))
+      for (const mark of marks) {
+        const sheet = pages[mark.page]
+        if (sheet) await mark.draw(sheet, height - mark.top)
+      }
+    },
+  }
+}
+
+export type Sheet = Awaited<ReturnType<typeof createSheet>>

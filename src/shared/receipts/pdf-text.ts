@@ -1,0 +1,99 @@
+import {
+  beginText,
+  endText,
+  type PDFDocument,
+  type PDFFont,
+  PDFHexString,
+  PDFName,
+  type PDFPage,
+  type RGB,
+  StandardFonts,
+  setFillingColor,
+  setFontAndSize,
+  setTextMatrix,
+  showText,
+} from '@cantoo/pdf-lib'
+import type { Font } from 'fontkit'
+import type { Piece } from '@/shared/receipts/text-pieces'
+
+/** A line of text that knows its width and how to draw itself. */
+export interface SetText {
+  /** At size 1. */
+  width: number
+  draw(page: PDFPage, x: number, y: number, size: number, color: RGB): void
+}
+
+export type SetLine = (text: string, bold?: boolean) => Promise<SetText>
+
+/** Sets lines in Helvetica, and those with characters that it lacks in fonts that have them. */
+export async function createTextSetter(document: PDFDocument): Promise<SetLine> {
+  const regular = await document.embedFont(StandardFonts.Helvetica)
+  const heavy = await document.embedFont(StandardFonts.HelveticaBold)
+  const known = new Set(regular.getCharacterSet())
+  const embedded = new Map<Font, PDFFont>()
+
+  async function embed(font: Font): Promise<PDFFont> {
+    const present = embedded.get(font)
+    if (present) return present
+    // The font is open already, so the bytes that the document would open it from are not needed.
+    document.registerFontkit({ create: () => font })
+    const added = await document.embedFont(new Uint8Array(), { subset: true })
+    embedded.set(font, added)
+    return added
+  }
+
+  async function setPiece({ text, font, isRightToLeft }: Piece): Promise<SetText> {
+    const pdfFont = await embed(font)
+    let shown = text
+    let run = font.layout(shown)
+    // Without a letter in it the piece does not say its direction by itself.
+    if (isRightToLeft && run.direction !== 'rtl') {
+      shown = [...text].reverse().join('')
+      run = font.layout(shown)
+    }
+    const glyphs = pdfFont.encodeText(shown).asString().match(/.{4}/g) ?? []
+    // Several files of one typeface share its name.
+    const key = PDFName.of(`F${pdfFont.ref.objectNumber}`)
+    return {
+      width: run.advanceWidth / font.unitsPerEm,
+      draw(page, x, y, size, color) {
+        page.node.setFontDictionary(key, pdfFont.ref)
+        const scale = size / font.unitsPerEm
+        let pen = x
+        page.pushOperators(beginText(), setFillingColor(color), setFontAndSize(key, size))
+        run.positions.forEach(({ xOffset, yOffset, xAdvance }, index) => {
+          page.pushOperators(
+            setTextMatrix(1, 0, 0, 1, pen + xOffset * scale, y + yOffset * scale),
+            showText(PDFHexString.of(glyphs[index] ?? '')),
+          )
+          pen += xAdvance * scale
+        })
+        page.pushOperators(endText())
+      },
+    }
+  }
+
+  return async (text, bold = false) => {
+    const line = text.replace(/\s/gu, ' ').replace(/\p{Cc}/gu, '')
+    if ([...line].every((character) => known.has(character.codePointAt(0) ?? 0))) {
+      const font = bold ? heavy : regular
+      return {
+        width: font.widthOfTextAtSize(line, 1),
+        draw: (page, x, y, size, color) => page.drawText(line, { x, y, size, font, color }),
+      }
+    }
+    const { findPieces } = await import('@/shared/receipts/text-pieces')
+    const pieces: SetText[] = []
+    for (const piece of await findPieces(line, bold ? 700 : 400)) pieces.push(await setPiece(piece))
+    return {
+      width: pieces.reduce((width, piece) => width + piece.width, 0),
+      draw(page, x, y, size, color) {
+        let pen = x
+        for (const piece of pieces) {
+          piece.draw(page, pen, y, size, color)
+          pen += piece.width * size
+        }
+      },
+    }
+  }
+}

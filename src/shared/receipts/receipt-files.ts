@@ -1,0 +1,41 @@
+import { utcToday } from '@/foundation/dates'
+import { saveFile } from '@/foundation/save-file'
+import type { ReceiptData } from '@/shared/receipts/receipt-data'
+
+/** The PDF library and its fonts load with the first receipt. */
+async function build(receipt: ReceiptData): Promise<Blob> {
+  const { buildReceiptPdf } = await import('@/shared/receipts/receipt-pdf')
+  return buildReceiptPdf(receipt)
+}
+
+let clearLast = () => {}
+
+/** Opens the print dialog on the receipt, and doesn't wait for it. */
+export async function printReceiptPdf(receipt: ReceiptData): Promise<void> {
+  const url = URL.createObjectURL(await build(receipt))
+  const frame = document.createElement('iframe')
+  frame.style.display = 'none'
+  frame.src = url
+  frame.addEventListener('load', () => {
+    for (let copy = 0; copy < (receipt.printerSettings?.copies ?? 1); copy++) frame.contentWindow?.print()
+  })
+  // The dialog closes with its frame, so the frame stays until the next receipt.
+  clearLast()
+  clearLast = () => {
+    frame.remove()
+    URL.revokeObjectURL(url)
+  }
+  document.body.append(frame)
+}
+
+export async function downloadReceiptPdf(
+  receipt: ReceiptData,
+  fileName = `receipt-${utcToday()}.pdf`,
+): Promise<void> {
+  try {
+    saveFile(new File([await build(receipt)], fileName, { type: 'application/pdf' }))
+  } catch (error) {
+    console.error('Error downloading receipt:', error)
+    throw new Error('Failed to download receipt')
+  }
+}

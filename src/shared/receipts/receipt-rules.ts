@@ -1,0 +1,102 @@
+import type { ReceiptData } from '@/shared/receipts/receipt-data'
+
+export const mmToPoints = (mm: number) => mm * 2.83465
+
+const segmenter = new Intl.Segmenter()
+
+/** The letters as people count them, each with its accents. */
+export const lettersOf = (text: string) => Array.from(segmenter.segment(text), ({ segment }) => segment)
+
+export interface PageGeometry {
+  width: number
+  /** None: the page is as long as what stands on it. */
+  height?: number
+  top: number
+  left: number
+  right: number
+}
+
+export function pageGeometry(settings: ReceiptData['printerSettings'] = {}): PageGeometry {
+  const { paper_size: paper, margin_top: top, margin_left: left, margin_right: right } = settings
+  const margins = { top: top ?? 15, left: left ?? 10, right: right ?? 10 }
+  if (paper === 'a4') return { width: 595.28, height: 841.89, ...margins }
+  return { width: mmToPoints(paper === '58mm' ? 58 : 80), ...margins }
+}
+
+const PAYMENT_METHODS: Record<string, string> = {
+  mpesa: 'M-Pesa',
+  mpesa_c2b: 'M-Pesa',
+  card: 'Card',
+  cash: 'Cash',
+  bank: 'Bank Transfer',
+  ussd: 'USSD',
+  qr: 'QR Code',
+  stripe: 'Stripe',
+  paystack: 'Paystack',
+  paypal: 'PayPal',
+}
+
+export const capitaliseWords = (text: string) =>
+  text
+    .replace(/[\s_-]+/g, ' ')
+    .trim()
+    .replace(/(^| )\p{L}/gu, (start) => start.toUpperCase())
+
+export const paymentMethodLabel = (method: string) =>
+  PAYMENT_METHODS[method.toLowerCase()] ?? capitaliseWords(method)
+
+/** "2547***123": enough for the customer to know the number again. */
+export function maskPhoneNumber(phone: string): string {
+  const digits = phone.replace(/\D/g, '')
+  return digits.length < 6 ? phone : `${digits.slice(0, 4)}***${digits.slice(-3)}`
+}
+
+/** Bars and gaps that look like a code and differ from sale to sale; no scanner reads them. */
+export function pseudoBarcodePattern(text: string): string {
+  return Array.from({ length: text.length }, (_, index) => {
+    const digit = text.charCodeAt(index) % 10
+    return (digit < 5 ? '||' : '|') + (digit % 2 ? '  ' : ' ')
+  }).join('')
+}
+
+const RECEIPT_TIME = new Intl.DateTimeFormat('en-KE', {
+  year: 'numeric',
+  month: '2-digit',
+  day: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
+  second: '2-digit',
+  hourCycle: 'h23',
+})
+
+/** "25/12/2025, 14:03:22", in the zone of the device. */
+export const formatReceiptTime = (time: string | Date) => RECEIPT_TIME.format(new Date(time))
+
+export interface ReceiptDeduction {
+  name: string
+  amount: number
+}
+
+/** What was taken off, each offer by its name where the sale tells them apart. */
+export function receiptDeductions(details: ReceiptData['paymentDetails'] = {}): ReceiptDeduction[] {
+  const nameOf = (offers: { id: string; name: string }[] | undefined, id: string, otherwise: string) =>
+    offers?.find((offer) => offer.id === id)?.name || otherwise
+  const promotions = details.promotionDiscounts?.length
+    ? details.promotionDiscounts.map(({ promotionId, discount }) => ({
+        name: nameOf(details.appliedPromotions, promotionId, 'Promotion'),
+        amount: discount,
+      }))
+    : [{ name: 'Promotion', amount: details.promotionDiscount ?? 0 }]
+  const campaigns = details.campaignDiscounts?.length
+    ? details.campaignDiscounts.map(({ campaignId, discount }) => ({
+        name: nameOf(details.appliedCampaigns, campaignId, 'Campaign'),
+        amount: discount,
+      }))
+    : [{ name: 'Campaign', amount: details.campaignDiscount ?? 0 }]
+  return [
+    ...promotions,
+    ...campaigns,
+    { name: 'Reward', amount: details.automationDiscount ?? 0 },
+    { name: 'Gift Card', amount: details.giftCardDiscount ?? 0 },
+  ].filter(({ amount }) => amount > 0)
+}

@@ -1,0 +1,58 @@
+import createBidi from 'bidi-js'
+import type { Font } from 'fontkit'
+import { findFont } from '@/shared/receipts/pdf-fonts'
+import { lettersOf } from '@/shared/receipts/receipt-rules'
+
+/** A stretch of a line in one font and one direction. */
+export interface Piece {
+  text: string
+  font: Font
+  isRightToLeft: boolean
+}
+
+const bidi = createBidi()
+/** A line whose first letter or digit is Arabic or Hebrew begins at the right. */
+const STARTS_RIGHT = /^[^\p{L}\p{N}]*(?=\p{L})[\p{Script=Arabic}\p{Script=Hebrew}]/u
+
+const codeOf = (letter: string) => letter.codePointAt(0) ?? 0
+
+/** The line's pieces from left to right; what no font draws becomes "?". */
+export async function findPieces(line: string, weight: number): Promise<Piece[]> {
+  let text = ''
+  /** Of each of the text's UTF-16 units. */
+  const fonts: Font[] = []
+  for (const letter of lettersOf(line.normalize('NFC'))) {
+    const known = await findFont(codeOf(letter), weight)
+    const font = known ?? (await findFont(codeOf('?'), weight))
+    if (!font) continue
+    const drawn = known
+      ? [...letter].filter((part) => known.hasGlyphForCodePoint(codeOf(part))).join('')
+      : '?'
+    text += drawn
+    for (let unit = 0; unit < drawn.length; unit++) fonts.push(font)
+  }
+
+  const embedding = bidi.getEmbeddingLevels(text, STARTS_RIGHT.test(text) ? 'rtl' : 'ltr')
+  const stretches: { start: number; end: number; level: number; font: Font }[] = []
+  for (const index of bidi.getReorderedIndices(text, embedding)) {
+    const level = embedding.levels[index] ?? 0
+    const font = fonts[index]
+    if (!font) continue
+    const last = stretches.at(-1)
+    const goesOn = last && (level % 2 ? index === last.start - 1 : index === last.end)
+    if (last && goesOn && last.level === level && last.font === font) {
+      last.start = Math.min(last.start, index)
+      last.end = Math.max(last.end, index + 1)
+    } else {
+      stretches.push({ start: index, end: index + 1, level, font })
+    }
+  }
+  return stretches.map(({ start, end, level, font }) => {
+    const isRightToLeft = level % 2 === 1
+    const letters = [...text.slice(start, end)]
+    const shown = isRightToLeft
+      ? letters.map((letter) => bidi.getMirroredCharacter(letter) ?? letter)
+      : letters
+    return { text: shown.join(''), font, isRightToLeft }
+  })
+}

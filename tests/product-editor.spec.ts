@@ -1,0 +1,256 @@
+import type { Locator, Page } from '@playwright/test'
+import { expect, expectAccessible, openStore, signIn, test } from './journey.ts'
+
+const PICTURE = {
+  name: 'mug.png',
+  mimeType: 'image/png',
+  buffer: Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    'base64',
+  ),
+}
+
+async function chooseCategory(page: Page, name: string): Promise<void> {
+  await page.getByRole('combobox', { name: 'Category', exact: true }).click()
+  await page.getByPlaceholder('Search categories…').fill(name)
+  await page.getByRole('option', { name, exact: true }).click()
+}
+
+/** Types as a scanner does, the Enter at the end included. */
+async function scan(page: Page, field: Locator, code: string): Promise<void> {
+  await field.focus()
+  await page.keyboard.type(code)
+  await page.keyboard.press('Enter')
+}
+
+async function upload(page: Page, button: Locator): Promise<void> {
+  const choosing = page.waitForEvent('filechooser')
+  await button.click()
+  await (await choosing).setFiles(PICTURE)
+}
+
+/** What the next save sends. */
+async function sentBy(page: Page, save: () => Promise<void>) {
+  const sending = page.waitForRequest(/rpc\/update_product_with_variants/)
+  await save()
+  return (await sending).postDataJSON()
+}
+
+test('a merchant adds a product, and a change of its price changes nothing else', async ({ page }) => {
+  const store = await openStore()
+  await signIn(page, store, '/inventory')
+  await page.getByRole('button', { name: 'Quick Add' }).click()
+  const editor = page.getByRole('dialog', { name: 'Add New Product' })
+  const save = editor.getByRole('button', { name: 'Add Product' })
+  await save.click()
+  await expect(editor.getByText('6 fields need your attention.')).toBeVisible()
+  await expect(editor.getByLabel('Product Name')).toBeFocused()
+  await expectAccessible(page)
+
+  await editor.getByLabel('Product Name').fill('Morning Mug')
+  await editor.getByLabel('SKU').fill('MUG-1')
+  await chooseCategory(page, 'Bakery')
+  await editor.getByLabel(/^Selling Price/).fill('1,250')
+  await editor.getByLabel(/^Cost Price/).fill('700')
+  await expect(editor.getByText('44.0%')).toBeVisible()
+  await editor.getByLabel('Stock Quantity').fill('12')
+  await scan(page, editor.getByLabel('UPC / EAN / GTIN'), '4006381333931')
+  await expect(editor.getByLabel('Barcode Format')).toHaveValue('EAN13')
+  await upload(page, editor.getByRole('button', { name: 'Upload Image' }))
+  await expect(editor.getByRole('img', { name: 'Product' })).toBeVisible()
+
+  const text = editor.getByRole('textbox', { name: 'Description' })
+  await text.click()
+  await page.keyboard.type('/')
+  await page.keyboard.type('Heading')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await expect(editor.locator('h2[contenteditable]')).toBeFocused()
+  await page.keyboard.type('For slow mornings')
+  // Saved at once, before the text editor has told of the last words.
+  await save.click()
+  await expect(page.getByText('Product "Morning Mug" created successfully')).toBeVisible()
+  await expect(editor).toBeHidden()
+
+  const stored = async () => {
+    const { data } = await store.client
+      .from('products')
+      .select(
+        'name, description, image, updated_at, variants:product_variants(price, barcode, stock:inventory_tracking(stock))',
+      )
+      .eq('store_id', store.id)
+      .single()
+    return data
+  }
+  const first = await stored()
+  expect(first).toMatchObject({
+    description: '<h2>For slow mornings</h2>',
+    image: expect.stringContaining('/mug.png'),
+    variants: [{ price: 1250, barcode: '4006381333931', stock: { stock: 12 } }],
+  })
+  expect((await page.request.get(first?.image ?? '')).status()).toBe(200)
+
+  await page.getByRole('button', { name: 'Edit Morning Mug' }).click()
+  const again = page.getByRole('dialog', { name: 'Edit Product' })
+  await expect(again.getByText('For slow mornings')).toBeVisible()
+  await again.getByLabel(/^Selling Price/).fill('1300')
+  const sent = await sentBy(page, () => again.getByRole('button', { name: 'Update Product' }).click())
+  expect(sent).toEqual({
+    p_store_id: store.id,
+    p_product: { id: expect.any(String) },
+    p_variants: [{ id: expect.any(String), price: 1300 }],
+  })
+  await expect(page.getByText('Price updated to KSh 1,300.00')).toBeVisible()
+  const [variant] = first?.variants ?? []
+  expect(await stored()).toEqual({ ...first, variants: [{ ...variant, price: 1300 }] })
+})
+
+test('a refused save keeps everything typed and names the SKU that is taken', async ({ page }) => {
+  const store = await openStore()
+  const taken = { p_store_id: store.id, p_product: { name: 'Old' }, p_variants: [{ sku: 'MUG-1', price: 5 }] }
+  expect((await store.client.rpc('create_product_with_variants', taken)).error).toBeNull()
+  await signIn(page, store, '/inventory')
+  await page.getByRole('button', { name: 'Quick Add' }).click()
+  const editor = page.getByRole('dialog', { name: 'Add New Product' })
+  await editor.getByLabel('Product Name').fill('New')
+  await editor.getByLabel('SKU').fill('MUG-1')
+  await chooseCategory(page, 'Bakery')
+  await editor.getByLabel(/^Selling Price/).fill('9')
+  await editor.getByLabel(/^Cost Price/).fill('5')
+  await editor.getByRole('radio', { name: 'Barcode-based' }).check()
+  const units = editor.getByLabel('Scan Barcodes to Receive Inventory')
+  for (const code of ['SN-001/A', 'SN-002/A', 'SN-001/A']) await scan(page, units, code)
+  await expect(page.getByText('Barcode SN-001/A already exists')).toBeVisible()
+  await expect(editor.getByText('Scanned Barcodes (2 items):')).toBeVisible()
+
+  await editor.getByRole('button', { name: 'Add Product' }).click()
+  await expect(editor.getByText(/A variant with SKU "MUG-1" already exists/)).toBeVisible()
+  await page.mouse.click(5, 5)
+  await page.keyboard.press('Escape')
+  await expect(editor.getByText('SN-002/A')).toBeVisible()
+  await editor.getByLabel('SKU').fill('MUG-2')
+  await editor.getByRole('button', { name: 'Add Product' }).click()
+  await expect(editor).toBeHidden()
+  const { data } = await store.client.from('barcode_inventory').select('barcode').eq('store_id', store.id)
+  expect(data?.map(({ barcode }) => barcode).sort()).toEqual(['SN-001/A', 'SN-002/A'])
+})
+
+test('a product of three options has sixty variants, and only the changed one is written', async ({
+  page,
+}) => {
+  test.slow()
+  const store = await openStore()
+  await signIn(page, store, '/inventory')
+  await page.getByRole('button', { name: 'Add with Variants' }).click()
+  const editor = page.getByRole('dialog', { name: 'Add New Product & Variants' })
+  await editor.getByLabel('Product Name').fill('Linen Shirt')
+  await chooseCategory(page, 'Bakery')
+  const options = [
+    ['Color', 'Red, Blue, Green, Sand, Black'],
+    ['Size', 'S, M, L, XL'],
+    ['Cut', 'Slim, Wide, Long'],
+  ]
+  for (const [at, [name = '', values = '']] of options.entries()) {
+    if (at > 0) await editor.getByRole('button', { name: 'Add option' }).click()
+    await editor.getByLabel(`Option ${at + 1}`, { exact: true }).fill(name)
+    await editor.getByLabel(`Values of option ${at + 1}`).fill(values)
+  }
+  await expect(editor.getByText('60 variants will be generated')).toBeVisible()
+  await editor.getByRole('button', { name: 'Generate variants' }).click()
+  await editor.getByLabel('Select all variants').check()
+  await editor.getByLabel('Price for the selected variants').fill('2400')
+  await page.keyboard.press('Enter')
+  await editor.getByLabel('Cost for the selected variants').fill('1100')
+  await editor.getByRole('button', { name: 'Set cost' }).click()
+  const skus = editor.getByRole('textbox', { name: 'SKU' })
+  await expect(skus).toHaveCount(60)
+  for (let at = 0; at < 60; at++) await skus.nth(at).fill(`LS-${at}`)
+  await editor.getByRole('textbox', { name: 'Stock' }).first().fill('7')
+
+  await editor.getByRole('button', { name: 'Details of Red / S / Wide' }).click()
+  await editor.getByRole('radio', { name: 'Barcode-based' }).check()
+  const units = editor.getByLabel('Scan barcodes to receive inventory')
+  for (const code of ['UNIT0001', 'UNIT0002']) await scan(page, units, code)
+  await expect(editor.getByText('Scanned barcodes (2 items):')).toBeVisible()
+  await upload(page, editor.getByRole('button', { name: 'Upload image', exact: true }))
+  await expect(editor.getByRole('img', { name: 'Variant' })).toBeVisible()
+  await expectAccessible(page)
+
+  await editor.getByLabel('Values of option 3').fill('Slim')
+  await editor.getByRole('button', { name: 'Generate variants' }).click()
+  const question = page.getByRole('alertdialog')
+  await expect(question).toContainText('will remove 40 variant(s) that already have data (Red / S / Wide,')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await editor.getByRole('button', { name: 'Add Product & Variants' }).click()
+  await expect(page.getByText('Linen Shirt with 60 variants has been created')).toBeVisible()
+
+  const stocked = async () => {
+    const { data } = await store.client
+      .from('inventory_view')
+      .select('variant_name, tracking_mode, stock, variant_id')
+      .eq('store_id', store.id)
+      .gt('stock', 0)
+      .order('sku')
+    return data
+  }
+  expect(await stocked()).toMatchObject([
+    { variant_name: 'Red / S / Slim', tracking_mode: 'quantity', stock: 7 },
+    { variant_name: 'Red / S / Wide', tracking_mode: 'barcode', stock: 2 },
+  ])
+
+  await page.getByRole('button', { name: 'Edit Linen Shirt' }).first().click()
+  const again = page.getByRole('dialog', { name: 'Edit Product & Variants' })
+  await again.getByRole('button', { name: 'Details of Red / S / Wide' }).click()
+  await expect(again.getByText('UNIT0002')).toBeVisible()
+  await scan(page, again.getByLabel('Scan barcodes to receive inventory'), 'UNIT0003')
+  await expect(again.getByText('3auto')).toBeVisible()
+  const sold = (await stocked())?.[0]?.variant_id ?? ''
+  const selling = { p_store_id: store.id, p_variant_id: sold, p_changes: { stock_change: -2 } }
+  expect((await store.client.rpc('change_variant_stock', selling)).error).toBeNull()
+  await again.getByRole('textbox', { name: 'Stock' }).first().fill('10')
+  const sent = await sentBy(page, () =>
+    again.getByRole('button', { name: 'Update Product & Variants' }).click(),
+  )
+  expect(sent.p_product).toEqual({
+    id: expect.any(String),
+    has_variants: true,
+    known_variant_ids: expect.any(Array),
+  })
+  const changed = sent.p_variants.filter((variant: object) => Object.keys(variant).length > 1)
+  expect(changed).toEqual([{ id: sold, stock_change: 3 }])
+  await expect(again).toBeHidden()
+  expect((await stocked())?.map(({ stock }) => stock)).toEqual([8, 3])
+})
+
+test('pictures of a product are stored at once, and the next one leads when the main one goes', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const mug = { p_store_id: store.id, p_product: { name: 'Mug' }, p_variants: [{ sku: 'MUG-1', price: 5 }] }
+  const created = await store.client.rpc('create_product_with_variants', mug)
+  await signIn(page, store, '/inventory')
+  await page.getByRole('button', { name: 'Edit Mug' }).click()
+  await page.getByRole('tab', { name: 'Media & Assets' }).click()
+  const gallery = page.getByRole('region', { name: 'Product Media' })
+  await expect(gallery.getByText('No media yet.')).toBeVisible()
+  const files = [PICTURE, { ...PICTURE, name: 'cup.png' }]
+  await gallery.getByLabel(/Drop files/).setInputFiles(files)
+  await expect(gallery.getByText('2 items')).toBeVisible()
+  const tiles = gallery.getByRole('listitem')
+  await expect(tiles.first().getByText('Primary')).toBeVisible()
+  await tiles.nth(1).getByText('Add alt text…').click()
+  await page.keyboard.type('A blue cup')
+  await page.keyboard.press('Enter')
+  await expect(tiles.nth(1).getByRole('img', { name: 'A blue cup' })).toBeVisible()
+  await expectAccessible(page)
+
+  await tiles.first().getByRole('button', { name: 'Delete' }).click()
+  await expect(gallery.getByText('1 item', { exact: true })).toBeVisible()
+  await expect(tiles.getByText('Primary')).toBeVisible()
+  const { data } = await store.client
+    .from('products')
+    .select('image')
+    .eq('id', created.data?.product_id ?? '')
+    .single()
+  expect(data?.image).toContain('cup.png')
+})
