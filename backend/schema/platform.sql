@@ -249,6 +249,8 @@ select app.person('users', 'id', 'select, update');
 select app.operators('users', null, 'select');
 select app.operators('users', 'operator_admin', 'update');
 create policy "colleagues read" on users for select to authenticated using (id = any ((select app.colleagues())::uuid[]));
+-- Someone who was just entered is not yet among the colleagues, and yet whoever entered them reads the row back.
+create policy "managers read" on users for select to authenticated using (store_id = any ((select app.stores('{manage_users}'))::uuid[]));
 create policy "managers update" on users for update to authenticated using (id = any ((select app.colleagues('{manage_users}'))::uuid[]));
 create policy "managers delete" on users for delete to authenticated using (id = any ((select app.colleagues('{manage_users}'))::uuid[]));
 create policy "managers insert" on users for insert to authenticated with check (store_id = any ((select app.stores('{manage_users}', true))::uuid[]));
@@ -323,8 +325,9 @@ where not s.is_master_store;
 grant select on seen.stores to anon, authenticated;
 
 insert into deployment_config default values;
+-- Its code is longer than any merchant's can be, and so in nobody's way.
 insert into stores (id, store_name, store_code, is_master_store, setup_complete)
-values ('00000000-0000-0000-0000-000000000001', 'Platform', 'MASTER', true, true);
+values ('00000000-0000-0000-0000-000000000001', 'Platform', 'PLATFORM', true, true);
 
 -- == procedures ==
 

@@ -10,7 +10,7 @@ const STRANGERS = {
   selectInStore: 'categories subcategories',
 }
 const CASHIER = {
-  select: `account_types assistant_conversations assistant_messages barcode_inventory campaigns categories
+  select: `account_types assistant_conversations assistant_messages avalara_tax_code_map barcode_inventory campaigns categories
     chart_of_accounts customer_stores customers deployment_config gift_card_automation_rules gift_cards integration_settings
     inventory_tracking invoice_settings merchant_extensions merchant_notification_prefs merchant_onboarding_templates merchant_template_scopes
     online_order_items online_orders payment_settings payment_transaction_logs pending_c2b_payments printed_receipts_log

@@ -266,6 +266,8 @@ alter table api_keys add constraint api_keys_store_id_fkey foreign key (store_id
 alter table api_keys add constraint api_keys_operator_user_id_fkey foreign key (operator_user_id) references users (id);
 create index on api_keys (store_id);
 alter table avalara_tax_code_map add constraint avalara_tax_code_map_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+select app.members('avalara_tax_code_map', '{}', '{manage_settings}');
+create policy "platform defaults" on avalara_tax_code_map for select to authenticated using (store_id is null);
 alter table custom_field_definitions add constraint custom_field_definitions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table custom_field_definitions add constraint custom_field_definitions_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table data_export_jobs add constraint data_export_jobs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;

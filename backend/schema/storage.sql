@@ -18,6 +18,11 @@ create table app.files (
   constraint files_bucket_name_key unique (bucket, name)
 );
 
+-- Where people reached the program at its last start: stored addresses of files begin with it.
+create table app.last_address (
+  address text not null
+);
+
 -- == keys and row rules ==
 
 alter table app.files add constraint files_store_id_fkey foreign key (store_id) references stores (id) on delete set null;
@@ -73,3 +78,29 @@ begin
   return null;
 end $$;
 create trigger weigh after insert or delete or update of size, store_id on app.files for each row execute function app.weigh_file();
+
+/**
+ * Stored addresses of files and functions that begin with the pattern begin with `present` afterwards. To their readers
+ * the rows say what they said before, so no trigger hears of it.
+ */
+create function app.move_addresses(former text, present text) returns void language plpgsql set search_path = public as $$
+declare
+  pattern constant text := former || '/(storage|functions)/v1/';
+  place record;
+  affected boolean;
+begin
+  for place in
+    select c.oid::regclass as source,
+      string_agg(format('%1$I = regexp_replace(%1$I::text, $1, $2, ''g'')::%2$s', a.attname, format_type(a.atttypid, a.atttypmod)), ', ') as moved
+    from pg_class c join pg_attribute a on a.attrelid = c.oid
+    where c.relnamespace = 'public'::regnamespace and c.relkind = 'r' and a.attnum > 0 and not a.attisdropped and a.attgenerated = ''
+      and a.atttypid in ('text'::regtype, 'text[]'::regtype, 'json'::regtype, 'jsonb'::regtype)
+    group by c.oid
+  loop
+    execute format('select exists (select from %s t where t::text ~ $1)', place.source) into affected using pattern;
+    continue when not affected;
+    execute format('alter table %s disable trigger user', place.source);
+    execute format('update %s t set %s where t::text ~ $1', place.source, place.moved) using pattern, present || '/\1/v1/';
+    execute format('alter table %s enable trigger user', place.source);
+  end loop;
+end $$;

@@ -14,6 +14,7 @@ import { openDatabase } from './open-database.ts'
 import { attachRealtime } from './realtime/attach.ts'
 import { markComplete } from './schema.ts'
 import { isLoopback, readSettings, type Settings, StartError } from './settings.ts'
+import { followAddress } from './storage/address.ts'
 
 function listen(server: Server, { port, host }: Settings): Promise<number> {
   return new Promise((done, fail) => {
@@ -66,6 +67,7 @@ async function serve(backend: Backend, fresh: boolean, unlock: () => Promise<voi
     await markComplete(database)
   }
   await guardDemoAccounts(backend)
+  await followAddress(backend)
 
   const app = createApp(backend)
   // Requests that name thousands of rows carry them in their address.

@@ -72,6 +72,7 @@ function clientSettings(env: Record<string, string | undefined>): Partial<Client
     exchangeRatesUrl: web('EXCHANGE_RATES_URL'),
     geocoderUrl: web('GEOCODER_URL'),
     quarroSiteUrl: web('QUARRO_SITE_URL'),
+    paystackScriptsUrl: web('PAYSTACK_SCRIPTS_URL'),
     makerUrl: web('MAKER_URL'),
     walkInEmail: env.WALK_IN_EMAIL || undefined,
   }

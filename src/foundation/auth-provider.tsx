@@ -89,7 +89,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
     what: 'Login' | 'Registration',
     greeting: string,
     attempt: () => Promise<LoginResult>,
-    refresh: (user: AuthUser) => Promise<void> | undefined,
+    refresh: (user: AuthUser, result: LoginResult) => Promise<void> | undefined,
   ): Promise<LoginResult> {
     change({ isLoading: true, error: null })
     try {
@@ -100,7 +100,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
       changeUser(result.user)
       writeLocal('user', JSON.stringify(result.user))
       markSession()
-      await refresh(result.user)
+      await refresh(result.user, result)
       toast({ title: `${what} successful`, description: `${greeting}, ${result.user.name}!` })
       return result
     } catch (failure) {
@@ -158,9 +158,10 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
           'Registration',
           'Welcome',
           () => registerAccount(data),
-          () => {
-            // Someone who already works here has just got one more store.
+          (_, { defaultStore }) => {
+            // Also someone who already works elsewhere goes on in the new store.
             resetStores()
+            if (defaultStore) writeLocal('current_store', defaultStore.id)
             return refreshStores?.()
           },
         ),

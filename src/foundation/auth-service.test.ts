@@ -56,6 +56,7 @@ describe('an owner', () => {
     )
     const second = await service.registerAccount(owner({ store_name: "Bob's Shop" }))
     expect(second.availableStores.map(({ store_code }) => store_code).sort()).toEqual(['BOB001', 'BOBSSH'])
+    expect(second.defaultStore?.store_code).toBe('BOB001')
 
     const again = await service.loginWithPassword(owner())
     expect(again.user?.stores.map(({ role }) => role)).toEqual(['owner', 'owner'])
@@ -102,6 +103,22 @@ describe('signing in', () => {
     expect(half).toMatchObject({ user: null, session: null, error: 'User profile not found' })
     expect(await session()).toBeNull()
   })
+})
+
+test('who may not or can not sign in is not told that the password is wrong', async () => {
+  const refusal = async (fetch: typeof globalThis.fetch) => {
+    globalThis.fetch = fetch
+    return (await service.loginWithPassword(owner())).error
+  }
+  const locked = { code: 'over_request_rate_limit', message: 'Too many attempts. Try again in 9 minutes.' }
+  expect(
+    await refusal(async () => Response.json(locked, { status: 429, headers: { 'retry-after': '540' } })),
+  ).toBe(locked.message)
+  expect(
+    await refusal(async () => {
+      throw new TypeError('Failed to fetch')
+    }),
+  ).toBe('The server cannot be reached. Check your connection and try again.')
 })
 
 test('a password is changed only by who knows the present one', async () => {

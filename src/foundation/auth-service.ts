@@ -1,4 +1,4 @@
-import type { Session } from '@supabase/auth-js'
+import { type AuthError, isAuthRetryableFetchError, type Session } from '@supabase/auth-js'
 import type { AuthUser, StoreMembership } from '@/foundation/auth-user'
 import { backendClient } from '@/foundation/backend-client'
 import { invokeEdgeFunction } from '@/foundation/edge-functions'
@@ -136,11 +136,19 @@ async function endSession(scope: 'global' | 'local', before?: () => Promise<void
   await backendClient.forgetSession()
 }
 
+/** Who typed too many wrong passwords, or has no connection, must not believe that the right one is wrong. */
+function signInRefusal(error: AuthError | null): string {
+  if (error?.status === 429) return error.message
+  return isAuthRetryableFetchError(error)
+    ? 'The server cannot be reached. Check your connection and try again.'
+    : 'Invalid email or password'
+}
+
 /** Signs in and gathers who it is and where they work. Never throws. */
 export async function loginWithPassword({ email, password }: Credentials): Promise<LoginResult> {
   if (!email || !password) return failed(null, 'Email and password are required')
   const { data, error } = await backendClient.auth.signInWithPassword({ email, password })
-  if (error || !data.user) return failed(null, 'Invalid email or password')
+  if (error || !data.user) return failed(null, signInRefusal(error))
   try {
     const profile = await backendClient.from('users').select('*').eq('id', data.user.id).single()
     if (profile.error) throw new Error('User profile not found')
@@ -198,7 +206,7 @@ async function provisionStore(storeId: string, ownerId: string, data: Registrati
   }
 }
 
-async function openStore(userId: string, data: RegistrationData): Promise<void> {
+async function openStore(userId: string, data: RegistrationData): Promise<string> {
   const storeName = data.store_name ?? ''
   const { data: store, error } = await backendClient.rpc('create_owner_store', {
     p_user_id: userId,
@@ -222,11 +230,12 @@ async function openStore(userId: string, data: RegistrationData): Promise<void> 
   if (error || !store) throw new Error(error?.message || 'Failed to create store')
   forgetUserStores()
   await provisionStore(store.id, userId, data)
+  return store.id
 }
 
 const signedInId = async () => (await backendClient.auth.getSession()).data.session?.user.id
 
-/** Opens a business, with an account for its owner where there is none. Never throws. */
+/** Opens a business, with an account for its owner where there is none; the new store is the default one. Never throws. */
 export async function registerAccount(data: RegistrationData): Promise<LoginResult> {
   if (data.role !== 'owner') {
     // Nobody gives themselves a place in a store.
@@ -240,13 +249,16 @@ export async function registerAccount(data: RegistrationData): Promise<LoginResu
   if (!data.store_name) return failed(null, 'Store name is required for business owner registration')
 
   const before = await signedInId()
+  let storeId: string
   try {
-    await openStore(await enterAccount(data), data)
+    storeId = await openStore(await enterAccount(data), data)
   } catch (failure) {
     if ((await signedInId()) !== before) await endSession('local')
     return failed(failure, 'Registration failed')
   }
-  return loginWithPassword(data)
+  const result = await loginWithPassword(data)
+  const opened = result.availableStores.find(({ id }) => id === storeId)
+  return { ...result, defaultStore: opened ?? result.defaultStore }
 }
 
 /** Changes the signed-in account's password, once the current one is proven. Never throws. */

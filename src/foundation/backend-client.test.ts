@@ -87,11 +87,11 @@ describe('a refusal for too many requests', () => {
     const twice = storeContextFetch(REST)
     await vi.advanceTimersByTimeAsync(1200)
     expect((await twice).status).toBe(429)
-    expect(toast).toHaveBeenCalledTimes(1)
+    await vi.waitFor(() => expect(toast).toHaveBeenCalledTimes(1))
     expect(warn.mock.calls[0]?.[0]).toContain('429 on http://localhost/rest/v1/products —')
     await vi.advanceTimersByTimeAsync(15_000)
     await refused()
-    expect(toast).toHaveBeenCalledTimes(2)
+    await vi.waitFor(() => expect(toast).toHaveBeenCalledTimes(2))
   })
 })
 

@@ -1,17 +1,19 @@
-import { toast } from '@/ui/toast'
-
 const LONGEST_WAIT_MS = 12_000
 const TOAST_PAUSE_MS = 15_000
 
 let lastToast = 0
 
-export function showRateLimitToast(): void {
-  toast({
-    title: 'Too many requests',
-    description:
-      'Your store sent more requests than the limit allows, so some were declined. Wait a few seconds and try again. If this keeps happening, contact support — it usually means something is retrying in the background.',
-    variant: 'destructive',
-  })
+/** Never fails: the refused request matters more than the notice of it. */
+export async function showRateLimitToast(): Promise<void> {
+  try {
+    const { toast } = await import('@/ui/toast')
+    toast({
+      title: 'Too many requests',
+      description:
+        'Your store sent more requests than the limit allows, so some were declined. Wait a few seconds and try again. If this keeps happening, contact support — it usually means something is retrying in the background.',
+      variant: 'destructive',
+    })
+  } catch {}
 }
 
 /** Waits out one refusal for too many requests; a second one, or a long wait, goes back to the caller. */
@@ -36,7 +38,7 @@ export async function retryOnRateLimit(
   const now = Date.now()
   if (now - lastToast >= TOAST_PAUSE_MS) {
     lastToast = now
-    showRateLimitToast()
+    void showRateLimitToast()
   }
   return response
 }

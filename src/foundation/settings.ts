@@ -15,6 +15,8 @@ export interface ClientSettings {
   geocoderUrl: string
   /** The storefront generator's own site. */
   quarroSiteUrl: string
+  /** Where Paystack's payment window comes from. */
+  paystackScriptsUrl: string
   /** Given to payment providers that ask for an address where the customer has none. */
   walkInEmail: string
   /** The maker's site, named on receipts. */
@@ -40,6 +42,7 @@ export const settings: ClientSettings = {
   pricingCacheUrl: given.pricingCacheUrl ?? built.VITE_PRICING_CACHE_URL ?? backendUrl,
   exchangeRatesUrl: given.exchangeRatesUrl ?? built.VITE_EXCHANGE_RATES_URL ?? 'https://open.er-api.com',
   geocoderUrl: given.geocoderUrl ?? built.VITE_GEOCODER_URL ?? 'https://nominatim.openstreetmap.org',
+  paystackScriptsUrl: given.paystackScriptsUrl ?? built.VITE_PAYSTACK_SCRIPTS_URL ?? 'https://js.paystack.co',
   walkInEmail: given.walkInEmail ?? built.VITE_WALK_IN_EMAIL ?? 'walk-in@example.com',
   makerUrl: given.makerUrl ?? built.VITE_MAKER_URL ?? here,
   quarroSiteUrl: given.quarroSiteUrl ?? built.VITE_QUARRO_SITE_URL ?? `${here}/quarro`,

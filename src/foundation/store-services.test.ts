@@ -62,6 +62,11 @@ test('a taken code gives way to the next free one of the name', async () => {
   expect(await stores.generateStoreCode("Bob's Shop")).toBe('BOB002')
 })
 
+test('no code that a store can be given belongs to the platform', async () => {
+  const codes = await rows<{ store_code: string }>('select store_code from stores where is_master_store')
+  expect(codes.map(({ store_code }) => store_code.length > 6)).toEqual([true])
+})
+
 test('a store keeps one default currency, one for other regions, and the outlines of its regions', async () => {
   await currencies.ensureStoreCurrency(ada.id, {
     currency_code: 'usd',

@@ -67,6 +67,17 @@ describe('the people of a store', () => {
     ])
   })
 
+  test('someone new is entered with a place to work, to be signed in to later', async () => {
+    const dan = { ...cas(), email: ' Dan@shop.test', name: 'Dan' }
+    const { id } = await users.createUser(dan)
+    expect(await users.updateUser(id, { role: 'manager' })).toMatchObject({ name: 'Dan', role: 'manager' })
+    expect((await users.getUsersByStore(ada)).find((one) => one.id === id)).toMatchObject({
+      email: 'dan@shop.test',
+      role: 'manager',
+    })
+    expect(await users.deleteUser(id)).toBe(true)
+  })
+
   test('a refused place is told as a failure', async () => {
     await expect(users.createUser({ ...cas(), email: 'bob@shop.test', role: 'owner' })).rejects.toThrow(
       /below your own/,

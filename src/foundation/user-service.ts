@@ -290,12 +290,12 @@ async function roleHere(userId: string): Promise<string | undefined> {
 export async function updateUser(userId: string, changes: RowChanges<'users'>): Promise<User> {
   const { role, permissions, ...own } = changes
   const present = role && getGlobalStoreContext() ? await roleHere(userId) : undefined
-  const { data, error } = await backendClient
-    .from('users')
-    .update(present ? own : changes)
-    .eq('id', userId)
-    .select()
-    .single()
+  const ofAccount = present ? own : changes
+  const users = backendClient.from('users')
+  const { data, error } = await (Object.keys(ofAccount).length > 0
+    ? users.update(ofAccount).eq('id', userId).select()
+    : users.select().eq('id', userId)
+  ).single()
 
   const { status } = own
   if (error?.code === '42501' && status && Object.keys(changes).length === 1) {

@@ -10,7 +10,7 @@ import { MainRouter } from './main-router'
 import { RootErrorBoundary } from './root-error-boundary'
 import { getSurfaceMode, useHashRouting } from './surface'
 
-const ShopRoutes = lazy(() => import('./page-to-come'))
+const ShopRoutes = lazy(() => import('@/shared/page-to-come'))
 
 /** One page serves one surface for as long as it lives. */
 function AppRoot() {

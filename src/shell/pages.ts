@@ -12,7 +12,7 @@ const page = (load: Load): Page =>
     { load },
   )
 /** Stands wherever an area has no pages yet; the area replaces this import. */
-const toCome = page(() => import('./page-to-come'))
+const toCome = page(() => import('@/shared/page-to-come'))
 
 export const SiteIntegrationsPage = toCome
 export const NotFoundPage = page(() => import('./not-found-page'))
@@ -49,7 +49,12 @@ export const BACK_OFFICE_PAGES: BackOfficePage[] = [
     permission: PERMISSIONS.CREATE_SALES,
     Page: page(() => import('@/features/pos/new-sale-page')),
   },
-  { path: 'sales/checkout', permission: PERMISSIONS.CREATE_SALES, Page: toCome, only: 'top' },
+  {
+    path: 'sales/checkout',
+    permission: PERMISSIONS.CREATE_SALES,
+    Page: page(() => import('@/features/pos/checkout/pos-checkout-page')),
+    only: 'top',
+  },
   {
     path: 'sales/history',
     permission: PERMISSIONS.VIEW_SALES,
@@ -65,7 +70,11 @@ export const BACK_OFFICE_PAGES: BackOfficePage[] = [
     permission: PERMISSIONS.VIEW_INVENTORY,
     Page: page(() => import('@/features/inventory/inventory-page')),
   },
-  { path: 'inventory/bulk-edit', permission: PERMISSIONS.MANAGE_INVENTORY, Page: toCome },
+  {
+    path: 'inventory/bulk-edit',
+    permission: PERMISSIONS.MANAGE_INVENTORY,
+    Page: page(() => import('@/features/inventory/bulk/bulk-edit-page')),
+  },
   {
     path: 'categories',
     permission: PERMISSIONS.MANAGE_INVENTORY,

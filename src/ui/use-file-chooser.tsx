@@ -1,13 +1,13 @@
-import { useRef } from 'react'
+import { useCallback, useRef } from 'react'
 
 /** One hidden file input for any number of buttons; `choose` says what the file will be for. */
 export function useFileChooser<Target>(accept: string, onFile: (file: File, target: Target) => void) {
   const input = useRef<HTMLInputElement>(null)
   const target = useRef<{ value: Target } | null>(null)
-  const choose = (value: Target) => {
+  const choose = useCallback((value: Target) => {
     target.current = { value }
     input.current?.click()
-  }
+  }, [])
   const chooser = (
     <input
       ref={input}

@@ -1,37 +1,30 @@
-import { Download, Layers, PackageOpen, Plus, Sparkles, SquarePen, Store, Tag, Upload } from 'lucide-react'
-import { useDeferredValue, useEffect, useMemo, useState } from 'react'
-import { Link, useSearchParams } from 'react-router'
-import { AddProductChooser } from '@/features/inventory/add-product-chooser'
-import { AiCatalogEnhancerModal } from '@/features/inventory/assist/ai-catalog-enhancer-modal'
-import { AiToolsMenu, countPictures } from '@/features/inventory/assist/ai-tools-menu'
+import { Download, PackageOpen, Store, Upload } from 'lucide-react'
+import { useDeferredValue, useMemo, useState } from 'react'
 import { getVisibleProducts, INVENTORY_PAGE_SIZE } from '@/features/inventory/catalogue'
 import { CatalogueToolbar, type CatalogueView } from '@/features/inventory/catalogue-toolbar'
 import { DeletedProducts } from '@/features/inventory/deleted-products'
-import { InventoryExportModal } from '@/features/inventory/export/inventory-export-modal'
-import { FixOnlinePricingModal } from '@/features/inventory/fix-online-pricing-modal'
-import { InventoryImportModal } from '@/features/inventory/import/inventory-import-modal'
+import { InventoryDialogs } from '@/features/inventory/inventory-dialogs'
+import { InventoryHeader } from '@/features/inventory/inventory-header'
 import { ProductGrid } from '@/features/inventory/product-grid'
 import { ProductTable } from '@/features/inventory/product-table'
 import { useCatalogue } from '@/features/inventory/use-catalogue'
 import { useCatalogueChanges } from '@/features/inventory/use-catalogue-changes'
+import { useInventoryDialog } from '@/features/inventory/use-inventory-dialog'
 import { useProductEditors } from '@/features/inventory/use-product-editors'
 import { useUnpricedProducts } from '@/features/inventory/use-unpriced-products'
 import { PERMISSIONS } from '@/foundation/permissions'
 import { usePermissions } from '@/foundation/use-permissions'
 import { useCurrentStore } from '@/foundation/use-store'
-import { Badge } from '@/ui/badge'
-import { Button, buttonStyles } from '@/ui/button'
+import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
-import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { pageCount, pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
-import { toast } from '@/ui/toast'
 
 export default function InventoryPage() {
-  const { hasStore, isLoading } = useCurrentStore()
-  if (hasStore) return <Inventory />
+  const { storeId, isLoading } = useCurrentStore()
+  if (storeId) return <Inventory storeId={storeId} />
   if (isLoading) return <PageSkeleton statCards={0} body="table" />
   return (
     <EmptyState
@@ -51,14 +44,15 @@ const FIRST_VIEW: CatalogueView = {
   records: 'active',
 }
 
-function Inventory() {
-  const { storeId } = useCurrentStore()
-  const { hasPermission } = usePermissions()
-  const canManage = hasPermission(PERMISSIONS.MANAGE_INVENTORY)
+function Inventory({ storeId }: { storeId: string }) {
+  const canManage = usePermissions().hasPermission(PERMISSIONS.MANAGE_INVENTORY)
   const catalogue = useCatalogue()
-  const { items, categories, reload } = catalogue
+  const { items, categories } = catalogue
+  const reload = () => void catalogue.reload()
   const changes = useCatalogueChanges(catalogue)
-  const editors = useProductEditors(categories, () => void reload())
+  const editors = useProductEditors(categories, reload)
+  const { dialog, setDialog, asksForPricing } = useInventoryDialog(canManage)
+  const unpriced = useUnpricedProducts(asksForPricing).data?.length ?? 0
 
   const [shown, setShown] = useState(FIRST_VIEW)
   const [page, setPage] = useState(1)
@@ -71,34 +65,11 @@ function Inventory() {
   const visible = useMemo(() => getVisibleProducts(items, settled, settled.showVariants), [items, settled])
   const currentPage = Math.min(page, pageCount(visible.length, INVENTORY_PAGE_SIZE))
 
-  const [params, setParams] = useSearchParams()
-  const [dialog, setDialog] = useState<
-    'choice' | 'import' | 'export' | 'ai-tools' | 'enhancer' | 'pricing' | null
-  >(null)
-  const asksForNew = canManage && params.get('new') === 'product'
-  const asksForPricing = canManage && params.get('fix') === 'pricing'
-  useEffect(() => {
-    if (asksForPricing) setDialog('pricing')
-  }, [asksForPricing])
-  useEffect(() => {
-    if (!asksForNew) return
-    setDialog('choice')
-    setParams(
-      (now) => {
-        now.delete('new')
-        return now
-      },
-      { replace: true },
-    )
-  }, [asksForNew, setParams])
-  const pictures = useMemo(() => countPictures(items), [items])
-  const unpriced = useUnpricedProducts(asksForPricing).data?.length ?? 0
-
   if (catalogue.isLoading) return <PageSkeleton statCards={0} body="table" />
 
   const list = () => {
     if (shown.records === 'deleted') {
-      return <DeletedProducts search={settled.search} onRestored={() => void reload()} />
+      return <DeletedProducts search={settled.search} onRestored={reload} />
     }
     if (catalogue.isFailed) {
       return (
@@ -109,7 +80,19 @@ function Inventory() {
         />
       )
     }
-    if (visible.length === 0) return <NoProducts isFiltered={items.length > 0} />
+    if (visible.length === 0) {
+      return (
+        <EmptyState
+          icon={<PackageOpen />}
+          title="No products found"
+          description={
+            items.length > 0
+              ? 'No products match your current filters. Try adjusting your search criteria or add a new product.'
+              : 'Get started by adding your first product.'
+          }
+        />
+      )
+    }
     const List = settled.view === 'grid' ? ProductGrid : ProductTable
     return (
       <List
@@ -135,50 +118,17 @@ function Inventory() {
 
   return (
     <div className="flex flex-col gap-4">
-      <PageHeader
-        title="Inventory Management"
+      <InventoryHeader
         description={
           settled.showVariants
             ? `${visible.length} variants shown`
             : `${visible.length} products (${items.length} total variants)`
         }
-        actions={
-          canManage && (
-            <>
-              {asksForPricing && unpriced > 0 && (
-                <Button
-                  icon={<Tag />}
-                  title={`${unpriced} online ${unpriced === 1 ? 'product has' : 'products have'} a $0 or negative price and ${unpriced === 1 ? 'is' : 'are'} blocked from selling online`}
-                  onClick={() => setDialog('pricing')}
-                >
-                  <ShortLabel long="Fix online pricing" short="Fix pricing" />
-                  <Badge tone="warning">{unpriced}</Badge>
-                </Button>
-              )}
-              <Button
-                icon={<Sparkles />}
-                title="AI tools for your catalog — enhance copy, clean up images, or generate missing product images"
-                onClick={() => setDialog('ai-tools')}
-              >
-                <ShortLabel long="Enhance with AI" short="AI" />
-              </Button>
-              <Link
-                to="/inventory/bulk-edit"
-                title="Edit many products at once in a spreadsheet"
-                className={buttonStyles()}
-              >
-                <SquarePen aria-hidden="true" />
-                <ShortLabel long="Bulk Edit" short="Bulk" />
-              </Link>
-              <Button icon={<Layers />} onClick={editors.addWithVariants}>
-                <ShortLabel long="Add with Variants" short="+ Variants" />
-              </Button>
-              <Button variant="primary" icon={<Plus />} onClick={editors.addSimple}>
-                Quick Add
-              </Button>
-            </>
-          )
-        }
+        canManage={canManage}
+        unpriced={asksForPricing ? unpriced : 0}
+        onOpen={setDialog}
+        onAddSimple={editors.addSimple}
+        onAddWithVariants={editors.addWithVariants}
       />
       <CatalogueToolbar
         shown={shown}
@@ -201,89 +151,14 @@ function Inventory() {
       {list()}
       {editors.editors}
       {changes.dialog}
-      {dialog === 'choice' && (
-        <AddProductChooser
-          onClose={() => setDialog(null)}
-          onSimple={editors.addSimple}
-          onWithVariants={editors.addWithVariants}
-        />
-      )}
-      {storeId && (
-        <>
-          <InventoryImportModal
-            isOpen={dialog === 'import'}
-            storeId={storeId}
-            categories={categories}
-            onClose={() => setDialog(null)}
-            onImportComplete={(count) => {
-              toast({ title: 'Import Successful', description: `${count} products imported successfully` })
-              void reload()
-            }}
-          />
-          <AiCatalogEnhancerModal
-            isOpen={dialog === 'enhancer'}
-            storeId={storeId}
-            products={items}
-            categories={categories}
-            onClose={() => setDialog(null)}
-            onComplete={() => void reload()}
-            onEditProduct={(productId) => {
-              const item = items.find(({ product_id }) => product_id === productId)
-              if (!item) return
-              setDialog(null)
-              editors.editItem(item)
-            }}
-          />
-        </>
-      )}
-      {dialog === 'ai-tools' && (
-        <AiToolsMenu
-          missingImageCount={pictures.without}
-          hasImagedProducts={pictures.withPicture > 0}
-          withPictures={false}
-          onClose={() => setDialog(null)}
-          onPick={(tool) => setDialog(tool === 'enhance' ? 'enhancer' : null)}
-        />
-      )}
-      {dialog === 'export' && storeId && (
-        <InventoryExportModal
-          storeId={storeId}
-          products={items}
-          categories={categories}
-          onClose={() => setDialog(null)}
-        />
-      )}
-      {dialog === 'pricing' && storeId && (
-        <FixOnlinePricingModal
-          storeId={storeId}
-          onClose={() => setDialog(null)}
-          onComplete={() => void reload()}
+      {dialog && (
+        <InventoryDialogs
+          open={dialog}
+          onOpen={setDialog}
+          {...{ storeId, items, categories, editors }}
+          onChanged={reload}
         />
       )}
     </div>
-  )
-}
-
-function NoProducts({ isFiltered }: { isFiltered: boolean }) {
-  return (
-    <EmptyState
-      icon={<PackageOpen />}
-      title="No products found"
-      description={
-        isFiltered
-          ? 'No products match your current filters. Try adjusting your search criteria or add a new product.'
-          : 'Get started by adding your first product.'
-      }
-    />
-  )
-}
-
-/** The long text, unless the screen is too narrow for it. */
-function ShortLabel({ long, short }: { long: string; short: string }) {
-  return (
-    <>
-      <span className="sm:hidden">{short}</span>
-      <span className="max-sm:hidden">{long}</span>
-    </>
   )
 }

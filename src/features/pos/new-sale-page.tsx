@@ -12,6 +12,7 @@ import { FailedState } from '@/ui/failed-state'
 import { Spinner } from '@/ui/spinner'
 import { CartDropdown } from './cart-dropdown'
 import { unitsIn } from './cart-rules'
+import { focusOn } from './focus'
 import { LastSaleSummary } from './last-sale-summary'
 import { MessageBanner } from './message-banner'
 import { ProductCatalog } from './product-catalog'
@@ -21,11 +22,6 @@ import { useMessage } from './use-message'
 import { useProducts } from './use-products'
 
 const NO_PRODUCTS: InventoryItem[] = []
-
-/** On a touch screen the focus would call up a keyboard that covers half of the till. */
-function focusOn(field: HTMLInputElement | null) {
-  if (!matchMedia('(pointer: coarse)').matches) field?.focus()
-}
 
 export default function NewSalePage() {
   const navigate = useNavigate()

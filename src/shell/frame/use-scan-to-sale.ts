@@ -32,6 +32,6 @@ export function useScanToSale(): void {
     }
   }
   // The till hears the scanner itself.
-  const isTill = pathname === TILL || pathname === `/app${TILL}`
+  const isTill = [TILL, `/app${TILL}`, '/sales/checkout'].includes(pathname)
   useBarcodeScanner({ onScan, enabled: !isTill, minLength: 8, maxLength: 13, beepOnScan: true })
 }

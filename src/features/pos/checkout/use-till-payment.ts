@@ -27,7 +27,7 @@ export function useTillPayment() {
     release.current?.()
     release.current = null
   }
-  useEffect(() => stopWatching, [])
+  useEffect(() => () => release.current?.(), [])
 
   return {
     awaitedId: awaited?.id ?? null,

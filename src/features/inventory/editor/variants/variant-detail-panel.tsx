@@ -125,15 +125,15 @@ export function VariantDetailPanel({
           />
         </div>
       </Part>
-      <Part title="Variant media">
-        {row.id ? (
-          <ProductMediaManager
-            productId={productId}
-            variantId={row.id}
-            initialPrimaryUrl={row.image}
-            onPrimaryChange={(image) => change({ image })}
-          />
-        ) : (
+      {row.id ? (
+        <ProductMediaManager
+          productId={productId}
+          variantId={row.id}
+          initialPrimaryUrl={row.image}
+          onPrimaryChange={(image) => change({ image })}
+        />
+      ) : (
+        <Part title="Variant media">
           <ImageField
             label="Image"
             alt="Variant"
@@ -145,8 +145,8 @@ export function VariantDetailPanel({
             changeLabel="Change image"
             hint="Add one image now; the full multi-image gallery for this variant unlocks once you save the product."
           />
-        )}
-      </Part>
+        </Part>
+      )}
       <Part title="Attributes">
         <div className="grid items-start gap-4 sm:grid-cols-2 lg:grid-cols-4">
           {attributeNames(row.variant_attributes).map((name) => (

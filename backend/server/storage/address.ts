@@ -1,0 +1,18 @@
+import type { Backend } from '../backend.ts'
+
+/** A pattern for what addresses of the program begin with; this machine has more names than one. */
+const beginning = (address: string) =>
+  address.replace(/[.[\]]/g, '\\$&').replace('//localhost:', '//(?:localhost|127\\.0\\.0\\.1|\\[::1\\]):')
+
+/** Rows hold the whole addresses of uploaded pictures: they follow when the program is reached at another one. */
+export async function followAddress({ database, settings }: Pick<Backend, 'database' | 'settings'>) {
+  await database.transaction(async (inside) => {
+    const [last] = await inside.query<{ address: string }>('select address from app.last_address')
+    if (last?.address === settings.publicUrl) return
+    if (last) {
+      await inside.query('select app.move_addresses($1, $2)', [beginning(last.address), settings.publicUrl])
+      await inside.query('delete from app.last_address')
+    }
+    await inside.query('insert into app.last_address (address) values ($1)', [settings.publicUrl])
+  })
+}

@@ -1,0 +1,169 @@
+import { ImageIcon, ImageUp } from 'lucide-react'
+import { type BulkVariantRow, problemWith } from '@/features/inventory/bulk/bulk-products'
+import { cn } from '@/ui/cn'
+import { Input } from '@/ui/input'
+import { parseMoney } from '@/ui/money-text'
+import { Spinner } from '@/ui/spinner'
+
+export interface ImageCellProps {
+  url: string | null
+  /** What the picture shows, for screen readers. */
+  name: string
+  uploading: boolean
+  onClick: () => void
+  small?: boolean
+}
+
+export function ImageCell({ url, name, uploading, onClick, small = false }: ImageCellProps) {
+  return (
+    <button
+      type="button"
+      title="Click to upload / replace image"
+      aria-label={`Picture of ${name}`}
+      disabled={uploading}
+      onClick={onClick}
+      className={cn(
+        'focus-ring group/image relative grid place-items-center overflow-hidden rounded-md bg-ink/5 text-ink-faint [&_svg]:size-4',
+        small ? 'size-8' : 'size-10',
+      )}
+    >
+      {url ? <img src={url} alt="" loading="lazy" className="size-full object-cover" /> : <ImageIcon />}
+      <span
+        className={cn(
+          'absolute inset-0 grid place-items-center bg-ink/50 text-white',
+          !uploading && 'opacity-0 group-hover/image:opacity-100',
+        )}
+      >
+        {uploading ? <Spinner /> : <ImageUp />}
+      </span>
+    </button>
+  )
+}
+
+interface NumberCellProps {
+  field: 'price' | 'cost_price' | 'threshold'
+  label: string
+  variant: BulkVariantRow
+  onChange: (typed: string) => void
+}
+
+const HINT = {
+  price: undefined,
+  cost_price: undefined,
+  threshold: "Low-stock alert threshold — you're warned when stock drops to this level",
+}
+
+export function NumberCell({ field, label, variant, onChange }: NumberCellProps) {
+  const isThreshold = field === 'threshold'
+  return (
+    <Input
+      size="sm"
+      aria-label={label}
+      aria-invalid={problemWith(field, variant[field]) !== null}
+      title={problemWith(field, variant[field]) ?? HINT[field]}
+      inputMode={isThreshold ? 'numeric' : 'decimal'}
+      placeholder="0"
+      disabled={isThreshold && variant.isCounted}
+      className="text-right tabular-nums"
+      value={variant[field]}
+      onValueChange={onChange}
+    />
+  )
+}
+
+export interface StockCellProps {
+  variant: BulkVariantRow
+  label: string
+  onChange: (typed: string) => void
+}
+
+export function StockCell({ variant, label, onChange }: StockCellProps) {
+  const { stock, threshold, isCounted } = variant
+  const level = parseMoney(threshold, 6) ?? 0
+  const isLow = !isCounted && level > 0 && (parseMoney(stock || '0', 6) ?? Infinity) <= level
+  const hint = isCounted
+    ? 'Stock is auto-calculated from scanned barcodes'
+    : isLow
+      ? `Low stock — at or below the ${threshold} threshold`
+      : undefined
+  return (
+    <span className="relative block">
+      <Input
+        size="sm"
+        aria-label={label}
+        aria-invalid={problemWith('stock', stock) !== null}
+        title={problemWith('stock', stock) ?? hint}
+        inputMode="numeric"
+        disabled={isCounted}
+        className={cn('text-right tabular-nums', isLow && 'bg-warning-surface text-warning-ink')}
+        value={stock}
+        onValueChange={onChange}
+      />
+      {isLow && (
+        <span className="-top-1.5 -left-1 pointer-events-none absolute rounded-sm bg-warning-line px-1 font-medium text-[0.625rem] text-warning-ink leading-3.5">
+          Low
+        </span>
+      )}
+    </span>
+  )
+}
+
+interface PillProps {
+  on: boolean
+  label: string
+  title: string
+  /** What is switched, for screen readers. */
+  name: string
+  onToggle: () => void
+}
+
+function Pill({ on, label, title, name, onToggle }: PillProps) {
+  return (
+    <button
+      type="button"
+      role="switch"
+      aria-checked={on}
+      aria-label={name}
+      title={title}
+      onClick={onToggle}
+      className={cn(
+        'focus-ring inline-flex h-5 w-16 items-center gap-1.5 rounded-full px-2 font-medium text-xs before:size-1.5 before:shrink-0 before:rounded-full pointer-coarse:h-9',
+        on
+          ? 'bg-success-surface text-success-ink before:bg-success'
+          : 'bg-ink/6 text-ink-soft before:bg-ink-faint',
+      )}
+    >
+      {label}
+    </button>
+  )
+}
+
+export interface ToggleProps {
+  on: boolean
+  productName: string
+  onToggle: () => void
+}
+
+export function ActiveToggle({ on, productName, onToggle }: ToggleProps) {
+  return (
+    <Pill
+      on={on}
+      label={on ? 'Active' : 'Inactive'}
+      title="Toggle active / inactive"
+      name={`${productName} is active`}
+      onToggle={onToggle}
+    />
+  )
+}
+
+export function OnlineToggle({ on, productName, onToggle }: ToggleProps) {
+  return (
+    <Pill
+      on={on}
+      label={on ? 'Online' : 'Offline'}
+      title={on ? 'Published online — click to unpublish' : 'Not online — click to publish'}
+      name={`${productName} is online`}
+      onToggle={onToggle}
+    />
+  )
+}

@@ -1,0 +1,210 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { ArrowLeft, Save } from 'lucide-react'
+import { useEffect, useMemo, useReducer, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { BulkGrid } from '@/features/inventory/bulk/bulk-grid'
+import { isSought, subcategoryPathOptions } from '@/features/inventory/bulk/bulk-products'
+import { bulkReducer, openBulkState } from '@/features/inventory/bulk/bulk-state'
+import type { BulkChoices } from '@/features/inventory/bulk/product-group-row'
+import { useSaveAllChanges } from '@/features/inventory/bulk/use-save-all-changes'
+import { useCurrentStore } from '@/foundation/use-store'
+import { useStoreQuery } from '@/foundation/use-store-query'
+import { type Category, getAllCategories } from '@/services/category-service'
+import type { InventoryItem } from '@/services/product-records'
+import { getProducts } from '@/services/product-service'
+import { getAllSubcategories } from '@/services/subcategory-service'
+import type { Subcategory } from '@/services/subcategory-tree'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { FailedState } from '@/ui/failed-state'
+import { PageHeader } from '@/ui/page-header'
+import { PageSkeleton } from '@/ui/page-skeleton'
+import { SearchField } from '@/ui/search-field'
+import { SearchableSelect } from '@/ui/searchable-select'
+import { Toolbar } from '@/ui/toolbar'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+
+export default function BulkEditPage() {
+  const { storeId } = useCurrentStore()
+  const products = useStoreQuery(['products', 'catalogue'], getProducts, { staleTime: 0 })
+  const categories = useStoreQuery(['categories', 'all'], getAllCategories, { staleTime: 0 })
+  const subcategories = useStoreQuery(['subcategories', 'all'], (store) => getAllSubcategories(store), {
+    staleTime: 0,
+  })
+  const queries = [products, categories, subcategories]
+
+  if (queries.some(({ isError, isFetching }) => isError && !isFetching)) {
+    return (
+      <FailedState
+        title="Failed to load products. Please try again."
+        onRetry={() => void Promise.all(queries.map(({ refetch }) => refetch()))}
+      />
+    )
+  }
+  // Only what has just been read is edited, not what an earlier page left in the cache.
+  const isFresh = queries.every(({ isFetchedAfterMount }) => isFetchedAfterMount)
+  if (!isFresh || !storeId || !products.data || !categories.data || !subcategories.data) {
+    return <PageSkeleton statCards={0} body="table" />
+  }
+  return (
+    <BulkEditor
+      storeId={storeId}
+      items={products.data}
+      categories={categories.data}
+      subcategories={subcategories.data}
+    />
+  )
+}
+
+function choicesOf(categories: readonly Category[], subcategories: readonly Subcategory[]): BulkChoices {
+  const labelled = (name: string, active: boolean) => (active ? name : `${name} (disabled)`)
+  return {
+    categories: [
+      { value: '', label: 'No category' },
+      ...categories.map(({ id, name, active }) => ({ value: id, label: labelled(name, active) })),
+    ],
+    inactiveCategories: new Set(categories.flatMap(({ id, active }) => (active ? [] : id))),
+    subcategories: new Map(
+      Array.from(subcategoryPathOptions(subcategories), ([categoryId, options]) => [
+        categoryId,
+        [
+          { value: '', label: 'None' },
+          ...options.map(({ id, path, active }) => ({ value: id, label: labelled(path, active) })),
+        ],
+      ]),
+    ),
+  }
+}
+
+interface BulkEditorProps {
+  storeId: string
+  /** The catalogue as it is when the editor opens. */
+  items: readonly InventoryItem[]
+  categories: readonly Category[]
+  subcategories: readonly Subcategory[]
+}
+
+function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorProps) {
+  const queryClient = useQueryClient()
+  const navigate = useNavigate()
+  const { confirm, dialog } = useConfirmDialog()
+  const [state, dispatch] = useReducer(bulkReducer, items, openBulkState)
+  const [search, setSearch] = useState('')
+  const [category, setCategory] = useState('all')
+  const choices = useMemo(() => choicesOf(categories, subcategories), [categories, subcategories])
+  const { progress, saveAllChanges } = useSaveAllChanges(storeId, dispatch, () => {
+    // A save switches categories on that it needs.
+    for (const key of ['categories', 'subcategories']) {
+      void queryClient.invalidateQueries({ queryKey: [storeId, key] })
+    }
+  })
+  const changed = state.stored.size
+
+  useEffect(() => {
+    if (changed === 0) return
+    const ask = (event: BeforeUnloadEvent) => event.preventDefault()
+    window.addEventListener('beforeunload', ask)
+    return () => window.removeEventListener('beforeunload', ask)
+  }, [changed])
+
+  const leave = async () => {
+    const isSure =
+      changed === 0 ||
+      progress !== null ||
+      (await confirm({
+        title: 'Leave without saving?',
+        message: `Your changes to ${changed} product${changed === 1 ? '' : 's'} will be lost.`,
+        confirmLabel: 'Discard changes',
+        tone: 'danger',
+      }))
+    if (isSure) void navigate('/inventory')
+  }
+
+  // Held against what is stored: a line must not vanish while its name is being typed.
+  const visible = useMemo(
+    () =>
+      state.groups.filter((group) => {
+        const stored = state.stored.get(group.product_id) ?? group
+        return (category === 'all' || stored.category_id === category) && isSought(stored, search)
+      }),
+    [state, category, search],
+  )
+
+  return (
+    <div className="flex flex-col gap-4">
+      <PageHeader
+        back={
+          <button
+            type="button"
+            title="Back to inventory"
+            onClick={leave}
+            className="focus-ring inline-flex items-center gap-1 rounded-sm hover:text-ink [&_svg]:size-4"
+          >
+            <ArrowLeft aria-hidden="true" />
+            Inventory
+          </button>
+        }
+        title="Bulk Edit"
+        description={
+          <>
+            Edit any field inline, then save everything at once.
+            {changed > 0 && (
+              <span className="font-medium text-brand-700">
+                {` ${changed} product${changed === 1 ? '' : 's'} changed`}
+              </span>
+            )}
+          </>
+        }
+        actions={
+          <>
+            <Button disabled={progress !== null} onClick={leave}>
+              Cancel
+            </Button>
+            <Button
+              variant="primary"
+              icon={<Save />}
+              busy={progress !== null}
+              disabled={changed === 0 && progress === null}
+              onClick={() => saveAllChanges(state)}
+            >
+              {progress
+                ? `Saving ${progress.saved}/${progress.total}…`
+                : `Save all${changed > 0 ? ` (${changed})` : ''}`}
+            </Button>
+          </>
+        }
+      />
+      <Toolbar>
+        <SearchField
+          label="Search products"
+          placeholder="Search by name, brand, or SKU…"
+          value={search}
+          onValueChange={setSearch}
+        />
+        <SearchableSelect
+          aria-label="Category"
+          className="sm:w-56"
+          placeholder="All Categories"
+          searchPlaceholder="Search categories…"
+          value={category}
+          onChange={(next) => setCategory(next || 'all')}
+          options={[
+            { value: 'all', label: 'All Categories' },
+            ...categories.map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+        />
+      </Toolbar>
+      {visible.length === 0 ? (
+        <EmptyState title="No products match your filters." />
+      ) : (
+        <BulkGrid groups={visible} state={state} dispatch={dispatch} storeId={storeId} choices={choices} />
+      )}
+      <p className="max-w-prose text-pretty text-ink-faint text-xs">
+        Category, brand and subcategory are shared by all of a product's variants. Uploaded images are saved
+        to the product gallery and set as the primary image, and remain in the classic image field too.
+        Assigning a disabled category or subcategory re-enables it automatically.
+      </p>
+      {dialog}
+    </div>
+  )
+}

@@ -1,0 +1,154 @@
+import { type Dispatch, type KeyboardEvent, useCallback, useState } from 'react'
+import {
+  type BulkProductGroup,
+  type BulkVariantRow,
+  problemOf,
+} from '@/features/inventory/bulk/bulk-products'
+import type { BulkAction, BulkState } from '@/features/inventory/bulk/bulk-state'
+import {
+  type BulkChoices,
+  BulkVariantLine,
+  NAME_COLUMN,
+  PICTURE_COLUMN,
+  ProductGroupRow,
+} from '@/features/inventory/bulk/product-group-row'
+import { useRowImages } from '@/features/inventory/bulk/use-row-images'
+import { cn } from '@/ui/cn'
+import { TableHeading } from '@/ui/table'
+import { VirtualRows } from '@/ui/virtual-rows'
+
+const COLUMNS: { header: string; width?: number | string; numeric?: boolean; className?: string }[] = [
+  { header: '', width: 60, className: PICTURE_COLUMN },
+  { header: 'Product', className: NAME_COLUMN },
+  { header: 'Brand', width: '10%' },
+  { header: 'Category', width: '11%' },
+  { header: 'Subcategory', width: '11%' },
+  { header: 'SKU', width: 152 },
+  { header: 'Price', width: 88, numeric: true },
+  { header: 'Cost', width: 88, numeric: true },
+  { header: 'Stock', width: 72, numeric: true },
+  { header: 'Low Stock', width: 76, numeric: true },
+  { header: 'Condition', width: 116 },
+  { header: 'Status', width: 84 },
+]
+
+interface Line {
+  group: BulkProductGroup
+  variant?: BulkVariantRow
+}
+
+/** Enter and the arrows up and down lead to the same column of the next line, as in a spreadsheet. */
+function moveBetweenLines(event: KeyboardEvent<HTMLElement>) {
+  const step = { Enter: 1, ArrowDown: 1, ArrowUp: -1 }[event.key]
+  const field = event.target
+  if (!step || !(field instanceof HTMLInputElement)) return
+  const cell = field.closest('td')
+  let row = cell?.closest('tr')
+  while (cell && row) {
+    const next = step > 0 ? row.nextElementSibling : row.previousElementSibling
+    row = next instanceof HTMLTableRowElement ? next : null
+    const found = row?.cells[cell.cellIndex]?.querySelector('input')
+    if (!found || found.disabled) continue
+    event.preventDefault()
+    found.focus()
+    found.select()
+    return
+  }
+}
+
+export interface BulkGridProps {
+  /** The products to show. */
+  groups: readonly BulkProductGroup[]
+  state: BulkState
+  dispatch: Dispatch<BulkAction>
+  storeId: string
+  choices: BulkChoices
+}
+
+/** Every product as a line of fields; only the lines in sight are drawn. */
+export function BulkGrid({ groups, state, dispatch, storeId, choices }: BulkGridProps) {
+  const [scroller, setScroller] = useState<HTMLElement | null>(null)
+  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set())
+  const { uploadingKey, onPickImage, chooser } = useRowImages(storeId, dispatch)
+  const onToggleExpand = useCallback(
+    (productId: string) =>
+      setExpanded((now) => {
+        const next = new Set(now)
+        if (!next.delete(productId)) next.add(productId)
+        return next
+      }),
+    [],
+  )
+  const lines = groups.flatMap((group): Line[] =>
+    expanded.has(group.product_id)
+      ? [{ group }, ...group.variants.map((variant) => ({ group, variant }))]
+      : [{ group }],
+  )
+
+  return (
+    <div
+      ref={setScroller}
+      className="min-w-0 overflow-auto rounded-xl border border-line bg-surface"
+      style={{ maxHeight: 'max(24rem, calc(100dvh - 20rem))' }}
+    >
+      {chooser}
+      <table
+        aria-label="Products"
+        aria-rowcount={lines.length + 1}
+        onKeyDown={moveBetweenLines}
+        className="w-full min-w-[1360px] table-fixed border-separate border-spacing-0 text-left text-sm [&_:where(input,select,button[role=combobox])]:border-transparent [&_:where(input,select,button[role=combobox])]:bg-transparent"
+      >
+        <colgroup>
+          {COLUMNS.map(({ header, width }) => (
+            <col key={header} style={{ width }} />
+          ))}
+        </colgroup>
+        <thead className="sticky top-0 z-10">
+          <tr className="bg-surface">
+            {COLUMNS.map(({ header, numeric, className }) => (
+              <TableHeading key={header} numeric={numeric} className={cn('bg-inherit px-3.5', className)}>
+                {header || <span className="sr-only">Picture</span>}
+              </TableHeading>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          <VirtualRows
+            items={lines}
+            scroller={scroller}
+            rowHeight={65}
+            spacer={(height) => (
+              <tr>
+                <td colSpan={COLUMNS.length} style={{ height, padding: 0 }} />
+              </tr>
+            )}
+          >
+            {({ group, variant }, index, measure) => {
+              const stored = state.stored.get(group.product_id)
+              const shared = {
+                ...{ group, choices, uploadingKey, dispatch, onPickImage, index },
+                rowRef: measure.ref,
+                isChanged: stored !== undefined,
+              }
+              return variant ? (
+                <BulkVariantLine key={variant.variant_id} variant={variant} {...shared} />
+              ) : (
+                <ProductGroupRow
+                  key={group.product_id}
+                  {...shared}
+                  problem={
+                    (stored && problemOf({ now: group, stored })) ??
+                    state.refusals.get(group.product_id) ??
+                    null
+                  }
+                  isExpanded={expanded.has(group.product_id)}
+                  onToggleExpand={onToggleExpand}
+                />
+              )
+            }}
+          </VirtualRows>
+        </tbody>
+      </table>
+    </div>
+  )
+}

@@ -1,0 +1,200 @@
+import type { Condition, InventoryItem, ProductChanges, VariantChanges } from '@/services/product-records'
+import { buildSubcategoryTree, type Subcategory, type SubcategoryNode } from '@/services/subcategory-tree'
+import { parseMoney } from '@/ui/money-text'
+
+/** A variant in the grid. Numbers stay as they are typed until they are saved. */
+export interface BulkVariantRow {
+  variant_id: string
+  is_default: boolean
+  variant_name: string
+  sku: string
+  price: string
+  cost_price: string
+  stock: string
+  threshold: string
+  image: string | null
+  isCounted: boolean
+}
+
+export interface BulkProductGroup {
+  product_id: string
+  has_variants: boolean
+  name: string
+  brand: string
+  category_id: string | null
+  subcategory_id: string | null
+  condition: Condition
+  is_active: boolean
+  is_online_enabled: boolean
+  primary_media_url: string | null
+  /** The default variant first. */
+  variants: BulkVariantRow[]
+}
+
+const text = (value: number | null) => String(value ?? 0)
+
+function variantRowOf(item: InventoryItem): BulkVariantRow {
+  return {
+    variant_id: item.variant_id,
+    is_default: item.is_default ?? false,
+    variant_name: item.variant_name ?? '',
+    sku: item.sku,
+    price: text(item.price),
+    cost_price: text(item.cost_price),
+    stock: text(item.stock),
+    threshold: text(item.threshold),
+    image: item.variant_image,
+    isCounted: item.tracking_mode === 'barcode',
+  }
+}
+
+/** The catalogue's rows as products, by name. */
+export function groupRowsIntoProducts(items: readonly InventoryItem[]): BulkProductGroup[] {
+  const groups = new Map<string, BulkProductGroup>()
+  for (const item of items) {
+    const row = variantRowOf(item)
+    const group = groups.get(item.product_id)
+    if (!group) {
+      groups.set(item.product_id, {
+        product_id: item.product_id,
+        has_variants: item.has_variants,
+        name: item.name,
+        brand: item.brand ?? '',
+        category_id: item.category_id,
+        subcategory_id: item.subcategory_id,
+        condition: item.condition ?? 'new',
+        is_active: item.is_active,
+        is_online_enabled: item.is_online_enabled ?? true,
+        primary_media_url: item.primary_media_url || item.image,
+        variants: [row],
+      })
+    } else if (row.is_default) {
+      group.variants.unshift(row)
+      group.condition = item.condition ?? 'new'
+    } else group.variants.push(row)
+  }
+  const { compare } = new Intl.Collator()
+  return [...groups.values()].sort((one, other) => compare(one.name, other.name))
+}
+
+/** Sold in one form, so that its only variant is edited on the product's own line. */
+export const isSingle = ({ has_variants, variants }: BulkProductGroup) => !has_variants && variants.length < 2
+
+/** A typed number, an empty one being 0; null for what is none. */
+const readNumber = (typed: string) => (typed.trim() === '' ? 0 : parseMoney(typed, 6))
+
+/** The texts of a variant that have to be something, each with what is wrong with them. */
+const RULES = {
+  sku: (sku: string) => (sku.trim() ? null : 'The SKU is missing'),
+  price: (price: string) => {
+    const amount = price.trim() ? readNumber(price) : null
+    if (amount === null) return 'The price is no number'
+    return amount < 0 ? 'The price is below 0' : null
+  },
+  cost_price: (cost: string) => (readNumber(cost) === null ? 'The cost is no number' : null),
+  stock: (stock: string) => (readNumber(stock) === null ? 'The stock is no number' : null),
+  threshold: (threshold: string) =>
+    readNumber(threshold) === null ? 'The low-stock level is no number' : null,
+}
+
+type RuledField = keyof typeof RULES
+const RULED_FIELDS = Object.keys(RULES) as RuledField[]
+
+export const problemWith = (field: RuledField, typed: string) => RULES[field](typed)
+
+interface Change<Row> {
+  now: Row
+  stored: Row
+}
+
+/** The variants of a changed product beside themselves as they are stored. */
+function variantPairs({ now, stored }: Change<BulkProductGroup>): Change<BulkVariantRow>[] {
+  return now.variants.flatMap((variant) => {
+    const before = stored.variants.find(({ variant_id }) => variant_id === variant.variant_id)
+    return before ? { now: variant, stored: before } : []
+  })
+}
+
+/** Why a change can't be saved. What the merchant left alone is not looked at. */
+export function problemOf(change: Change<BulkProductGroup>): string | null {
+  if (!change.now.name.trim()) return 'The name is missing'
+  for (const { now, stored } of variantPairs(change)) {
+    for (const field of RULED_FIELDS) {
+      const problem = now[field] === stored[field] ? null : problemWith(field, now[field])
+      if (problem) return problem
+    }
+  }
+  return null
+}
+
+const wholeCount = (typed: string) => Math.max(0, Math.trunc(readNumber(typed) ?? 0))
+
+function variantChangesOf({ now, stored }: Change<BulkVariantRow>): Partial<VariantChanges> {
+  const differs = (field: keyof BulkVariantRow) => now[field] !== stored[field]
+  return {
+    ...(differs('sku') && { sku: now.sku.trim() }),
+    ...(differs('variant_name') && { name: now.variant_name.trim() || null }),
+    ...(differs('price') && { price: readNumber(now.price) ?? 0 }),
+    ...(differs('cost_price') && { cost_price: readNumber(now.cost_price) ?? 0 }),
+    // Counted from what the grid showed, so that pieces sold since then stay sold.
+    ...(differs('stock') && { stock_change: wholeCount(now.stock) - wholeCount(stored.stock) }),
+    ...(differs('threshold') && { threshold: wholeCount(now.threshold) }),
+  }
+}
+
+/** What the merchant has changed of a product, and nothing else. */
+export function changesOf(change: Change<BulkProductGroup>): {
+  product: ProductChanges
+  variants: VariantChanges[]
+} {
+  const { now, stored } = change
+  const differs = (field: keyof BulkProductGroup) => now[field] !== stored[field]
+  return {
+    product: {
+      ...(differs('name') && { name: now.name.trim() }),
+      ...(differs('brand') && { brand: now.brand.trim() || null }),
+      ...(differs('category_id') && { category_id: now.category_id }),
+      ...(differs('subcategory_id') && { subcategory_id: now.subcategory_id }),
+      ...(differs('is_active') && { is_active: now.is_active }),
+      ...(differs('is_online_enabled') && { is_online_enabled: now.is_online_enabled }),
+    },
+    variants: variantPairs(change)
+      .map((pair) => ({
+        ...variantChangesOf(pair),
+        ...(differs('condition') && { condition: now.condition }),
+        id: pair.now.variant_id,
+      }))
+      .filter((changes) => Object.keys(changes).length > 1),
+  }
+}
+
+/** Whether a search names the product, its brand or one of its SKUs. */
+export function isSought({ name, brand, variants }: BulkProductGroup, search: string): boolean {
+  const sought = search.trim().toLowerCase()
+  return [name, brand, ...variants.map(({ sku }) => sku)].some((one) => one.toLowerCase().includes(sought))
+}
+
+export interface SubcategoryOption {
+  id: string
+  /** Its name after the names of those that it stands in. */
+  path: string
+  active: boolean
+}
+
+/** The subcategories of each category, every one followed by those below it. */
+export function subcategoryPathOptions(
+  subcategories: readonly Subcategory[],
+): ReadonlyMap<string, SubcategoryOption[]> {
+  const options = new Map<string, SubcategoryOption[]>()
+  const add = (nodes: SubcategoryNode[], above: string) => {
+    for (const { id, name, active, category_id, children } of nodes) {
+      const path = above + name
+      const ofCategory = options.get(category_id) ?? []
+      options.set(category_id, ofCategory)
+      ofCategory.push({ id, path, active: active !== false })
+      add(children, `${path}  ›  `)
+    }
+  }
+  add(buildSubcategoryTree(subcategories), '')
+  return options
+}

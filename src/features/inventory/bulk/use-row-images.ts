@@ -1,0 +1,41 @@
+import { type Dispatch, useState } from 'react'
+import type { BulkAction, Change } from '@/features/inventory/bulk/bulk-state'
+import { useProductMediaUpload } from '@/shared/use-product-media-upload'
+import { useFileChooser } from '@/ui/use-file-chooser'
+import { useNotify } from '@/ui/use-notify'
+
+export interface ImageTarget {
+  productId: string
+  /** Without it the picture is the product's own. */
+  variantId?: string
+}
+
+/** Uploads pictures from the grid's lines: they are stored at once, apart from the changes that wait for a save. */
+export function useRowImages(storeId: string, dispatch: Dispatch<BulkAction>) {
+  const { notifyError, notifySuccess } = useNotify()
+  const { upload } = useProductMediaUpload()
+  const [uploadingKey, setUploadingKey] = useState<string | null>(null)
+
+  const uploadRowImage = async (file: File, { productId, variantId }: ImageTarget) => {
+    setUploadingKey(variantId ? `v:${variantId}` : `p:${productId}`)
+    try {
+      const target = variantId ? { variantId } : { productId }
+      const { publicUrl } = await upload({ file, storeId, ...target, isPrimary: true })
+      const change: Change = variantId
+        ? (now) => ({
+            ...now,
+            variants: now.variants.map((one) =>
+              one.variant_id === variantId ? { ...one, image: publicUrl } : one,
+            ),
+          })
+        : (now) => ({ ...now, primary_media_url: publicUrl })
+      dispatch({ type: 'store', productId, change })
+      notifySuccess('Image uploaded', 'Saved to the product gallery and set as the primary image.')
+    } catch (error) {
+      notifyError('Upload failed', (error instanceof Error && error.message) || 'Unable to upload image')
+    }
+    setUploadingKey(null)
+  }
+  const { choose, chooser } = useFileChooser<ImageTarget>('image/*', uploadRowImage)
+  return { uploadingKey, onPickImage: choose, chooser }
+}

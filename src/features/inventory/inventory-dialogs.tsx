@@ -1,0 +1,82 @@
+import { AddProductChooser } from '@/features/inventory/add-product-chooser'
+import { AiCatalogEnhancerModal } from '@/features/inventory/assist/ai-catalog-enhancer-modal'
+import { AiToolsMenu, countPictures } from '@/features/inventory/assist/ai-tools-menu'
+import { InventoryExportModal } from '@/features/inventory/export/inventory-export-modal'
+import { FixOnlinePricingModal } from '@/features/inventory/fix-online-pricing-modal'
+import { InventoryImportModal } from '@/features/inventory/import/inventory-import-modal'
+import type { useProductEditors } from '@/features/inventory/use-product-editors'
+import type { Category } from '@/services/category-service'
+import type { InventoryItem } from '@/services/product-records'
+import { toast } from '@/ui/toast'
+
+export type InventoryDialog = 'choice' | 'import' | 'export' | 'ai-tools' | 'enhancer' | 'pricing'
+
+export interface InventoryDialogsProps {
+  open: InventoryDialog
+  onOpen: (dialog: InventoryDialog | null) => void
+  storeId: string
+  /** The whole catalogue, whatever the page shows of it. */
+  items: readonly InventoryItem[]
+  categories: readonly Category[]
+  editors: Pick<ReturnType<typeof useProductEditors>, 'addSimple' | 'addWithVariants' | 'editItem'>
+  /** Products were written. */
+  onChanged: () => void
+}
+
+/** Every tool of the catalogue but its editors, one at a time. */
+export function InventoryDialogs(props: InventoryDialogsProps) {
+  const { open, onOpen, storeId, items, categories, editors, onChanged } = props
+  const onClose = () => onOpen(null)
+  switch (open) {
+    case 'choice':
+      return (
+        <AddProductChooser
+          onClose={onClose}
+          onSimple={editors.addSimple}
+          onWithVariants={editors.addWithVariants}
+        />
+      )
+    case 'import':
+      return (
+        <InventoryImportModal
+          isOpen
+          {...{ storeId, categories, onClose }}
+          onImportComplete={(count) => {
+            toast({ title: 'Import Successful', description: `${count} products imported successfully` })
+            onChanged()
+          }}
+        />
+      )
+    case 'export':
+      return <InventoryExportModal {...{ storeId, categories, onClose }} products={items} />
+    case 'ai-tools': {
+      const { withPicture, without } = countPictures(items)
+      return (
+        <AiToolsMenu
+          missingImageCount={without}
+          hasImagedProducts={withPicture > 0}
+          withPictures={false}
+          onClose={onClose}
+          onPick={(tool) => onOpen(tool === 'enhance' ? 'enhancer' : null)}
+        />
+      )
+    }
+    case 'enhancer':
+      return (
+        <AiCatalogEnhancerModal
+          isOpen
+          {...{ storeId, categories, onClose }}
+          products={items}
+          onComplete={onChanged}
+          onEditProduct={(productId) => {
+            const item = items.find(({ product_id }) => product_id === productId)
+            if (!item) return
+            onClose()
+            editors.editItem(item)
+          }}
+        />
+      )
+    case 'pricing':
+      return <FixOnlinePricingModal {...{ storeId, onClose }} onComplete={onChanged} />
+  }
+}

@@ -1,0 +1,74 @@
+import { Layers, Plus, Sparkles, SquarePen, Tag } from 'lucide-react'
+import { Link } from 'react-router'
+import type { InventoryDialog } from '@/features/inventory/inventory-dialogs'
+import { Badge } from '@/ui/badge'
+import { Button, buttonStyles } from '@/ui/button'
+import { PageHeader } from '@/ui/page-header'
+
+export interface InventoryHeaderProps {
+  /** What the list shows, in figures. */
+  description: string
+  canManage: boolean
+  /** How many products are online without a price, for those who came to mend them. */
+  unpriced: number
+  onOpen: (dialog: InventoryDialog) => void
+  onAddSimple: () => void
+  onAddWithVariants: () => void
+}
+
+export function InventoryHeader({ description, canManage, unpriced, onOpen, ...add }: InventoryHeaderProps) {
+  const [have, are] = unpriced === 1 ? ['product has', 'is'] : ['products have', 'are']
+  return (
+    <PageHeader
+      title="Inventory Management"
+      description={description}
+      actions={
+        canManage && (
+          <>
+            {unpriced > 0 && (
+              <Button
+                icon={<Tag />}
+                title={`${unpriced} online ${have} a $0 or negative price and ${are} blocked from selling online`}
+                onClick={() => onOpen('pricing')}
+              >
+                <Label long="Fix online pricing" short="Fix pricing" />
+                <Badge tone="warning">{unpriced}</Badge>
+              </Button>
+            )}
+            <Button
+              icon={<Sparkles />}
+              title="AI tools for your catalog — enhance copy, clean up images, or generate missing product images"
+              onClick={() => onOpen('ai-tools')}
+            >
+              <Label long="Enhance with AI" short="AI" />
+            </Button>
+            <Link
+              to="/inventory/bulk-edit"
+              title="Edit many products at once in a spreadsheet"
+              className={buttonStyles()}
+            >
+              <SquarePen aria-hidden="true" />
+              <Label long="Bulk Edit" short="Bulk" />
+            </Link>
+            <Button icon={<Layers />} onClick={add.onAddWithVariants}>
+              <Label long="Add with Variants" short="+ Variants" />
+            </Button>
+            <Button variant="primary" icon={<Plus />} onClick={add.onAddSimple}>
+              Quick Add
+            </Button>
+          </>
+        )
+      }
+    />
+  )
+}
+
+/** The long text, unless the screen is too narrow for it. */
+function Label({ long, short }: { long: string; short: string }) {
+  return (
+    <>
+      <span className="sm:hidden">{short}</span>
+      <span className="max-sm:hidden">{long}</span>
+    </>
+  )
+}

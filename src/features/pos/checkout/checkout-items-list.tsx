@@ -1,0 +1,53 @@
+import { useCurrency } from '@/foundation/use-currency'
+import { attributesText, type CartItem, type FreeItem, lineAmount } from '@/services/checkout/cart'
+import { Notice } from '@/ui/notice'
+
+interface CheckoutItemsListProps {
+  cart: readonly CartItem[]
+  freeItems: readonly FreeItem[]
+  /** Lines that cost another price by now than in the cart, by variant. */
+  newPrices: Record<string, number>
+}
+
+export function CheckoutItemsList({ cart, freeItems, newPrices }: CheckoutItemsListProps) {
+  const { formatPrice } = useCurrency()
+  const repriced = cart.filter(({ variant_id }) => newPrices[variant_id] !== undefined)
+  return (
+    <section>
+      <h2 className="mb-1 font-medium text-ink">Items in Cart</h2>
+      {repriced.length > 0 && (
+        <Notice tone="warning" title="Prices have changed since these were added:" className="my-2">
+          {repriced.map(({ name, price }) => `${name} ${formatPrice(price)}`).join(', ')}
+        </Notice>
+      )}
+      <ul className="divide-y divide-line-soft">
+        {cart.map((line) => (
+          <li key={line.variant_id} className="flex items-baseline justify-between gap-4 py-2">
+            <div className="min-w-0">
+              <p className="truncate font-medium text-ink">{`${line.name} x ${line.quantity}`}</p>
+              <p className="truncate text-ink-faint text-xs">
+                {[attributesText(line.variant_attributes) || line.variant_name, `SKU: ${line.sku}`]
+                  .filter(Boolean)
+                  .join(' · ')}
+              </p>
+            </div>
+            <span className="shrink-0 text-ink tabular-nums">{formatPrice(lineAmount(line))}</span>
+          </li>
+        ))}
+        {freeItems.map((line) => (
+          <li key={line.id} className="flex items-baseline justify-between gap-4 py-2 text-success-ink">
+            <span className="min-w-0 truncate font-medium">
+              {`${line.name.replace(/ \(FREE\)$/, '')} x ${line.quantity} (BOGO Free)`}
+            </span>
+            <span className="shrink-0 font-semibold">FREE</span>
+          </li>
+        ))}
+      </ul>
+      {freeItems.length > 0 && (
+        <p className="mt-1 text-ink-faint text-xs">
+          ✓ Free items from BOGO promotions are automatically deducted from inventory
+        </p>
+      )}
+    </section>
+  )
+}

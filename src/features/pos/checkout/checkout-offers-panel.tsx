@@ -1,0 +1,214 @@
+import { type FormEvent, useId } from 'react'
+import { useCurrency } from '@/foundation/use-currency'
+import type { CheckoutTotals } from '@/services/checkout/totals'
+import type { Promotion } from '@/services/promotions-service'
+import { Button } from '@/ui/button'
+import { Checkbox } from '@/ui/checkbox'
+import { cn } from '@/ui/cn'
+import { Input } from '@/ui/input'
+import { Select } from '@/ui/select'
+import { Skeleton } from '@/ui/skeleton'
+import type { Offers } from './use-offers'
+
+const worthOf = ({ type, value }: Promotion) =>
+  ({ bundle: 'Bundle Deal', bogo: 'BOGO' })[type ?? ''] ?? value ?? ''
+
+interface OfferChoiceProps {
+  title: string
+  offers: { id: string; label: string }[]
+  selected: readonly string[]
+  onChange: (ids: string[]) => void
+}
+
+/** One kind of offers, each to be taken or left. */
+function OfferChoice({ title, offers, selected, onChange }: OfferChoiceProps) {
+  const titleId = useId()
+  if (!offers.length) return null
+  return (
+    <section aria-labelledby={titleId}>
+      <div className="flex items-center justify-between gap-3">
+        <h3 id={titleId} className="font-medium text-ink text-sm">
+          {title}
+        </h3>
+        <span className="flex gap-1">
+          <Button size="sm" variant="ghost" onClick={() => onChange(offers.map(({ id }) => id))}>
+            All
+          </Button>
+          <Button size="sm" variant="ghost" onClick={() => onChange([])}>
+            None
+          </Button>
+        </span>
+      </div>
+      <ul>
+        {offers.map(({ id, label }) => (
+          <li key={id}>
+            <Checkbox
+              className="w-full py-1"
+              label={label}
+              checked={selected.includes(id)}
+              onCheckedChange={(on) =>
+                onChange(on ? [...selected, id] : selected.filter((other) => other !== id))
+              }
+            />
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}
+
+interface CodeRowProps {
+  label: string
+  code: string
+  onChange: (code: string) => void
+  onApply: () => Promise<void>
+}
+
+function CodeRow({ label, code, onChange, onApply }: CodeRowProps) {
+  function apply(event: FormEvent) {
+    event.preventDefault()
+    void onApply()
+  }
+  return (
+    <form onSubmit={apply} className="flex gap-2">
+      <Input
+        aria-label={label}
+        placeholder={label}
+        autoComplete="off"
+        value={code}
+        onValueChange={onChange}
+      />
+      <Button type="submit">Apply</Button>
+    </form>
+  )
+}
+
+interface CheckoutOffersPanelProps {
+  offers: Offers
+  totals: CheckoutTotals
+  /** A payment is under way: what it was asked for stays. */
+  disabled: boolean
+}
+
+export function CheckoutOffersPanel({ offers, totals, disabled }: CheckoutOffersPanelProps) {
+  const { formatPrice } = useCurrency()
+  const { eligibleOffers: found, chosen, showManualEntry } = offers
+  const { giftCard, automationRule, appliedPromotions, appliedCampaigns } = chosen
+  const cards = giftCard && !found.giftCards.some(({ id }) => id === giftCard.id) ? [giftCard] : []
+  const giftCards = [...found.giftCards, ...cards]
+  const isEmpty =
+    !giftCards.length && !found.promotions.length && !found.campaigns.length && !found.automationRules.length
+  const judgement =
+    totals.giftCardValid === null
+      ? 'border-line-soft'
+      : totals.giftCardValid
+        ? 'border-success-line bg-success-surface'
+        : 'border-danger-line bg-danger-surface'
+
+  return (
+    <fieldset disabled={disabled} className="flex min-w-0 flex-col gap-4 disabled:opacity-60">
+      <div className="flex items-center justify-between gap-3">
+        <h2 className="font-semibold text-ink">Available Offers</h2>
+        <Button size="sm" onClick={() => offers.setShowManualEntry(!showManualEntry)}>
+          {showManualEntry ? 'Show offers' : 'Enter a code'}
+        </Button>
+      </div>
+      {showManualEntry ? (
+        <div className="flex flex-col gap-2">
+          <CodeRow
+            label="Gift card code"
+            code={offers.giftCode}
+            onChange={offers.setGiftCode}
+            onApply={offers.applyGiftCard}
+          />
+          <CodeRow
+            label="Promotion code"
+            code={offers.promotionCode}
+            onChange={offers.setPromotionCode}
+            onApply={offers.applyPromotion}
+          />
+          <CodeRow
+            label="Campaign code"
+            code={offers.campaignCode}
+            onChange={offers.setCampaignCode}
+            onApply={offers.applyCampaign}
+          />
+        </div>
+      ) : !offers.isSettled ? (
+        <Skeleton className="h-5 w-2/3" />
+      ) : offers.offersFailed ? (
+        <p className="flex items-center justify-between gap-3 text-danger-ink">
+          The offers could not be loaded.
+          <Button size="sm" onClick={offers.retryOffers}>
+            Try again
+          </Button>
+        </p>
+      ) : (
+        <>
+          {giftCards.length > 0 && (
+            <section className={cn('rounded-lg border p-3', judgement)}>
+              <h3 className="mb-2 font-medium text-ink text-sm">
+                {`Gift Card Available: ${formatPrice(
+                  totals.giftCardValid === null ? (giftCard?.balance ?? 0) : totals.giftCardDiscount,
+                )}`}
+              </h3>
+              <Select
+                aria-label="Gift card"
+                value={giftCard?.id ?? 'none'}
+                options={[
+                  { value: 'none', label: 'None' },
+                  ...giftCards.map(({ id, code, balance }) => ({
+                    value: id,
+                    label: `${code} - ${formatPrice(balance)}`,
+                  })),
+                ]}
+                onValueChange={(id) => offers.setGiftCard(giftCards.find((card) => card.id === id) ?? null)}
+              />
+              {totals.giftCardValid === false && totals.giftCardReason && (
+                <p className="mt-2 text-danger-ink text-xs">{totals.giftCardReason}</p>
+              )}
+            </section>
+          )}
+          <OfferChoice
+            title={`Available Promotions (${appliedPromotions.length} applied)`}
+            offers={found.promotions.map((one) => ({ id: one.id, label: `${one.name} - ${worthOf(one)}` }))}
+            selected={offers.selectedPromotions}
+            onChange={offers.setSelectedPromotions}
+          />
+          <OfferChoice
+            title={`Available Campaigns (${appliedCampaigns.length} applied)`}
+            offers={found.campaigns.map(({ id, name, type }) => ({ id, label: `${name} - ${type}` }))}
+            selected={offers.selectedCampaigns}
+            onChange={offers.setSelectedCampaigns}
+          />
+          {found.automationRules.length > 0 && (
+            <section>
+              <h3 className="mb-2 font-medium text-ink text-sm">
+                {`Reward Earned: ${formatPrice(automationRule?.reward ?? 0)}`}
+              </h3>
+              <Select
+                aria-label="Reward"
+                value={automationRule?.id ?? 'none'}
+                options={[
+                  { value: 'none', label: 'None' },
+                  ...found.automationRules.map(({ id, name, reward }) => ({
+                    value: id,
+                    label: `${name} - ${formatPrice(reward)}`,
+                  })),
+                ]}
+                onValueChange={(id) =>
+                  offers.setAutomationRule(found.automationRules.find((rule) => rule.id === id) ?? null)
+                }
+              />
+            </section>
+          )}
+          {isEmpty && (
+            <p className="text-ink-soft">
+              No eligible offers found. Try manual entry or increase cart value.
+            </p>
+          )}
+        </>
+      )}
+    </fieldset>
+  )
+}

@@ -1,0 +1,92 @@
+import type { ReactNode } from 'react'
+import { useCurrency } from '@/foundation/use-currency'
+import type { CheckoutTotals, ChosenOffers } from '@/services/checkout/totals'
+import type { TaxSettings } from '@/services/tax-settings-service'
+import { cn } from '@/ui/cn'
+
+function Amount({
+  label,
+  children,
+  className,
+}: {
+  label: ReactNode
+  children: ReactNode
+  className?: string
+}) {
+  return (
+    <div className={cn('flex items-baseline justify-between gap-4', className)}>
+      <dt className="min-w-0 text-ink-soft">{label}</dt>
+      <dd className="shrink-0 text-ink tabular-nums">{children}</dd>
+    </div>
+  )
+}
+
+interface CheckoutTotalsSummaryProps {
+  totals: CheckoutTotals
+  chosen: ChosenOffers
+  taxSettings: TaxSettings | null
+}
+
+/** How the total comes about; the total itself stands beside the button that takes the money. */
+export function CheckoutTotalsSummary({ totals, chosen, taxSettings }: CheckoutTotalsSummaryProps) {
+  const { formatPrice } = useCurrency()
+  const { giftCard, automationRule } = chosen
+  const showsTax = taxSettings?.display_tax_breakdown === true
+  const tax = (
+    <Amount label={`VAT (${taxSettings?.default_tax_rate ?? 0}%)`}>{formatPrice(totals.tax)}</Amount>
+  )
+  const less = (amount: number) => <span className="text-success-ink">{`-${formatPrice(amount)}`}</span>
+  return (
+    <dl className="flex flex-col gap-1.5">
+      {totals.pricesIncludeTax ? (
+        <>
+          <Amount label={showsTax ? 'Total (incl. tax)' : 'Total'}>{formatPrice(totals.subtotal)}</Amount>
+          {showsTax && (
+            <>
+              <Amount label="Subtotal (excl. tax)">{formatPrice(totals.subtotalBeforeTax)}</Amount>
+              {tax}
+            </>
+          )}
+        </>
+      ) : (
+        <>
+          <Amount label="Subtotal">{formatPrice(totals.subtotal)}</Amount>
+          {tax}
+        </>
+      )}
+      {totals.promotionDiscounts
+        .filter(({ discount }) => discount > 0)
+        .map(({ promotion, discount }) => (
+          <Amount key={promotion.id} label={`${promotion.name} (${promotion.type})`}>
+            {less(discount)}
+          </Amount>
+        ))}
+      {totals.campaignDiscounts
+        .filter(({ discount }) => discount > 0)
+        .map(({ campaign, discount }) => (
+          <Amount key={campaign.id} label={`Campaign: ${campaign.name}`}>
+            {less(discount)}
+          </Amount>
+        ))}
+      {automationRule && totals.automationDiscount > 0 && (
+        <Amount label={`Reward (${automationRule.name})`}>{less(totals.automationDiscount)}</Amount>
+      )}
+      {giftCard && totals.giftCardDiscount > 0 && (
+        <Amount label={`Gift Card (${giftCard.code})`}>{less(totals.giftCardDiscount)}</Amount>
+      )}
+      {giftCard && totals.giftCardValid && (
+        <>
+          <Amount label="• Card Balance:" className="text-xs">
+            {formatPrice(giftCard.balance)}
+          </Amount>
+          <Amount label="• Usable Amount:" className="text-xs">
+            {formatPrice(totals.giftCardDiscount)}
+          </Amount>
+        </>
+      )}
+      {giftCard && totals.giftCardValid === false && (
+        <p className="text-danger-ink text-xs">{totals.giftCardReason}</p>
+      )}
+    </dl>
+  )
+}

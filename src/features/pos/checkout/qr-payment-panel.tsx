@@ -1,0 +1,90 @@
+import { useQuery } from '@tanstack/react-query'
+import { QrCode } from 'lucide-react'
+import { useCurrency } from '@/foundation/use-currency'
+import { Button } from '@/ui/button'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { Skeleton } from '@/ui/skeleton'
+import { Spinner } from '@/ui/spinner'
+import type { Checkout } from './use-checkout'
+
+const SIZE = 220
+
+/** Drawn here and not by a service elsewhere, which would learn of each payment. */
+async function drawQrCode(text: string): Promise<string> {
+  const { toDataURL } = await import('qrcode')
+  return toDataURL(text, { width: SIZE, margin: 1 })
+}
+
+function PaymentCode({ url, label }: { url: string; label: string }) {
+  const code = useQuery({ queryKey: ['qr-code', url], queryFn: () => drawQrCode(url), gcTime: 0 })
+  if (code.isError) {
+    return (
+      <a href={url} target="_blank" rel="noopener noreferrer" className="break-all text-brand-700 underline">
+        {url}
+      </a>
+    )
+  }
+  if (!code.data) return <Skeleton style={{ width: SIZE, height: SIZE }} />
+  return <img src={code.data} width={SIZE} height={SIZE} alt={`${label} payment QR code`} />
+}
+
+function emailHint({ customer, selectedCustomer }: Checkout): string {
+  if (!customer || selectedCustomer === 'walkin') {
+    return 'Prefilled with store email. Edit if the customer provides theirs.'
+  }
+  return customer.email ? "Customer's email. You can edit if needed." : 'Required for payment receipt'
+}
+
+/** A payment that the customer makes on their own phone, by a link that the till shows as a code. */
+export function QrPaymentPanel({ checkout, label }: { checkout: Checkout; label: string }) {
+  const { formatPrice } = useCurrency()
+  const { selectedPayment, totals, qrUrl, qrWaiting, customerEmail } = checkout
+  const isPaystack = selectedPayment === 'paystack'
+
+  if (qrUrl) {
+    return (
+      <div className="flex flex-col items-center gap-3 text-center">
+        <p className="font-medium text-ink">{`Customer: scan to pay with ${label}`}</p>
+        <PaymentCode url={qrUrl} label={label} />
+        <p className="font-semibold text-ink text-xl tabular-nums">{formatPrice(totals.total)}</p>
+        <p role="status" className="flex items-center gap-2 text-ink-soft">
+          <Spinner />
+          Waiting for the customer to pay…
+        </p>
+        <Button onClick={checkout.cancelQrPayment}>Cancel payment</Button>
+      </div>
+    )
+  }
+  return (
+    <div className="flex flex-col gap-3">
+      <p className="text-ink-soft">
+        <span className="block font-medium text-ink">{label}</span>
+        {`Generates a QR code the customer scans to pay on their own phone. The sale completes automatically once ${label} confirms.`}
+      </p>
+      {(isPaystack || selectedPayment === 'stripe') && (
+        <Field label={isPaystack ? 'Customer Email (Required)' : 'Customer Email'} hint={emailHint(checkout)}>
+          <Input
+            type="email"
+            placeholder="customer@example.com"
+            disabled={qrWaiting}
+            value={customerEmail}
+            onValueChange={checkout.setCustomerEmail}
+          />
+        </Field>
+      )}
+      <Button
+        variant="primary"
+        size="lg"
+        type="submit"
+        icon={<QrCode />}
+        busy={qrWaiting}
+        disabled={
+          !checkout.isCurrent || totals.total <= 0 || (isPaystack && !customerEmail.trim() && !qrWaiting)
+        }
+      >
+        {qrWaiting ? 'Preparing…' : 'Show QR to customer'}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,188 @@
+import { CircleCheck } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import { useCurrency } from '@/foundation/use-currency'
+import { Button } from '@/ui/button'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { MoneyInput } from '@/ui/money-input'
+import { moneyText } from '@/ui/money-text'
+import { Spinner } from '@/ui/spinner'
+import { isTouch } from '../focus'
+import { likelyCash } from './cash'
+import { QrPaymentPanel } from './qr-payment-panel'
+import type { Checkout } from './use-checkout'
+
+const QR_PROVIDER_LABELS: Record<string, string> = {
+  paystack: 'Paystack',
+  paypal: 'PayPal',
+  stripe: 'Stripe',
+}
+
+function CashDetails({ checkout }: { checkout: Checkout }) {
+  const { formatPrice, currencySymbol } = useCurrency()
+  const { cashAmount, setCashAmount, isCashExact, totals } = checkout
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    // What stands there by itself makes way for the first figure that is typed.
+    if (isCashExact && cashAmount && document.activeElement === field.current) field.current?.select()
+  }, [isCashExact, cashAmount])
+  return (
+    <div className="flex flex-col gap-2">
+      <Field label="Cash Amount">
+        <MoneyInput
+          ref={field}
+          autoFocus={!isTouch()}
+          digits={2}
+          currency={currencySymbol}
+          placeholder="Enter amount received"
+          size="lg"
+          // The cashier may scan one thing more, and a code is no amount.
+          data-scanner-input="true"
+          onFocus={(event) => event.target.select()}
+          value={cashAmount}
+          onValueChange={setCashAmount}
+          className="font-medium"
+        />
+      </Field>
+      <div className="grid grid-cols-4 gap-2">
+        {likelyCash(totals.total).map((sum) => (
+          <Button
+            key={sum}
+            size="lg"
+            className="min-w-0 px-1 text-sm tabular-nums"
+            onClick={() => {
+              setCashAmount(moneyText(sum, 2))
+              if (!isTouch()) field.current?.focus()
+            }}
+          >
+            {formatPrice(sum, { decimals: 0 })}
+          </Button>
+        ))}
+      </div>
+    </div>
+  )
+}
+
+function PhoneField({ checkout, label, aside }: { checkout: Checkout; label: string; aside?: string }) {
+  return (
+    <Field label={label} aside={aside}>
+      <Input
+        type="tel"
+        autoFocus={!isTouch()}
+        placeholder="0712345678"
+        autoComplete="off"
+        size="lg"
+        disabled={checkout.isFixed}
+        value={checkout.phoneNumber}
+        onValueChange={checkout.setPhoneNumber}
+      />
+    </Field>
+  )
+}
+
+function PushDetails({ checkout }: { checkout: Checkout }) {
+  return (
+    <div className="flex flex-col gap-2">
+      <PhoneField checkout={checkout} label="Phone Number" />
+      {checkout.qrWaiting ? (
+        <div className="flex items-center justify-between gap-3">
+          <p role="status" className="flex items-center gap-2 text-ink-soft">
+            <Spinner />
+            Waiting for customer confirmation…
+          </p>
+          <Button onClick={checkout.cancelQrPayment}>Stop waiting</Button>
+        </div>
+      ) : (
+        <p className="text-ink-soft">The customer receives an STK prompt on their phone.</p>
+      )}
+    </div>
+  )
+}
+
+function TillDetails({ checkout }: { checkout: Checkout }) {
+  const { formatPrice } = useCurrency()
+  const { c2bConfirmed: payment, c2bWaiting, c2bUnlinked, totals } = checkout
+  const number = checkout.paymentSettings?.mpesa_business_number || '—'
+  const total = formatPrice(totals.total)
+
+  if (payment) {
+    const parts = [formatPrice(payment.amount), payment.transaction_id, payment.phone_number]
+    return (
+      <div className="rounded-lg border border-success-line bg-success-surface p-3">
+        <p className="flex items-center gap-2 font-medium text-success-ink">
+          <CircleCheck aria-hidden="true" className="size-4" />
+          Payment received
+        </p>
+        <p className="font-medium text-ink tabular-nums">{parts.filter(Boolean).join(' · ')}</p>
+        {payment.amount >= totals.total ? (
+          <p className="text-ink-soft">Click "Complete" to finish the sale.</p>
+        ) : (
+          <p className="text-danger-ink">{`It is smaller than the total of ${total}.`}</p>
+        )}
+        <Button size="sm" className="mt-2" onClick={checkout.cancelQrPayment}>
+          Use another payment
+        </Button>
+      </div>
+    )
+  }
+  if (c2bWaiting) {
+    return (
+      <div className="flex flex-col gap-2">
+        <p className="text-ink-soft">Ask the customer to pay:</p>
+        <p className="font-semibold text-ink text-lg tabular-nums">{`Till/Paybill ${number} · Amount ${total}`}</p>
+        <div className="flex items-center justify-between gap-3">
+          <p role="status" className="flex items-center gap-2 text-ink-soft">
+            <Spinner />
+            Waiting for the M-Pesa confirmation…
+          </p>
+          <Button onClick={checkout.cancelQrPayment}>Stop waiting</Button>
+        </div>
+        {c2bUnlinked.length > 0 && (
+          <div className="flex flex-col gap-1.5">
+            <p className="text-ink-soft">Already paid? Pick the confirmed payment:</p>
+            {c2bUnlinked.map((one) => (
+              <Button
+                key={one.id}
+                size="lg"
+                className="justify-between text-sm tabular-nums"
+                onClick={() => checkout.applyUnlinkedC2BPayment(one)}
+              >
+                <span>{[formatPrice(one.amount), one.phone_number].filter(Boolean).join(' · ')}</span>
+                <span className="text-ink-faint">{one.transaction_id || 'confirmed'}</span>
+              </Button>
+            ))}
+          </div>
+        )}
+      </div>
+    )
+  }
+  return (
+    <div className="flex flex-col gap-3">
+      <p>
+        <span className="block font-medium text-ink">{`Pay to Till/Paybill ${number}`}</span>
+        <span className="text-ink-soft tabular-nums">{`Amount: ${total}`}</span>
+      </p>
+      <PhoneField checkout={checkout} label="Customer Phone" aside="(optional — improves matching)" />
+      <Button
+        variant="primary"
+        size="lg"
+        type="submit"
+        busy={checkout.qrWaiting}
+        disabled={!checkout.isCurrent || totals.total <= 0}
+      >
+        Wait for M-Pesa payment
+      </Button>
+    </div>
+  )
+}
+
+/** What the chosen way of paying asks of the cashier. */
+export function TenderDetails({ checkout }: { checkout: Checkout }) {
+  const { selectedPayment: method, customProviderName } = checkout
+  if (method === 'cash') return <CashDetails checkout={checkout} />
+  if (method === 'mpesa') return <PushDetails checkout={checkout} />
+  if (method === 'mpesa_c2b') return <TillDetails checkout={checkout} />
+  return (
+    <QrPaymentPanel checkout={checkout} label={customProviderName ?? QR_PROVIDER_LABELS[method] ?? method} />
+  )
+}

@@ -1,0 +1,197 @@
+import { Smartphone } from 'lucide-react'
+import { type ReactNode, useId } from 'react'
+import { getMpesaC2bCallbackUrls, type PaymentSettingsForm } from '@/services/payment-settings'
+import { CredentialField } from '@/shared/credential-field'
+import { ProviderCard } from '@/shared/provider-card'
+import { Button } from '@/ui/button'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { NumberInput } from '@/ui/number-input'
+import { ToggleSwitch } from '@/ui/toggle-switch'
+import {
+  AddressBox,
+  AddressToCopy,
+  EnvironmentToggle,
+  type MethodSwitches,
+  TestResult,
+} from './provider-fields'
+
+type Mpesa = PaymentSettingsForm['mpesa']
+
+export interface MpesaMethodCardProps extends MethodSwitches {
+  value: Mpesa
+  onChange: (changes: Partial<Mpesa>) => void
+  /** Null until the settings are saved for the first time. */
+  settingsId: string | null
+  storeId: string | null
+  testing: boolean
+  testResult: string | null
+  onTest: () => void
+}
+
+interface MpesaOptionProps {
+  title: string
+  description?: string
+  checked: boolean
+  onChange: (checked: boolean) => void
+  children?: ReactNode
+}
+
+/** One way of taking M-Pesa, with its fields while it is on. */
+function MpesaOption({ title, description, checked, onChange, children }: MpesaOptionProps) {
+  const id = useId()
+  return (
+    <div className="flex flex-col gap-4 border-line-soft [&:not(:first-child)]:border-t [&:not(:first-child)]:pt-4">
+      <div className="flex items-start justify-between gap-4 text-sm">
+        <div className="min-w-0">
+          <p id={id} className="font-medium text-ink">
+            {title}
+          </p>
+          {description && <p className="mt-0.5 text-pretty text-ink-soft">{description}</p>}
+        </div>
+        <ToggleSwitch aria-labelledby={id} checked={checked} onCheckedChange={onChange} />
+      </div>
+      {checked && children}
+    </div>
+  )
+}
+
+export function MpesaMethodCard({
+  value,
+  onChange,
+  settingsId,
+  storeId,
+  testing,
+  testResult,
+  onTest,
+  ...switches
+}: MpesaMethodCardProps) {
+  const addresses = storeId ? getMpesaC2bCallbackUrls(storeId) : null
+  return (
+    <ProviderCard
+      {...switches}
+      title="M-Pesa"
+      description="Accept M-Pesa via STK Push (automated prompt) and/or C2B (customers pay your Till/Paybill directly)."
+      icon={Smartphone}
+    >
+      <MpesaOption
+        title="STK Push (automated prompt)"
+        description="A prompt pops up on the customer's phone. Uses your own Daraja API credentials."
+        checked={value.stkEnabled}
+        onChange={(stkEnabled) => onChange({ stkEnabled })}
+      >
+        <EnvironmentToggle
+          value={value.environment}
+          onChange={(environment) => onChange({ environment })}
+          options={[
+            { value: 'sandbox', label: 'Sandbox' },
+            { value: 'production', label: 'Production' },
+          ]}
+        />
+        <div className="grid gap-4 md:grid-cols-2">
+          <Field label="Business Shortcode">
+            <Input
+              inputMode="numeric"
+              value={value.businessNumber}
+              placeholder="123456"
+              onValueChange={(businessNumber) => onChange({ businessNumber })}
+            />
+          </Field>
+          <CredentialField
+            label="Consumer Key"
+            type="secret"
+            value={value.apiKey}
+            onChange={(apiKey) => onChange({ apiKey })}
+            placeholder="Your Daraja consumer key"
+          />
+          <CredentialField
+            label="Consumer Secret"
+            type="secret"
+            value={value.apiSecret}
+            onChange={(apiSecret) => onChange({ apiSecret })}
+            placeholder="Your Daraja consumer secret"
+          />
+          <CredentialField
+            label="Passkey"
+            type="secret"
+            value={value.passkey}
+            onChange={(passkey) => onChange({ passkey })}
+            placeholder="Your STK passkey"
+          />
+          {value.environment === 'production' && (
+            <Field
+              label={
+                <>
+                  {'Test Phone Number '}
+                  <span className="font-normal text-ink-faint">(optional — for a KES 1 STK push)</span>
+                </>
+              }
+            >
+              <Input
+                type="tel"
+                value={value.testPhoneNumber}
+                placeholder="254712345678"
+                onValueChange={(testPhoneNumber) => onChange({ testPhoneNumber })}
+              />
+            </Field>
+          )}
+        </div>
+        <div className="flex flex-wrap items-center gap-x-3 gap-y-2">
+          <Button
+            disabled={!settingsId}
+            busy={testing}
+            title={settingsId ? undefined : 'Save your settings first before testing'}
+            onClick={onTest}
+          >
+            {testing ? 'Testing...' : 'Test connection'}
+          </Button>
+          {!settingsId && (
+            <p className="text-ink-faint text-xs">Save your settings first, then test the connection.</p>
+          )}
+        </div>
+        <TestResult text={testResult} />
+      </MpesaOption>
+      <MpesaOption
+        title="C2B — Till / Paybill"
+        description="Customers pay your Till/Paybill from their phone. We match the payment to the sale automatically."
+        checked={value.c2bEnabled}
+        onChange={(c2bEnabled) => onChange({ c2bEnabled })}
+      >
+        <div className="grid gap-4 md:grid-cols-2">
+          <Field label="Till / Paybill Number" hint="Shown to customers at checkout.">
+            <Input
+              inputMode="numeric"
+              value={value.businessNumber}
+              placeholder="e.g. 123456"
+              onValueChange={(businessNumber) => onChange({ businessNumber })}
+            />
+          </Field>
+          <Field label="Payment timeout (minutes)" hint="How long to wait for the payment before it expires.">
+            <NumberInput
+              min={1}
+              max={60}
+              value={value.c2bTimeoutMinutes}
+              onValueChange={(minutes) => onChange({ c2bTimeoutMinutes: minutes || 10 })}
+            />
+          </Field>
+        </div>
+        <MpesaOption
+          title="Validate payments (only accept expected amounts)"
+          checked={value.c2bValidationEnabled}
+          onChange={(c2bValidationEnabled) => onChange({ c2bValidationEnabled })}
+        />
+        <AddressBox title="Register these URLs in your Safaricom Daraja portal (C2B → Register URLs):">
+          {addresses && (
+            <>
+              <AddressToCopy label="validation" address={addresses.validationUrl} />
+              <AddressToCopy label="confirmation" address={addresses.confirmationUrl} />
+            </>
+          )}
+        </AddressBox>
+      </MpesaOption>
+      {!value.stkEnabled && !value.c2bEnabled && (
+        <p className="text-ink-soft text-sm">Turn on STK Push and/or C2B above to accept M-Pesa.</p>
+      )}
+    </ProviderCard>
+  )
+}

@@ -1,0 +1,174 @@
+import { useCurrentStore } from '@/foundation/use-store'
+import { isPaymentProviderAvailable } from '@/services/checkout/payment-regions'
+import {
+  PAYSTACK_MERCHANT_WEBHOOK_URL,
+  type PaymentSettingsForm,
+  STRIPE_MERCHANT_WEBHOOK_URL,
+} from '@/services/payment-settings'
+import { Button } from '@/ui/button'
+import { Card } from '@/ui/card'
+import { Checkbox } from '@/ui/checkbox'
+import { FailedState } from '@/ui/failed-state'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { Notice } from '@/ui/notice'
+import { Select } from '@/ui/select'
+import { SectionHeading } from '../section-heading'
+import { SectionSkeleton } from '../section-skeleton'
+import { CashMethodCard } from './cash-method-card'
+import { MpesaMethodCard } from './mpesa-method-card'
+import { type PaymentMethod, switchMethod } from './payment-form'
+import { PayPalMethodCard } from './paypal-method-card'
+import { PaystackMethodCard } from './paystack-method-card'
+import { StripeMethodCard } from './stripe-method-card'
+import { usePaymentSettingsForm } from './use-payment-settings-form'
+import { useProviderTests } from './use-provider-tests'
+
+const METHOD_OPTIONS: { value: PaymentMethod; label: string }[] = [
+  { value: 'cash', label: 'Cash' },
+  { value: 'stripe', label: 'Stripe' },
+  { value: 'paypal', label: 'PayPal' },
+  { value: 'paystack', label: 'Paystack' },
+  { value: 'mpesa', label: 'M-Pesa' },
+]
+
+type ProviderForms = Pick<PaymentSettingsForm, 'stripe' | 'paypal' | 'paystack' | 'mpesa'>
+
+/** How customers pay, online and at the till. */
+export function PaymentSettingsTab() {
+  const { isLoading: storeLoading } = useCurrentStore()
+  const settings = usePaymentSettingsForm()
+  const { form, setForm, storeId, storeCountry, storeCurrency, saving } = settings
+  const tests = useProviderTests(storeId)
+
+  if (storeLoading || settings.loading) return <SectionSkeleton cards={4} />
+  if (settings.loadError) {
+    return (
+      <FailedState
+        title="Failed to load settings"
+        error={settings.loadError}
+        onRetry={() => void settings.reload()}
+      />
+    )
+  }
+
+  const isOffered = (method: PaymentMethod) => isPaymentProviderAvailable(method, storeCountry, storeCurrency)
+  const switches = (method: PaymentMethod) => ({
+    enabled: form.enabled[method],
+    inStore: form.inStore[method],
+    onToggle: (isOn: boolean) => setForm(switchMethod(form, method, 'enabled', isOn)),
+    onToggleInStore: (isOn: boolean) => setForm(switchMethod(form, method, 'inStore', isOn)),
+  })
+  const changeOf =
+    <Provider extends keyof ProviderForms>(provider: Provider) =>
+    (changes: Partial<ProviderForms[Provider]>) =>
+      setForm({ ...form, [provider]: { ...form[provider], ...changes } })
+
+  return (
+    <div className="flex flex-col gap-4">
+      <SectionHeading
+        title="Payment Methods"
+        description="Enable and configure how customers pay. Everything is off until you turn it on."
+      />
+      {settings.error && <Notice tone="danger">{settings.error}</Notice>}
+      {settings.success && <Notice tone="success">Payment settings saved.</Notice>}
+      <CashMethodCard {...switches('cash')} />
+      <StripeMethodCard
+        {...switches('stripe')}
+        value={form.stripe}
+        onChange={changeOf('stripe')}
+        storeCurrency={storeCurrency}
+        webhookUrl={STRIPE_MERCHANT_WEBHOOK_URL}
+        testing={tests.testing.stripe}
+        testResult={tests.testResults.stripe}
+        testType={tests.stripeTestType}
+        setTestType={tests.setStripeTestType}
+        checkoutUrl={tests.stripeTestCheckoutUrl}
+        onTest={() => tests.testConfiguration('stripe')}
+        onResetTest={tests.resetStripeTest}
+      />
+      <PayPalMethodCard
+        {...switches('paypal')}
+        value={form.paypal}
+        onChange={changeOf('paypal')}
+        storeCurrency={storeCurrency}
+      />
+      {isOffered('paystack') && (
+        <PaystackMethodCard
+          {...switches('paystack')}
+          value={form.paystack}
+          onChange={changeOf('paystack')}
+          webhookUrl={PAYSTACK_MERCHANT_WEBHOOK_URL}
+          testing={tests.testing.paystack}
+          testResult={tests.testResults.paystack}
+          onTest={() => tests.testConfiguration('paystack')}
+        />
+      )}
+      {isOffered('mpesa') && (
+        <MpesaMethodCard
+          {...switches('mpesa')}
+          value={form.mpesa}
+          onChange={changeOf('mpesa')}
+          settingsId={settings.settingsId}
+          storeId={storeId}
+          testing={tests.testing.mpesa}
+          testResult={tests.testResults.mpesa}
+          onTest={() =>
+            tests.testConfiguration(
+              'mpesa',
+              form.mpesa.environment === 'production' ? form.mpesa.testPhoneNumber : undefined,
+            )
+          }
+        />
+      )}
+      <Card title="General Settings">
+        <div className="grid gap-4 md:grid-cols-3">
+          <Field label="Default Payment Method">
+            <Select
+              value={form.defaultPaymentMethod}
+              options={METHOD_OPTIONS.filter(
+                ({ value }) => isOffered(value) || value === form.defaultPaymentMethod,
+              )}
+              onValueChange={(chosen) => {
+                const method = METHOD_OPTIONS.find(({ value }) => value === chosen)
+                if (method) setForm({ ...form, defaultPaymentMethod: method.value })
+              }}
+            />
+          </Field>
+          <Field label="Minimum Amount">
+            <Input
+              type="number"
+              min={0}
+              step="any"
+              value={form.minimumAmount}
+              placeholder="0"
+              onValueChange={(minimumAmount) => setForm({ ...form, minimumAmount })}
+            />
+          </Field>
+          <Field label="Maximum Amount">
+            <Input
+              type="number"
+              min={0}
+              step="any"
+              value={form.maximumAmount}
+              placeholder="No limit"
+              onValueChange={(maximumAmount) => setForm({ ...form, maximumAmount })}
+            />
+          </Field>
+        </div>
+        <Checkbox
+          className="mt-4"
+          label="Enable automatic payment reconciliation"
+          checked={form.autoReconciliation}
+          onCheckedChange={(autoReconciliation) => setForm({ ...form, autoReconciliation })}
+        />
+      </Card>
+      <div className="flex justify-end">
+        <Button variant="primary" busy={saving} onClick={settings.save}>
+          {saving ? 'Saving...' : 'Save Changes'}
+        </Button>
+      </div>
+      {settings.confirmDialog}
+    </div>
+  )
+}

@@ -1,0 +1,105 @@
+import { Check, Copy } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import type { ProviderCardProps } from '@/shared/provider-card'
+import { Field } from '@/ui/field'
+import { IconButton } from '@/ui/icon-button'
+import { Input } from '@/ui/input'
+import { RadioGroup } from '@/ui/radio-group'
+
+/** The two switches that every payment method has. */
+export type MethodSwitches = Required<
+  Pick<ProviderCardProps, 'enabled' | 'onToggle' | 'inStore' | 'onToggleInStore'>
+>
+
+export interface EnvironmentToggleProps<T extends string> {
+  value: T
+  onChange: (value: T) => void
+  options: readonly { value: T; label: string }[]
+  label?: string
+}
+
+export function EnvironmentToggle<T extends string>({
+  value,
+  onChange,
+  options,
+  label = 'Environment',
+}: EnvironmentToggleProps<T>) {
+  return (
+    <Field label={label} hideLabel={label === ''}>
+      <RadioGroup look="segments" value={value} onValueChange={onChange} options={options} />
+    </Field>
+  )
+}
+
+interface CurrencyCodeFieldProps {
+  value: string
+  onChange: (code: string) => void
+  storeCurrency: string
+}
+
+export function CurrencyCodeField({ value, onChange, storeCurrency }: CurrencyCodeFieldProps) {
+  return (
+    <Field
+      label="Default Currency"
+      hint={`3-letter code. Defaults to your store currency (${storeCurrency}).`}
+    >
+      <Input
+        value={value}
+        maxLength={3}
+        placeholder={storeCurrency}
+        autoComplete="off"
+        onValueChange={(code) => onChange(code.toUpperCase())}
+      />
+    </Field>
+  )
+}
+
+const COPIED_MS = 1500
+
+/** An address that the merchant copies into the provider's own pages. */
+export function AddressToCopy({ label, address }: { label?: string; address: string }) {
+  const [isCopied, setIsCopied] = useState(false)
+  const copy = async () => {
+    try {
+      await navigator.clipboard.writeText(address)
+    } catch {
+      return
+    }
+    setIsCopied(true)
+    setTimeout(() => setIsCopied(false), COPIED_MS)
+  }
+  return (
+    <div className="flex min-w-0 items-center gap-2">
+      {label && <span className="w-24 shrink-0 text-ink-soft capitalize">{label}</span>}
+      <code
+        title={address}
+        className="min-w-0 flex-1 truncate rounded-md border border-line bg-surface px-2 py-1.5 font-mono text-ink text-xs"
+      >
+        {address}
+      </code>
+      <IconButton
+        size="sm"
+        label="Copy"
+        icon={isCopied ? <Check className="text-success-ink" /> : <Copy />}
+        onClick={copy}
+      />
+    </div>
+  )
+}
+
+export function AddressBox({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <div className="flex flex-col gap-2 rounded-lg bg-canvas p-3 text-sm">
+      <p className="font-medium text-ink">{title}</p>
+      {children}
+    </div>
+  )
+}
+
+export function TestResult({ text }: { text: string | null }) {
+  return (
+    <div role="status">
+      {text && <p className="rounded-lg bg-canvas px-3 py-2 text-ink text-sm">{text}</p>}
+    </div>
+  )
+}

@@ -1,0 +1,110 @@
+import { EdgeFunctionError, invokeEdgeFunction } from '@/foundation/edge-functions'
+import { settings } from '@/foundation/settings'
+
+export type TestedProvider = 'mpesa' | 'paystack' | 'stripe'
+
+interface PaystackPopup {
+  setup(options: {
+    key: string
+    email: string
+    amount: number
+    currency: string
+    ref: string
+    metadata: Record<string, string | boolean>
+    callback: () => void
+    onClose: () => void
+  }): { openIframe(): void }
+}
+
+declare global {
+  /** Brought by Paystack's own script. */
+  var PaystackPop: PaystackPopup | undefined
+}
+
+const PAYSTACK_PREFIX = { live: 'pk_live_', test: 'pk_test_' }
+
+const reasonOf = (error: unknown) =>
+  (error instanceof EdgeFunctionError && error.rawMessage) ||
+  (error instanceof Error && error.message) ||
+  'Unknown error'
+
+let loading: Promise<void> | undefined
+
+function loadPaystack(): Promise<void> {
+  if (globalThis.PaystackPop) return Promise.resolve()
+  loading ??= new Promise<void>((resolve, reject) => {
+    const script = document.createElement('script')
+    script.src = `${settings.paystackScriptsUrl}/v1/inline.js`
+    script.onload = () => resolve()
+    script.onerror = () => {
+      script.remove()
+      reject(new Error('Paystack’s payment window could not be loaded.'))
+    }
+    document.head.append(script)
+  }).catch((error) => {
+    loading = undefined
+    throw error
+  })
+  return loading
+}
+
+/** Opens Paystack's window with the stored public key; `onResult` is told how that went, now or once it closes. */
+export async function testPaystack(storeId: string, onResult: (result: string) => void): Promise<void> {
+  const answer = await invokeEdgeFunction<{ publicKey?: string; environment?: string }>(
+    'get-paystack-public-key',
+    { storeId },
+    { skipLog: true },
+  ).catch(() => null)
+  if (!answer?.publicKey) {
+    onResult('❌ Could not retrieve your public key. Save your settings first.')
+    return
+  }
+  const prefix = PAYSTACK_PREFIX[answer.environment === 'live' ? 'live' : 'test']
+  if (!answer.publicKey.startsWith(prefix)) {
+    onResult(`❌ Invalid public key. Expected ${prefix}...`)
+    return
+  }
+  try {
+    await loadPaystack()
+    globalThis.PaystackPop?.setup({
+      key: answer.publicKey,
+      email: settings.walkInEmail,
+      amount: 1000,
+      currency: 'KES',
+      ref: `test_${Date.now()}`,
+      metadata: { store_id: storeId, test_transaction: true, description: 'Paystack Configuration Test' },
+      callback: () => onResult('✅ Checkout works — your keys are valid.'),
+      onClose: () => onResult('ℹ️ Test cancelled. Your public key works (the popup opened).'),
+    }).openIframe()
+  } catch (error) {
+    onResult(`❌ ${reasonOf(error)}`)
+  }
+}
+
+/** The address of a Stripe page that takes a test payment. */
+export async function createStripeTest(storeId: string): Promise<{ url: string } | { result: string }> {
+  try {
+    const { origin } = window.location
+    const answer = await invokeEdgeFunction<{ url?: string } | null>('create-stripe-test-checkout', {
+      storeId,
+      successUrl: `${origin}/payment-success`,
+      cancelUrl: `${origin}/payment-cancelled`,
+    })
+    if (answer?.url) return { url: answer.url }
+    return { result: '❌ Could not create a test checkout. Unknown error' }
+  } catch (error) {
+    return { result: `❌ Could not create a test checkout. ${reasonOf(error)}` }
+  }
+}
+
+export async function testMpesa(storeId: string, testPhoneNumber?: string): Promise<string> {
+  try {
+    const answer = await invokeEdgeFunction<{ success?: boolean; message?: string; error?: string }>(
+      'test-payment-config',
+      { storeId, provider: 'mpesa', ...(testPhoneNumber && { testPhoneNumber }) },
+    )
+    return answer.success ? `✅ ${answer.message}` : `❌ ${answer.message ?? answer.error}`
+  } catch (error) {
+    return `❌ Test failed: ${reasonOf(error)}`
+  }
+}

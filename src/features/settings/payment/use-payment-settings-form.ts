@@ -1,0 +1,76 @@
+import { useState } from 'react'
+import { useCurrency } from '@/foundation/use-currency'
+import { useCurrentStore } from '@/foundation/use-store'
+import { useStoreQuery } from '@/foundation/use-store-query'
+import { encryptPaymentCredential, type PaymentSettingsForm } from '@/services/payment-settings'
+import { getPaymentSettings, updatePaymentSettings } from '@/services/store-settings-service'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { toPaymentForm, toPaymentRow, typedCredentials, withStoredCredentials } from './payment-form'
+
+/** Stores the form, each typed credential in the vault first. */
+async function storeForm(storeId: string, form: PaymentSettingsForm, storeCurrency: string) {
+  const row = toPaymentRow(form, storeCurrency)
+  // One after another, so that the first refusal leaves the settings as they were.
+  for (const { name, provider, column, read } of typedCredentials(form)) {
+    row[column] = await encryptPaymentCredential(storeId, read(form), `${name}_${storeId}`, provider)
+  }
+  await updatePaymentSettings(storeId, row)
+}
+
+/** The open store's payment settings, as its merchant edits them. */
+export function usePaymentSettingsForm() {
+  const { store, storeId } = useCurrentStore()
+  const { currencyCode } = useCurrency()
+  const storeCurrency = (currencyCode || 'USD').toUpperCase()
+  const stored = useStoreQuery(['payment-settings'], getPaymentSettings, { staleTime: 0, gcTime: 0 })
+  /** What was edited, until it is saved. */
+  const [draft, setDraft] = useState<PaymentSettingsForm | null>(null)
+  const [saving, setSaving] = useState(false)
+  const [outcome, setOutcome] = useState<{ success: boolean; error: string | null }>({
+    success: false,
+    error: null,
+  })
+  const { confirm, dialog } = useConfirmDialog()
+  const form = draft ?? toPaymentForm(stored.data ?? null)
+
+  const save = async () => {
+    if (!storeId) return
+    const isMeant = await confirm({
+      title: 'Save changes to payment settings?',
+      message: 'Your payment methods and processor configuration will be updated.',
+      confirmLabel: 'Save',
+    })
+    if (!isMeant) return
+    setSaving(true)
+    setOutcome({ success: false, error: null })
+    let success = false
+    try {
+      await storeForm(storeId, form, storeCurrency)
+      success = true
+      const { data, error } = await stored.refetch()
+      if (error) throw error
+      setDraft(withStoredCredentials(form, data ?? null))
+      setOutcome({ success, error: null })
+    } catch (error) {
+      const reason = error instanceof Error && error.message
+      setOutcome({ success, error: reason || 'Failed to save settings' })
+    }
+    setSaving(false)
+  }
+
+  return {
+    form,
+    setForm: setDraft,
+    loading: stored.isLoading,
+    loadError: stored.isError && !stored.data ? stored.error.message || 'Failed to load settings' : null,
+    reload: stored.refetch,
+    saving,
+    ...outcome,
+    settingsId: stored.data?.id ?? null,
+    storeId,
+    storeCurrency,
+    storeCountry: store?.country?.trim() ?? '',
+    save,
+    confirmDialog: dialog,
+  }
+}

@@ -1,0 +1,60 @@
+import { useState } from 'react'
+import { createStripeTest, type TestedProvider, testMpesa, testPaystack } from './provider-tests'
+
+/** Tries of the stored keys. They may run side by side, each with a result of its own. */
+export function useProviderTests(storeId: string | null) {
+  const [testing, setTesting] = useState({ mpesa: false, paystack: false, stripe: false })
+  const [testResults, setTestResults] = useState<Record<TestedProvider, string | null>>({
+    mpesa: null,
+    paystack: null,
+    stripe: null,
+  })
+  const [stripeTestType, setStripeTestType] = useState<'qr' | 'direct'>('qr')
+  const [stripeTestCheckoutUrl, setStripeTestCheckoutUrl] = useState('')
+
+  const setRunning = (provider: TestedProvider, isRunning: boolean) =>
+    setTesting((before) => ({ ...before, [provider]: isRunning }))
+  const tell = (provider: TestedProvider, result: string | null) =>
+    setTestResults((before) => ({ ...before, [provider]: result }))
+
+  /** Answers whether the test is over: a code to scan stays until it is put away. */
+  const tryStripe = async (id: string): Promise<boolean> => {
+    const answer = await createStripeTest(id)
+    if ('result' in answer) tell('stripe', answer.result)
+    else if (stripeTestType === 'qr') {
+      setStripeTestCheckoutUrl(answer.url)
+      tell('stripe', '📱 Scan the QR code below to test payment')
+      return false
+    } else {
+      tell('stripe', '🔄 Redirecting to checkout...')
+      window.location.assign(answer.url)
+    }
+    return true
+  }
+
+  const testConfiguration = async (provider: TestedProvider, testPhoneNumber?: string) => {
+    if (!storeId) return
+    setRunning(provider, true)
+    tell(provider, null)
+    let isOver = true
+    if (provider === 'paystack') await testPaystack(storeId, (result) => tell('paystack', result))
+    else if (provider === 'stripe') isOver = await tryStripe(storeId)
+    else tell('mpesa', await testMpesa(storeId, testPhoneNumber))
+    if (isOver) setRunning(provider, false)
+  }
+
+  const resetStripeTest = () => {
+    setStripeTestCheckoutUrl('')
+    setRunning('stripe', false)
+    tell('stripe', null)
+  }
+  return {
+    testing,
+    testResults,
+    stripeTestType,
+    setStripeTestType,
+    stripeTestCheckoutUrl,
+    resetStripeTest,
+    testConfiguration,
+  }
+}

@@ -1,0 +1,64 @@
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
+import { answerOf } from '@/services/answers'
+import { getIntegrationSettings } from '@/services/store-settings-service'
+
+/** For goods without a code of their own. */
+export const LAST_RESORT_CODE = 'P0000000'
+
+export interface TaxCodeMapping {
+  categoryName: string
+  /** The code in force. */
+  avataxCode: string
+  /** The store's own, in place of the platform's. */
+  isOverride: boolean
+}
+
+export async function isAvalaraOn(storeId: string): Promise<boolean> {
+  const [settings] = await getIntegrationSettings(storeId)
+  return settings?.avalara_enabled === true
+}
+
+/** The store's active categories by name, each with its tax code. */
+export async function getTaxCodeMappings(storeId: string): Promise<TaxCodeMapping[]> {
+  await setStoreContext(storeId)
+  const [categories, codes] = await Promise.all([
+    backendClient
+      .from('categories')
+      .select('name')
+      .eq('store_id', storeId)
+      .eq('active', true)
+      .order('name')
+      .limit(DEFAULT_QUERY_CAP),
+    backendClient
+      .from('avalara_tax_code_map')
+      .select('store_id, category_name, avatax_code')
+      .or(`store_id.eq.${storeId},store_id.is.null`),
+  ])
+  const known = answerOf(codes, 'Error fetching tax codes:')
+  const codeOf = (name: string, store: string | null) =>
+    known.find((row) => row.category_name === name && row.store_id === store)?.avatax_code
+  return answerOf(categories, 'Error fetching categories:').map(({ name }) => {
+    const own = codeOf(name, storeId)
+    return {
+      categoryName: name,
+      avataxCode: own ?? codeOf(name, null) ?? LAST_RESORT_CODE,
+      isOverride: own !== undefined,
+    }
+  })
+}
+
+/** An empty code gives the category back to the platform's default. */
+export async function saveTaxCodeMapping(storeId: string, categoryName: string, code: string): Promise<void> {
+  await setStoreContext(storeId)
+  const codes = backendClient.from('avalara_tax_code_map')
+  const avatax_code = code.trim()
+  answerOf(
+    avatax_code
+      ? await codes.upsert(
+          { store_id: storeId, category_name: categoryName, avatax_code },
+          { onConflict: 'store_id,category_name' },
+        )
+      : await codes.delete().eq('store_id', storeId).eq('category_name', categoryName),
+    'Error saving a tax code:',
+  )
+}

@@ -1,0 +1,102 @@
+import { ChevronDown, type LucideIcon } from 'lucide-react'
+import { type ReactNode, useId, useState } from 'react'
+import { Badge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { ToggleSwitch } from '@/ui/toggle-switch'
+
+export interface ProviderCardProps {
+  title: string
+  description: string
+  icon: LucideIcon
+  /** On; for a payment method, accepted online. */
+  enabled: boolean
+  onToggle: (enabled: boolean) => void
+  inStore?: boolean
+  /** With it the card has a second switch, for the till. */
+  onToggleInStore?: (inStore: boolean) => void
+  badge?: string
+  /** The settings, while it is on. */
+  children?: ReactNode
+}
+
+function statusOf({ enabled, inStore, onToggleInStore }: ProviderCardProps): string {
+  if (enabled) return onToggleInStore ? 'Online + In-store' : 'Active'
+  return onToggleInStore && inStore ? 'In-store only' : 'Off'
+}
+
+/** A connector or payment method that is switched on and off, its settings folded beneath. */
+export function ProviderCard(props: ProviderCardProps) {
+  const { title, description, icon: Icon, enabled, onToggle, inStore = false, onToggleInStore } = props
+  const isOn = enabled || (onToggleInStore !== undefined && inStore)
+  const [isOpen, setIsOpen] = useState(false)
+  const [wasOn, setWasOn] = useState(isOn)
+  const id = useId()
+  if (wasOn !== isOn) {
+    setWasOn(isOn)
+    setIsOpen(isOn)
+  }
+  const hasSettings = isOn && Boolean(props.children)
+  return (
+    <section aria-labelledby={id} className="rounded-xl border border-line bg-surface">
+      <div className="flex flex-wrap items-start gap-x-4 gap-y-3 px-5 py-4">
+        <span
+          className={cn(
+            'grid size-9 shrink-0 place-items-center rounded-lg [&_svg]:size-5 [&_svg]:stroke-[1.75]',
+            isOn ? 'bg-brand-50 text-brand-600' : 'bg-ink/6 text-ink-faint',
+          )}
+        >
+          <Icon aria-hidden="true" />
+        </span>
+        <div className="min-w-0 flex-1 basis-60">
+          <div className="flex flex-wrap items-center gap-2">
+            <h3 id={id} className="font-semibold text-ink text-sm">
+              {title}
+            </h3>
+            <Badge tone={isOn ? 'success' : 'neutral'}>{statusOf(props)}</Badge>
+            {props.badge && <Badge tone="brand">{props.badge}</Badge>}
+          </div>
+          <p className="mt-0.5 text-pretty text-ink-soft text-sm">{description}</p>
+          {hasSettings && (
+            <Button
+              size="sm"
+              variant="ghost"
+              className="-ml-2.5 mt-1"
+              aria-expanded={isOpen}
+              aria-describedby={id}
+              onClick={() => setIsOpen(!isOpen)}
+            >
+              {isOpen ? 'Hide' : 'Configure'}
+              <ChevronDown className={cn('transition-transform duration-150', isOpen && 'rotate-180')} />
+            </Button>
+          )}
+        </div>
+        {onToggleInStore ? (
+          <div className="flex flex-col gap-2 text-ink-soft text-sm">
+            <span className="flex items-center justify-between gap-3">
+              Online
+              <ToggleSwitch checked={enabled} onCheckedChange={onToggle} aria-label={`${title} online`} />
+            </span>
+            <span
+              className="flex items-center justify-between gap-3"
+              title={enabled ? 'Accepting a method online means it is also accepted in-store' : undefined}
+            >
+              In-store
+              <ToggleSwitch
+                checked={isOn}
+                disabled={enabled}
+                onCheckedChange={onToggleInStore}
+                aria-label={`${title} in-store`}
+              />
+            </span>
+          </div>
+        ) : (
+          <ToggleSwitch checked={enabled} onCheckedChange={onToggle} aria-label={title} />
+        )}
+      </div>
+      {hasSettings && isOpen && (
+        <div className="flex flex-col gap-4 border-line-soft border-t px-5 py-4">{props.children}</div>
+      )}
+    </section>
+  )
+}

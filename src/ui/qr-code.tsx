@@ -1,0 +1,27 @@
+import { useEffect, useState } from 'react'
+import { Skeleton } from '@/ui/skeleton'
+
+export interface QrCodeProps {
+  /** What the code says: usually an address. */
+  text: string
+  /** What it is for, for screen readers. */
+  label: string
+  /** Pixels. */
+  size?: number
+}
+
+/** A code to scan with a phone. It is drawn here: what it says goes to no other service. */
+export function QrCode({ text, label, size = 200 }: QrCodeProps) {
+  const [drawn, setDrawn] = useState({ text: '', image: '' })
+  useEffect(() => {
+    let isCurrent = true
+    import('qrcode')
+      .then(({ toDataURL }) => toDataURL(text, { width: size * 2, margin: 1 }))
+      .then((image) => isCurrent && setDrawn({ text, image }))
+    return () => {
+      isCurrent = false
+    }
+  }, [text, size])
+  if (drawn.text !== text) return <Skeleton style={{ width: size, height: size }} />
+  return <img src={drawn.image} alt={label} width={size} height={size} />
+}
