@@ -2,7 +2,7 @@ import { Fragment } from 'react'
 import { getCurrencySymbol } from '@/foundation/currencies'
 import { formatMoney } from '@/foundation/money'
 import type { PublicSale } from '@/services/sales-service'
-import { capitaliseWords, formatReceiptTime } from '@/shared/receipts/receipt-rules'
+import { formatReceiptTime, paymentMethodLabel } from '@/shared/receipts/receipt-rules'
 import { Badge } from '@/ui/badge'
 import { Card } from '@/ui/card'
 import { Table, TableCell, TableHeading } from '@/ui/table'
@@ -30,7 +30,9 @@ function Items({ items, total, money }: { items: PublicSale['items']; total: num
           <tr>
             <TableHeading>Item</TableHeading>
             <TableHeading numeric>Quantity</TableHeading>
-            <TableHeading numeric>Unit Price</TableHeading>
+            <TableHeading numeric className="max-sm:hidden">
+              Unit Price
+            </TableHeading>
             <TableHeading numeric>Subtotal</TableHeading>
           </tr>
         </thead>
@@ -38,24 +40,33 @@ function Items({ items, total, money }: { items: PublicSale['items']; total: num
           {items.map((item, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: the lines of a sale never change, and have no ids here.
             <tr key={index}>
-              <TableCell className="min-w-32">
+              <TableCell>
                 {item.name || 'Unknown Item'}
                 {item.is_free && (
                   <Badge tone="success" className="ml-2 align-middle">
                     FREE ITEM
                   </Badge>
                 )}
+                {!item.is_free && item.quantity !== 1 && (
+                  <p className="text-ink-faint text-xs sm:hidden">{money(item.price)} each</p>
+                )}
               </TableCell>
               <TableCell numeric>{item.quantity}</TableCell>
-              <TableCell numeric>{item.is_free ? 'FREE' : money(item.price)}</TableCell>
-              <TableCell numeric>{item.is_free ? 'FREE' : money(item.subtotal)}</TableCell>
+              <TableCell numeric className="max-sm:hidden">
+                {item.is_free ? 'FREE' : money(item.price)}
+              </TableCell>
+              <TableCell numeric className="whitespace-nowrap">
+                {item.is_free ? 'FREE' : money(item.subtotal)}
+              </TableCell>
             </tr>
           ))}
         </tbody>
         <tfoot className="border-line border-t font-semibold">
           <tr>
-            <TableCell colSpan={3}>Total:</TableCell>
-            <TableCell numeric>{money(total)}</TableCell>
+            <TableCell>Total:</TableCell>
+            <TableCell colSpan={3} numeric>
+              {money(total)}
+            </TableCell>
           </tr>
         </tfoot>
       </Table>
@@ -111,10 +122,10 @@ export function SaleSummary({ sale }: { sale: PublicSale }) {
         title="Transaction Summary"
         description={<span className="break-all">Transaction ID: {sale.id}</span>}
       >
-        <dl className="grid grid-cols-2 gap-4 text-sm sm:grid-cols-4">
+        <dl className="grid grid-cols-2 gap-4 text-sm sm:flex sm:justify-between">
           <Fact label="Date & Time" value={sale.created_at ? formatReceiptTime(sale.created_at) : 'N/A'} />
           <Fact label="Customer" value={sale.is_walk_in ? 'Walk-in Customer' : 'Customer'} />
-          <Fact label="Payment Method" value={capitaliseWords(sale.payment_method) || 'Unknown'} />
+          <Fact label="Payment Method" value={paymentMethodLabel(sale.payment_method) || 'Unknown'} />
           <Fact label="Total Amount" value={money(sale.total)} />
         </dl>
       </Card>

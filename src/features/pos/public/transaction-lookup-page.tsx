@@ -3,6 +3,7 @@ import { type FormEvent, useState } from 'react'
 import { useNavigate, useParams, useSearchParams } from 'react-router'
 import { useDocumentTitle } from '@/foundation/use-document-title'
 import type { PublicSale } from '@/services/sales-service'
+import { cityLine } from '@/shared/receipts/receipt-rules'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
@@ -24,7 +25,7 @@ function Loading({ id }: { id: string | undefined }) {
 }
 
 function StoreHeader({ store }: { store: PublicSale['store'] }) {
-  const place = [store.city, store.country].filter(Boolean).join(', ')
+  const place = cityLine(store)
   return (
     <header className="py-2 text-center">
       <h2 className="text-balance font-semibold text-ink text-lg">{store.store_name}</h2>
