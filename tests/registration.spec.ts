@@ -121,6 +121,11 @@ test('an address with an account is sent to sign in, and then adds a store under
   await expect(page).toHaveURL(/\/app\/dashboard$/)
   const stores = await owner.client.from('user_stores').select('role').eq('is_active', true)
   expect(stores.data).toEqual([{ role: 'owner' }, { role: 'owner' }])
+
+  // The work goes on in the new store, also when the page is loaded again.
+  await expect(page.getByRole('banner').getByRole('button', { name: 'Ada & Daughters' })).toBeVisible()
+  await page.reload()
+  await expect(page.getByRole('banner').getByRole('button', { name: 'Ada & Daughters' })).toBeVisible()
 })
 
 test('where operators choose the merchants, people ask to join', async ({ page }) => {

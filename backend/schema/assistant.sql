@@ -176,3 +176,19 @@ select app.members('assistant_conversations', '{}', '{}', rights := 'delete');
 select app.members('assistant_messages', '{}');
 
 -- == procedures ==
+
+/** Lets the assistant keep a store's standing workflows by itself, or no longer; the workflows run on either way. */
+create function autonomy_set_enabled(p_store_id uuid, p_enabled boolean) returns jsonb
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'manage_settings');
+  insert into store_autonomy_config (store_id, enabled) values (p_store_id, p_enabled)
+  on conflict (store_id, environment) do update set enabled = excluded.enabled;
+  if p_enabled then
+    update store_autonomy_config set enabled_by = app.user_id(), enabled_at = now(), paused_reason = null
+    where store_id = p_store_id and environment = 'production';
+  end if;
+  return jsonb_build_object('enabled', p_enabled);
+end $$;
+select app.callable('autonomy_set_enabled');
+comment on function autonomy_set_enabled is '{{ enabled: boolean }}';

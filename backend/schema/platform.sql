@@ -532,13 +532,13 @@ end $$;
 select app.callable('resolve_store_logo');
 comment on function resolve_store_logo is '{{ url: string | null; usage_note: string | null } | null}';
 
-/** Keeps a store's request-signing secret; the name says whose it is. */
+/** Keeps a store's request-signing secret, which the server has encrypted on the way here; the name says whose it is. */
 create function write_store_hmac_secret(p_secret text, p_name text) returns uuid
 language plpgsql security definer set search_path = public as $$
 begin
   if p_name !~ '^store_hmac_[0-9a-f-]{36}_[0-9]+$' then raise exception 'This is no name of a signing secret.' using errcode = '22023'; end if;
   perform app.require(substr(p_name, 12, 36)::uuid, 'all');
-  if p_secret !~ '^[0-9a-f]{64}$' then raise exception 'A signing secret has 64 hexadecimal digits.' using errcode = '22023'; end if;
+  if p_secret !~ '^v1\.' then raise exception 'A secret is kept encrypted alone.' using errcode = '22023'; end if;
   return app.keep_secret(p_name, p_secret);
 end $$;
 select app.callable('write_store_hmac_secret');

@@ -6,15 +6,19 @@ type Vault = Pick<Backend, 'database' | 'keys'>
 const FORM = 'v1'
 const keyOf = ({ keys }: Vault) => Buffer.from(hkdfSync('sha256', keys.secret, '', 'vault', 32))
 
-/** Keeps a credential under its name, encrypted, and answers its reference: the same one each time it is replaced. */
-export async function keepSecret(backend: Vault, name: string, secret: string): Promise<string> {
+/** A credential as the database keeps it under this name. */
+export function sealSecret(backend: Vault, name: string, secret: string): string {
   const start = randomBytes(12)
   const cipher = createCipheriv('aes-256-gcm', keyOf(backend), start).setAAD(Buffer.from(name))
   const sealed = Buffer.concat([cipher.update(secret, 'utf8'), cipher.final()])
-  const kept = [start, cipher.getAuthTag(), sealed].map((part) => part.toString('base64url'))
+  return [FORM, ...[start, cipher.getAuthTag(), sealed].map((part) => part.toString('base64url'))].join('.')
+}
+
+/** Keeps a credential under its name, encrypted, and answers its reference: the same one each time it is replaced. */
+export async function keepSecret(backend: Vault, name: string, secret: string): Promise<string> {
   const [row] = await backend.database.query<{ id: string }>('select app.keep_secret($1, $2) as id', [
     name,
-    [FORM, ...kept].join('.'),
+    sealSecret(backend, name, secret),
   ])
   if (!row) throw new Error('the vault kept nothing')
   return row.id

@@ -59,4 +59,9 @@ test('a field that gets scans keeps what people type, and loses what the scanner
   expect(type('12345678', { on: '[data-scanner-input]' }).codes).toEqual(['12345678'])
   expect(field.value).toBe('mug')
   expect(sent).toEqual(['mug'])
+
+  field.value = ''
+  type('6000', { on: '[data-scanner-input]', gap: 120, enter: false })
+  expect(type('12345678', { on: '[data-scanner-input]' }).codes).toEqual(['12345678'])
+  expect(field.value).toBe('6000')
 })

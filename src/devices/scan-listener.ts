@@ -80,7 +80,7 @@ export function listenForScans(
     if (code.length < minLength || code.length > maxLength || !/^[A-Za-z0-9]+$/.test(code)) return false
     const pace = (lastKeyAt - firstKeyAt) / Math.max(1, text.length - 1)
     // Quick fingers write a word or an amount into a field nearly as fast as a slow scanner would.
-    return typedInto ? pace < scanTimeout / 2 && /\d/.test(code) : pace < scanTimeout
+    return typedInto ? pace < 0.8 * scanTimeout && /\d/.test(code) : pace < scanTimeout
   }
 
   function reset() {
@@ -117,7 +117,8 @@ export function listenForScans(
       return finish(buffer)
     }
     if (event.key.length > 1 || event.ctrlKey || event.altKey || event.metaKey) return
-    if (!buffer || gap > 2 * scanTimeout || event.repeat) {
+    // A scan may follow close upon what was typed into a field.
+    if (!buffer || gap > (field ? 1 : 2) * scanTimeout || event.repeat) {
       buffer = ''
       firstKeyAt = event.timeStamp
       typedInto = field && { field, text: field.value }

@@ -1,8 +1,11 @@
-import { TriangleAlert } from 'lucide-react'
+import { Store, TriangleAlert } from 'lucide-react'
 import { useNavigate } from 'react-router'
+import { useAuth } from '@/foundation/use-auth'
+import { useCurrentStore } from '@/foundation/use-store'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
+import { EmptyState } from '@/ui/empty-state'
 
 function Warning({ className }: { className: string }) {
   return (
@@ -17,6 +20,27 @@ function Warning({ className }: { className: string }) {
   )
 }
 
+/** For people who work nowhere: no page here would let them in. */
+function NoStore() {
+  const navigate = useNavigate()
+  const { logout } = useAuth()
+  return (
+    <EmptyState
+      icon={<Store />}
+      title="You don't belong to a store yet"
+      description="Create a store of your own, or ask the manager of one to invite you."
+      action={
+        <>
+          <Button variant="primary" onClick={() => navigate('/register/owner')}>
+            Create a store
+          </Button>
+          <Button onClick={logout}>Sign out</Button>
+        </>
+      }
+    />
+  )
+}
+
 export interface AccessDeniedProps {
   fallbackPath: string
   /** Inside the page instead of in a dialog over it. */
@@ -25,7 +49,9 @@ export interface AccessDeniedProps {
 
 export default function AccessDenied({ fallbackPath, showMessage }: AccessDeniedProps) {
   const navigate = useNavigate()
+  const { hasStore } = useCurrentStore()
   const goBack = () => navigate(-1)
+  if (!hasStore) return <NoStore />
   if (showMessage) {
     return (
       <div className="flex min-h-[50dvh] flex-col items-center justify-center gap-4 px-4 text-center">

@@ -103,6 +103,15 @@ describe('signing in', () => {
     expect(half).toMatchObject({ user: null, session: null, error: 'User profile not found' })
     expect(await session()).toBeNull()
   })
+
+  test('refuses whom the store has deactivated', async () => {
+    const setStatus = (status: string) =>
+      backend.database.query("update users set status = $1 where email = 'ada@shop.test'", [status])
+    await setStatus('inactive')
+    expect((await service.loginWithPassword(owner())).error).toMatch(/deactivated/)
+    expect(await session()).toBeNull()
+    await setStatus('active')
+  })
 })
 
 test('who may not or can not sign in is not told that the password is wrong', async () => {

@@ -152,6 +152,9 @@ export async function loginWithPassword({ email, password }: Credentials): Promi
   try {
     const profile = await backendClient.from('users').select('*').eq('id', data.user.id).single()
     if (profile.error) throw new Error('User profile not found')
+    // The backend shows such a person nothing; let in, they would find a broken store.
+    if (profile.data.status !== 'active')
+      throw new Error('This account has been deactivated. Ask your manager.')
 
     const seen = data.user.last_sign_in_at ?? new Date().toISOString()
     await backendClient
@@ -177,7 +180,8 @@ export async function loginWithPassword({ email, password }: Credentials): Promi
 
 /** Takes up the account that the new store is for: an existing one by its password, else a new one. */
 async function enterAccount({ email, password, role, preVerified }: RegistrationData): Promise<string> {
-  if (!preVerified) {
+  const present = (await backendClient.auth.getSession()).data.session?.user.email
+  if (!preVerified && present !== email.toLowerCase()) {
     const { data, error } = await backendClient.auth.signUp({ email, password, options: { data: { role } } })
     if (data.user && !error) return data.user.id
     if (error?.code !== 'user_already_exists') throw new Error(error?.message || 'Failed to create auth user')

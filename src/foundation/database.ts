@@ -1373,6 +1373,7 @@ export interface Database {
     }
     Functions: {
       activate_subcategory_with_ancestors: { Args: { p_id: string | null; p_store_id: string | null }; Returns: number }
+      autonomy_set_enabled: { Args: { p_store_id: string | null; p_enabled: boolean | null }; Returns: { enabled: boolean } }
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
       change_variant_stock: { Args: { p_store_id: string | null; p_variant_id: string | null; p_changes: Json | null }; Returns: { tracking: { variant_id: string; store_id: string; stock: number; threshold: number }; restocked: { variant_id: string; sku: string; variant_name: string | null; product_name: string; unit_cost: number; quantity: number; is_opening: boolean }[] } }
       close_operator_sessions: { Args: { p_user_id?: string | null }; Returns: undefined }

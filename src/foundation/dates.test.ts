@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import {
   clampDateToToday,
+  formatShortTimeAgo,
   formatStoreDate,
   formatStoreDateTime,
   formatStoreTime,
@@ -65,6 +66,17 @@ describe('by the clock of the device', () => {
     [400 * 86400, '400 days ago'],
   ])('%i seconds ago is "%s"', (seconds, text) => {
     expect(formatTimeAgo(Date.now() - seconds * 1000)).toBe(text)
+  })
+
+  test.each([
+    [-60, 'just now'],
+    [59 * 60 + 59, '59m ago'],
+    [24 * 3600 - 1, '23h ago'],
+    [7 * 86400 - 1, '6d ago'],
+    [7 * 86400, 'Jun 2'],
+  ])('%i seconds ago is in short "%s"', (seconds, text) => {
+    expect(formatShortTimeAgo(new Date(Date.now() - seconds * 1000).toISOString())).toBe(text)
+    expect(formatShortTimeAgo(null)).toBe('never')
   })
 
   test('a date field takes no new date of the past', () => {

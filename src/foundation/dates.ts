@@ -51,6 +51,19 @@ export function formatTimeAgo(timestamp: string | number | Date): string {
   return hours < 24 ? ago(hours, 'hour') : ago(Math.floor(hours / 24), 'day')
 }
 
+/** "5m ago", and from a week on the day; "never" without a time. */
+export function formatShortTimeAgo(time: string | null | undefined): string {
+  if (!time) return 'never'
+  const minutes = Math.floor((Date.now() - new Date(time).getTime()) / 60_000)
+  if (minutes < 1) return 'just now'
+  if (minutes < 60) return `${minutes}m ago`
+  const hours = Math.floor(minutes / 60)
+  if (hours < 24) return `${hours}h ago`
+  const days = Math.floor(hours / 24)
+  if (days < 7) return `${days}d ago`
+  return new Date(time).toLocaleDateString(undefined, { day: 'numeric', month: 'short' })
+}
+
 /** Today on this device, as forms hold dates: texts that compare like the days they name. */
 export function todayIsoDate(): string {
   const now = new Date()

@@ -185,4 +185,6 @@ test('people who work nowhere see no store', async () => {
   await signIn('eve')
   await vi.waitFor(() => expect(store.isInitialized).toBe(true))
   expect([store.stores, store.currentStore]).toEqual([[], null])
+  await openPage()
+  await vi.waitFor(() => expect(document.body.textContent).toContain("You don't belong to a store yet"))
 })

@@ -3,6 +3,7 @@ import { countWrongTry } from '../auth/codes.ts'
 import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
 import { asCaller, type Caller, type Queries } from '../database.ts'
+import { sealSecret } from '../vault.ts'
 import { callProcedure, procedureOf } from './call.ts'
 import { type Catalogue, Catalogues, readable, relationOf } from './catalogue.ts'
 import { Failure, fromDatabase } from './failure.ts'
@@ -74,6 +75,18 @@ function call(catalogue: Catalogue, { method, name, parameters, text }: Asked) {
   return {
     call: { procedure, parameters: `{${values.join(',')}}`, given },
     query: parseQuery(parameters.filter(([key]) => !inputs.has(key))),
+  }
+}
+
+/** A secret that a procedure keeps under a name reaches the database encrypted: only the server has the key. */
+function withSealedSecret(backend: Backend, text: string): string {
+  if (!text.includes('"p_secret"')) return text
+  try {
+    const { p_secret: secret, p_name: name, ...others } = JSON.parse(text)
+    if (typeof secret !== 'string' || typeof name !== 'string') return text
+    return JSON.stringify({ ...others, p_name: name, p_secret: sealSecret(backend, name, secret) })
+  } catch {
+    return text
   }
 }
 
@@ -157,6 +170,7 @@ export function restRoutes(backend: Backend): Hono {
       caller = await callerOf(request, backend.keys)
       const { role } = caller
       const ask = await asked(request, name, procedure)
+      if (procedure) ask.text = withSealedSecret(backend, ask.text)
       const catalogue = await catalogues.current()
       const found = await asCaller(
         backend.database,

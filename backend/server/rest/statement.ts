@@ -213,7 +213,10 @@ export class Statement {
   }
 
   private comparison(subject: string, type: string, { operator, value, list, each }: Test): string | null {
-    if (operator === 'in') return `${subject} = any(${this.value(arrayText(list), `${type}[]`)})`
+    // Selected, so that the list is read once: a bare cast of it would be read again for every row.
+    if (operator === 'in') {
+      return `${subject} = any((select ${this.value(arrayText(list), `${type}[]`)})::${type}[])`
+    }
     if (operator === 'is') {
       const state = STATES[value.toLowerCase()]
       return state ? `${subject} ${state}` : null

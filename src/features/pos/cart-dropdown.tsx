@@ -49,9 +49,9 @@ function CartLine({ line, stock, isLatest, onUpdateQuantity, onRemoveItem, ...st
         <div className="flex items-start gap-1">
           <div className="min-w-0 flex-1 text-xs">
             {variant && <p className="truncate text-ink-soft">{variant}</p>}
-            <p className="flex text-ink-faint">
+            <p className="flex text-ink-soft">
               <span className="truncate">{`SKU: ${line.sku}`}</span>
-              <span className="shrink-0 tabular-nums">{` • ${formatPrice(line.price)}`}</span>
+              <span className="shrink-0 whitespace-pre tabular-nums">{` • ${formatPrice(line.price)}`}</span>
             </p>
           </div>
           <div className="mt-0.5 text-center">
@@ -63,7 +63,7 @@ function CartLine({ line, stock, isLatest, onUpdateQuantity, onRemoveItem, ...st
               onDone={stepper.onDone}
               field={stepper.quantityField}
             />
-            {line.quantity >= stock && <p className="-mb-1 text-ink-faint text-xs">Max</p>}
+            {line.quantity >= stock && <p className="-mb-1 text-ink-soft text-xs">Max</p>}
           </div>
           <IconButton
             label={`Remove ${name}`}

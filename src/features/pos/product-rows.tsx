@@ -63,7 +63,7 @@ function RowAction({ row, held, onAdd, onUpdateQuantity }: ActionProps) {
       )}
       <span className="min-w-8 text-center font-medium text-ink tabular-nums">
         {held}
-        {isMost && <span className="block text-ink-faint text-xs leading-3">Max</span>}
+        {isMost && <span className="block text-ink-soft text-xs leading-3">Max</span>}
       </span>
       <IconButton
         variant="secondary"
@@ -120,7 +120,7 @@ export function ProductRows({ rows, held, marked, empty, ...action }: ProductRow
                 {[attributesText(row.variant_attributes), row.category_name].filter(Boolean).join(' · ')}
               </span>
             </td>
-            <td className="col-start-2 row-start-2 truncate text-ink-faint text-xs @2xl:whitespace-nowrap @2xl:text-ink-soft @2xl:text-sm">
+            <td className="col-start-2 row-start-2 truncate text-ink-soft text-xs @2xl:whitespace-nowrap @2xl:text-sm">
               <span className="@2xl:hidden">SKU: </span>
               {row.sku}
             </td>

@@ -1,7 +1,9 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { readSecret } from '../../../backend/server/vault.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { openProgram, speakFor } from '../../../backend/testing/program.ts'
-import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { employ, openShop, type Shop, sessionToken } from '../../../backend/testing/shops.ts'
 
 let backend: TestBackend
 let service: typeof import('./store-provisioning-service.ts')
@@ -125,6 +127,36 @@ describe('a new store', () => {
     )
     expect(store).toEqual({ setup_complete: true, roles: 7, cashier: ['create_sales'] })
   })
+})
+
+test('an operator opens a whole store for someone else, and its secret stays in the vault', async () => {
+  const owner = await openShop(backend, 'Merchant')
+  const [operator] = await backend.database.query<{ id: string }>(
+    `insert into users (email, is_super_admin) values ('operator@example.test', true) returning id`,
+  )
+  const session = randomUUID()
+  await backend.database.query('insert into app.operator_sessions (session_id, user_id) values ($1, $2)', [
+    session,
+    operator?.id,
+  ])
+  speakFor(backend, await sessionToken(backend, operator?.id ?? '', 3600, session))
+  const { setSuperAdminContext, clearSuperAdminContext } = await import('@/foundation/backend-client')
+  const { createStore } = await import('./create-store.ts')
+  await setSuperAdminContext()
+  const fields = { store_name: 'Approved', store_code: 'APPROV', owner_id: owner.ownerId }
+  const store = await createStore(fields)
+  await expect(createStore(fields)).rejects.toThrow('Store code already exists')
+  clearSuperAdminContext()
+
+  const [made] = await backend.database.query<{ secret: string }>(
+    `select is_active, setup_complete, hmac_secret_seen, hmac_secret_vault_id as secret,
+       (select count(*) from user_stores m where m.store_id = s.id and m.role = 'owner') as owners
+     from stores s where id = $1`,
+    [store.id],
+  )
+  expect(made).toMatchObject({ is_active: true, setup_complete: true, hmac_secret_seen: false, owners: 1 })
+  expect(await readSecret(backend, made?.secret ?? null)).toMatch(/^[0-9a-f]{64}$/)
+  expect(await backend.database.query("select from app.secrets where secret !~ '^v1'")).toEqual([])
 })
 
 describe('a set-up that fails', () => {

@@ -6,6 +6,7 @@ import { settings } from '@/foundation/settings'
 import { createSheet, grey, type Sheet } from '@/shared/receipts/pdf-sheet'
 import type { ReceiptData, ReceiptItem } from '@/shared/receipts/receipt-data'
 import {
+  cityLine,
   formatReceiptTime,
   lettersOf,
   maskPhoneNumber,
@@ -102,8 +103,7 @@ async function writeHeader(sheet: Sheet, document: PDFDocument, store: ReceiptDa
     await sheet.writeCentred(store.storeName.toUpperCase(), { size: 16, bold: true })
     sheet.fall(5)
   }
-  const place = [store.city, store.country].filter(Boolean).join(', ')
-  for (const line of [store.address, place]) if (line) await sheet.writeCentred(line, { size: 10 })
+  for (const line of [store.address, cityLine(store)]) if (line) await sheet.writeCentred(line, { size: 10 })
   const contacts = [
     store.phone && `Tel: ${store.phone}`,
     store.email && `Email: ${store.email}`,

@@ -23,6 +23,18 @@ export function pageGeometry(settings: ReceiptData['printerSettings'] = {}): Pag
   return { width: mmToPoints(paper === '58mm' ? 58 : 80), ...margins }
 }
 
+interface Place {
+  address?: string | null
+  city?: string | null
+  country?: string | null
+}
+
+/** "Nairobi, Kenya", unless the address ends so already. */
+export function cityLine({ address, city, country }: Place): string {
+  const line = [city, country].filter(Boolean).join(', ')
+  return address?.endsWith(line) ? '' : line
+}
+
 const PAYMENT_METHODS: Record<string, string> = {
   mpesa: 'M-Pesa',
   mpesa_c2b: 'M-Pesa',
@@ -36,7 +48,7 @@ const PAYMENT_METHODS: Record<string, string> = {
   paypal: 'PayPal',
 }
 
-export const capitaliseWords = (text: string) =>
+const capitaliseWords = (text: string) =>
   text
     .replace(/[\s_-]+/g, ' ')
     .trim()

@@ -28,10 +28,12 @@ export interface ProductTextsEdit extends Required<Omit<ProductTexts, 'productId
 
 export function proposedTexts(
   { seo_title, seo_description, seo_keywords, description, brand, subcategory }: SeoSuggestion,
-  product: Pick<ProductTexts, 'productId' | 'name' | 'categoryId'>,
+  { productId, name, categoryId }: Pick<ProductTexts, 'productId' | 'name' | 'categoryId'>,
 ): ProductTexts {
   return {
-    ...product,
+    productId,
+    name,
+    categoryId,
     seo_title,
     seo_description,
     seo_keywords: seo_keywords.join(', '),

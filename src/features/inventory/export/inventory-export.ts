@@ -62,7 +62,7 @@ async function readUnitBarcodes(storeId: string): Promise<Map<string, string[]>>
         .eq('store_id', storeId)
         .eq('status', 'available')
         .order('created_at')
-        .order('id')
+        .order('barcode')
         .range(start, start + DEFAULT_QUERY_CAP - 1),
       'Error fetching unit barcodes:',
     )

@@ -53,9 +53,9 @@ function ConflictCard({ row, action, words, onAction }: ConflictCardProps) {
           ))}
         </fieldset>
       </div>
-      <p className="mt-1 break-words text-ink-faint text-xs">{`Changed fields: ${row.changedFields.join(', ')}`}</p>
+      <p className="mt-1 break-words text-ink-soft text-xs">{`Changed fields: ${row.changedFields.join(', ')}`}</p>
       <table className="mt-2 w-full table-fixed text-left">
-        <thead className="text-ink-faint text-xs">
+        <thead className="text-ink-soft text-xs">
           <tr>
             <th scope="col" className="w-1/4 font-medium">
               <span className="sr-only">Field</span>

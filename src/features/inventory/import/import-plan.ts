@@ -146,8 +146,9 @@ function differ(
       return text !== stored && details.clean(text).trim() !== stored
     }
     case 'image': {
-      const image = leads ? existing.image : details.variantImages.get(existing.variant_id)
-      return record.image !== (image ?? '')
+      // Exported variants without a picture of their own show their product's.
+      const own = leads ? '' : details.variantImages.get(existing.variant_id)
+      return record.image !== (existing.image ?? '') && record.image !== own
     }
     case 'tags':
     case 'seo_keywords':

@@ -7,9 +7,10 @@ import {
   conflictTypeOf,
   type PlannedRow,
 } from '@/features/inventory/import/import-plan'
+import { mappedTexts } from '@/features/inventory/import/row-record'
 import { newValue, targetLabel, type ValueWords } from '@/features/inventory/import/row-values'
 import type { ImportTarget } from '@/features/inventory/import/target-fields'
-import type { InventoryImport } from '@/features/inventory/import/use-inventory-import'
+import type { ImportState, InventoryImport } from '@/features/inventory/import/use-inventory-import'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
@@ -78,6 +79,18 @@ function Dot({ type, title }: { type: ConflictType; title?: string }) {
   )
 }
 
+/** What a cell shows: its own text where no number could be read from it. */
+function shownValue(
+  row: PlannedRow,
+  target: ImportTarget,
+  words: ValueWords,
+  { file, mappings }: ImportState,
+) {
+  const value = newValue(row, target, words)
+  if (value !== 'NaN' || !file) return value || (target === 'category_id' ? 'No category' : '-')
+  return mappedTexts(file.rows[row.number - 1] ?? [], file.headers, mappings)[target]
+}
+
 interface PreviewTableProps {
   rows: readonly PlannedRow[]
   targets: readonly ImportTarget[]
@@ -130,7 +143,7 @@ function PreviewTable({ rows, targets, words, importing }: PreviewTableProps) {
                     onCheckedChange={() => toggle(number)}
                   />
                 </TableCell>
-                <TableCell className="min-w-40 align-top tabular-nums">
+                <TableCell className={cn('align-top tabular-nums', problem && 'min-w-40')}>
                   {number}{' '}
                   {problem ? (
                     <Dot type="major_changes" title={problem} />
@@ -149,7 +162,7 @@ function PreviewTable({ rows, targets, words, importing }: PreviewTableProps) {
                       changedFields.includes(target) && 'font-medium text-ink underline decoration-dotted',
                     )}
                   >
-                    {newValue(row, target, words) || (target === 'category_id' ? 'No category' : '-')}
+                    {shownValue(row, target, words, importing.state)}
                   </TableCell>
                 ))}
               </tr>

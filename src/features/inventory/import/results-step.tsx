@@ -1,4 +1,5 @@
 import { Download, RotateCw, Sparkles } from 'lucide-react'
+import type { ReactNode } from 'react'
 import {
   downloadErrorCsv,
   downloadErrorReasons,
@@ -39,6 +40,25 @@ function FailureList({ failures, label }: { failures: ImportFailure[]; label: st
 
 const rowsOf = (count: number, words = 'row') => `${count} ${words}${count === 1 ? '' : 's'}`
 
+interface OfferProps {
+  title: string
+  tone?: 'info' | 'warning'
+  button: ReactNode
+  children: ReactNode
+}
+
+/** A notice with a next step, which stands below the words where there is no room beside them. */
+function Offer({ title, tone, button, children }: OfferProps) {
+  return (
+    <Notice title={title} tone={tone}>
+      <div className="flex flex-col items-start gap-2 sm:flex-row sm:gap-4">
+        <p className="min-w-0 flex-1">{children}</p>
+        {button}
+      </div>
+    </Notice>
+  )
+}
+
 export interface ResultsStepProps {
   importing: InventoryImport
   rowFixes: RowFixesState
@@ -63,10 +83,10 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
         />
       </div>
       {interrupted.length > 0 && (
-        <Notice
+        <Offer
           tone="warning"
           title="The import was interrupted"
-          action={
+          button={
             <Button
               size="sm"
               icon={<RotateCw />}
@@ -77,12 +97,12 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
           }
         >
           {`${rowsOf(interrupted.length)} still to go. What has been imported stays, and nothing is imported twice.`}
-        </Notice>
+        </Offer>
       )}
       {fixable > 0 && (
-        <Notice
+        <Offer
           title="Fix failed rows with AI (optional)"
-          action={
+          button={
             <Button
               size="sm"
               icon={<Sparkles />}
@@ -92,25 +112,23 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
               {rowFixes.state.running ? 'Analyzing…' : `Fix ${rowsOf(fixable, 'failed row')} with AI`}
             </Button>
           }
-          className="flex-wrap"
         >
           The import is already done. You can optionally let AI reconcile the rows that failed to import, then
           re-import the fixed rows. Review every change before it is applied, or just close.
-        </Notice>
+        </Offer>
       )}
       {created.length > 0 && (
-        <Notice
+        <Offer
           title="Write texts for search engines with AI (optional)"
-          action={
+          button={
             <Button size="sm" icon={<Sparkles />} onClick={() => void seoReview.requestSeoSuggestions()}>
               {`Enhance ${next < created.length ? `the first ${next} products` : rowsOf(next, 'product')}`}
             </Button>
           }
-          className="flex-wrap"
         >
           AI suggests SEO titles, descriptions and keywords for the products that you have just imported, and
           fills in missing details. You review every change first.
-        </Notice>
+        </Offer>
       )}
       {refusals.length > 0 && (
         <section className="flex flex-col gap-2">

@@ -31,7 +31,7 @@ export function newValue({ record }: PlannedRow, target: ImportTarget, { categor
 
 /** What the catalogue says of it now. */
 export function currentValue(
-  { existing }: PlannedRow,
+  { existing, leads }: PlannedRow,
   target: ImportTarget,
   { details }: ValueWords,
 ): string {
@@ -42,6 +42,7 @@ export function currentValue(
   if (target === 'description') return details.descriptions.get(existing.product_id) ?? ''
   if (target === 'category_id') return existing.category_name ?? ''
   if (target === 'subcategory_id') return existing.subcategory_name ?? ''
+  if (target === 'image' && !leads) return details.variantImages.get(existing.variant_id) ?? ''
   if (target === 'barcode' && existing.tracking_mode === 'barcode') {
     return [...(details.units.get(existing.variant_id) ?? [])].join(', ')
   }

@@ -1,11 +1,10 @@
-import { Receipt } from 'lucide-react'
+import { List, Receipt } from 'lucide-react'
 import { useState } from 'react'
 import { formatStoreDateTime } from '@/foundation/dates'
 import { useCurrency } from '@/foundation/use-currency'
 import { useCurrentStore } from '@/foundation/use-store'
 import { useStoreTimezone } from '@/foundation/use-store-timezone'
 import { Badge } from '@/ui/badge'
-import { Button } from '@/ui/button'
 import { FailedState } from '@/ui/failed-state'
 import { PageHeader } from '@/ui/page-header'
 import type { DataListColumn } from '@/ui/responsive-data-list'
@@ -15,6 +14,7 @@ import { BackToSales } from './back-to-sales'
 import { type HistoryFilter, type HistoryView, INITIAL_FILTER } from './history-filter'
 import { HistoryToolbar } from './history-toolbar'
 import { MarketingSummaryPanel } from './marketing-summary-panel'
+import { RowAction } from './row-action'
 import { MarketingDialog, SaleItemsDialog } from './sale-dialogs'
 import { countMarketing, customerLabel, sellerOf, shortNumber } from './sale-figures'
 import { SaleList } from './sale-list'
@@ -90,18 +90,21 @@ export default function SalesHistoryPage() {
 
   const dateTime = (sale: ListedSale) => formatStoreDateTime(sale.created_at, timeZone)
   const total = (sale: ListedSale) => formatPrice(sale.total)
-  const amount = { numeric: true, className: 'font-medium text-ink' }
+  // The head of a card says these already.
+  const inHead = { mobile: 'hidden' } as const
+  const number = { className: 'font-mono text-ink text-xs', ...inHead }
+  const amount = { numeric: true, className: 'font-medium text-ink', ...inHead }
   const columns: DataListColumn<ListedSale>[] = [
-    { key: 'id', header: 'Transaction ID', cell: (sale) => sale.id, className: 'font-mono text-ink text-xs' },
-    { key: 'date', header: 'Date & Time', cell: dateTime },
+    { key: 'id', header: 'Transaction ID', cell: (sale) => sale.id, ...number },
+    { key: 'date', header: 'Date & Time', cell: dateTime, ...inHead },
     { key: 'customer', header: 'Customer', cell: customerLabel },
     { key: 'total', header: 'Total', cell: total, ...amount },
     { key: 'change', header: 'Change', cell: (sale) => (sale.change ?? 0).toLocaleString(), numeric: true },
     { key: 'payment', header: 'Payment', cell: (sale) => sale.payment_method },
   ]
   const byUserColumns: DataListColumn<ListedSale>[] = [
-    { key: 'number', header: 'Txn #', cell: shortNumber, className: 'font-mono text-ink text-xs' },
-    { key: 'date', header: 'Date & Time', cell: dateTime },
+    { key: 'number', header: 'Txn #', cell: shortNumber, ...number },
+    { key: 'date', header: 'Date & Time', cell: dateTime, ...inHead },
     {
       key: 'seller',
       header: 'Processed By',
@@ -111,9 +114,9 @@ export default function SalesHistoryPage() {
     { key: 'total', header: 'Total', cell: total, ...amount },
   ]
   const marketingColumns: DataListColumn<ListedSale>[] = [
-    { key: 'number', header: 'Txn #', cell: shortNumber, className: 'font-mono text-ink text-xs' },
+    { key: 'number', header: 'Txn #', cell: shortNumber, ...number },
     { key: 'date', header: 'Date & Time', mobileLabel: 'Date', cell: dateTime },
-    { key: 'customer', header: 'Customer', cell: customerLabel },
+    { key: 'customer', header: 'Customer', cell: customerLabel, ...inHead },
     {
       key: 'subtotal',
       header: 'Subtotal',
@@ -136,24 +139,21 @@ export default function SalesHistoryPage() {
     { key: 'total', header: 'Final Total', cell: total, ...amount },
   ]
 
-  const saleActions = (sale: ListedSale) => (
-    <>
-      <Button size="sm" variant="ghost" onClick={() => setItemsOf(sale)}>
-        View Items
-      </Button>
-      <Button
-        size="sm"
-        variant="ghost"
-        title="Download Receipt"
-        icon={<Receipt />}
-        disabled={downloading.has(sale.id)}
-        busy={downloading.has(sale.id)}
-        onClick={() => downloadSaleReceipt(sale)}
-      >
-        {downloading.has(sale.id) ? 'Downloading...' : 'Receipt'}
-      </Button>
-    </>
-  )
+  const saleActions = (sale: ListedSale) => {
+    const isDownloading = downloading.has(sale.id)
+    return (
+      <>
+        <RowAction label="View Items" icon={<List />} onClick={() => setItemsOf(sale)} />
+        <RowAction
+          label={isDownloading ? 'Downloading...' : 'Receipt'}
+          title="Download Receipt"
+          icon={<Receipt />}
+          busy={isDownloading}
+          onClick={() => downloadSaleReceipt(sale)}
+        />
+      </>
+    )
+  }
   const paging = { history, page, onPageChange: setPage }
 
   return (
@@ -211,9 +211,7 @@ export default function SalesHistoryPage() {
               secondary={customerLabel}
               trailing={total}
               actions={(sale) => (
-                <Button size="sm" variant="ghost" onClick={() => setMarketingOf(sale)}>
-                  View Details
-                </Button>
+                <RowAction label="View Details" icon={<List />} onClick={() => setMarketingOf(sale)} />
               )}
               emptyText="No transactions with marketing found."
             />

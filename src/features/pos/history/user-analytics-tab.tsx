@@ -131,10 +131,10 @@ export function UserAnalyticsTab({ userStatsData: people, isLoading }: UserAnaly
                     </div>
                     <div className="flex h-6 items-center rounded-md bg-ink/6 text-xs tabular-nums">
                       <div
-                        className="flex h-full items-center justify-end rounded-md bg-brand-600 text-white"
+                        className="flex h-full min-w-fit items-center justify-end whitespace-nowrap rounded-md bg-brand-600 text-white"
                         style={{ width: `${width}%` }}
                       >
-                        {width > 15 && <span className="truncate px-2">{amount}</span>}
+                        {width > 15 && <span className="px-2">{amount}</span>}
                       </div>
                       {width <= 15 && <span className="px-2 text-ink-soft">{amount}</span>}
                     </div>

@@ -1,0 +1,124 @@
+import { read, utils } from '@e965/xlsx'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import type { InventoryItem } from '@/services/product-records'
+import type { TestBackend } from '../../../backend/testing/backend.ts'
+import { openProgram, speakFor } from '../../../backend/testing/program.ts'
+import { openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { type CatalogueFilter, getVisibleProducts, stockStatusOf } from './catalogue.ts'
+import { defaultExportFields, EXPORT_COLUMNS } from './export/export-columns.ts'
+import type { ExportFilters, ExportFormat } from './export/inventory-export.ts'
+
+let backend: TestBackend
+let shop: Shop
+/** By name: Bowl, Cup in two sizes, =Mug with two units of its own. */
+let items: InventoryItem[]
+
+beforeAll(async () => {
+  backend = await openProgram()
+  shop = await openShop(backend, 'Corner')
+  speakFor(backend, shop.token)
+  const { setBulkRefreshSuppressed } = await import('@/services/product-catalog')
+  const { createProductWithAllVariants } = await import('@/services/product-service')
+  setBulkRefreshSuppressed(true)
+  const price = 12.5
+  await createProductWithAllVariants(
+    { name: 'Cup', description: 'Small, fine' },
+    [
+      { price, sku: 'CUP-L', name: 'Large', stock: 9, threshold: 5 },
+      { price, sku: 'CUP-S', name: 'Small', stock: 3, threshold: 5, is_default: true },
+    ],
+    shop.id,
+  )
+  await createProductWithAllVariants({ name: 'Bowl' }, [{ price, sku: 'BWL', threshold: 4 }], shop.id)
+  await createProductWithAllVariants(
+    { name: '=Mug' },
+    [{ price, sku: 'MUG', tracking_mode: 'barcode', scannedBarcodes: ['U1', 'U2'] }],
+    shop.id,
+  )
+  items = await backend.database.query<InventoryItem>(
+    `select * from inventory_view where store_id = $1 order by ltrim(name, '='), sku`,
+    [shop.id],
+  )
+})
+afterAll(() => backend.close())
+
+test.each([
+  [0, 0, 'out'],
+  [0, 5, 'out'],
+  [3, 5, 'low'],
+  [5, 5, 'low'],
+  [6, 5, 'good'],
+])('%d pieces at a level of %d are "%s"', (stock, threshold, status) => {
+  expect(stockStatusOf(stock, threshold)).toBe(status)
+})
+
+test.each<[Partial<CatalogueFilter>, string, string]>([
+  [{}, 'BWL CUP-L CUP-S MUG', 'BWL CUP-S×2 MUG'],
+  [{ search: ' cup-' }, 'CUP-L CUP-S', 'CUP-S×2'],
+  [{ search: 'mug' }, 'MUG', 'MUG'],
+  [{ stock: 'low' }, 'BWL CUP-S', 'BWL CUP-S'],
+  [{ stock: 'out' }, 'BWL', 'BWL'],
+  // A product whose default variant doesn't pass shows one that does.
+  [{ stock: 'in' }, 'CUP-L MUG', 'CUP-L MUG'],
+  [{ category: 'c' }, '', ''],
+])('%j leaves the variants "%s" and the products "%s"', (filter, variants, products) => {
+  const show = (showVariants: boolean) =>
+    getVisibleProducts(items, { search: '', category: 'all', stock: 'all', ...filter }, showVariants)
+      .map((entry) => entry.item.sku + (entry.variants > 1 ? `×${entry.variants}` : ''))
+      .join(' ')
+  expect([show(true), show(false)]).toEqual([variants, products])
+})
+
+describe('an export', () => {
+  const onGap = vi.fn()
+  const write = async (format: ExportFormat, keys: string[]) => {
+    const { runInventoryExport } = await import('./export/inventory-export.ts')
+    const columns = EXPORT_COLUMNS.filter(({ key }) => keys.includes(key))
+    return runInventoryExport({ storeId: shop.id, items, columns, format, timeZone: 'UTC', onGap })
+  }
+
+  test.each<[ExportFilters['stockFilter'], string[]]>([
+    ['all', ['BWL', 'CUP-L', 'CUP-S', 'MUG']],
+    ['in', ['CUP-L', 'MUG']],
+    ['low', ['CUP-S']],
+    ['out', ['BWL']],
+  ])('takes the rows of stock "%s"', async (stockFilter, skus) => {
+    const { filterExportRows } = await import('./export/inventory-export.ts')
+    expect(filterExportRows(items, { categoryId: 'all', stockFilter }).map(({ sku }) => sku)).toEqual(skus)
+  })
+
+  test('as CSV brings what the catalogue lacks, and nothing that a spreadsheet would run', async () => {
+    const file = await write('csv', ['name', 'price', 'description', 'barcode', 'is_online_enabled'])
+    expect(file.name).toMatch(/^inventory_export_\d{4}-\d\d-\d\d\.csv$/)
+    expect((await file.text()).split('\n')).toEqual([
+      'Product Name,Price,Description,Barcode,Online Enabled',
+      'Bowl,12.5,,,true',
+      'Cup,12.5,"Small, fine",,true',
+      'Cup,12.5,"Small, fine",,true',
+      `'=Mug,12.5,,"U1, U2",true`,
+    ])
+    expect(onGap).not.toHaveBeenCalled()
+  })
+
+  test('as JSON and as a workbook keeps numbers and texts apart', async () => {
+    const keys = ['name', 'stock', 'is_online_enabled', 'online_price']
+    const mug = { name: '=Mug', stock: 2, is_online_enabled: true, online_price: '' }
+    expect(JSON.parse(await (await write('json', keys)).text()).at(-1)).toEqual(mug)
+
+    const book = read(await (await write('excel', keys)).arrayBuffer())
+    const sheet = book.Sheets.Inventory ?? {}
+    expect(utils.sheet_to_json(sheet, { header: 1 }).slice(-1)).toEqual([['=Mug', 2, true, '']])
+    expect(sheet.A5).toMatchObject({ t: 's', v: '=Mug' })
+    expect(sheet.A5).not.toHaveProperty('f')
+  })
+
+  test('as PDF has all columns, however many', async () => {
+    const text = async (keys: string[]) => (await write('pdf', keys)).text()
+    const usual = await text(Object.keys(defaultExportFields()).slice(0, 8))
+    expect(usual).toContain('Total Products: 4')
+    expect(usual.match(/\/Type \/Page\b/g)).toHaveLength(1)
+    const all = await text(Object.keys(defaultExportFields()))
+    for (const { label } of EXPORT_COLUMNS.slice(-3)) expect(all).toContain(label.split(' ')[0])
+    expect(all.match(/\/Type \/Page\b/g)?.length).toBeGreaterThan(3)
+  })
+})
