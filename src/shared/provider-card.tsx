@@ -72,7 +72,7 @@ export function ProviderCard(props: ProviderCardProps) {
           )}
         </div>
         {onToggleInStore ? (
-          <div className="flex flex-col gap-2 text-ink-soft text-sm">
+          <div className="flex flex-wrap gap-x-6 gap-y-2 text-ink-soft text-sm max-sm:w-full sm:flex-col">
             <span className="flex items-center justify-between gap-3">
               Online
               <ToggleSwitch checked={enabled} onCheckedChange={onToggle} aria-label={`${title} online`} />

@@ -19,11 +19,14 @@ export function SettingsSelector(props: SettingsSelectorProps) {
   return useMediaQuery('(min-width: 1280px)') ? <Strip {...props} /> : <DropDown {...props} />
 }
 
+/** With more tabs than the strip has room for, the open one is in sight. */
+const showWhole = (tab: HTMLElement | null) => tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+
 function Strip({ prefix, section, groups }: SettingsSelectorProps) {
   return (
     <nav
       aria-label="Settings"
-      className="[scrollbar-width:none] flex items-center gap-4 overflow-x-auto shadow-[inset_0_-1px_0_var(--mv-line)]"
+      className="[scrollbar-width:none] flex items-center gap-3 overflow-x-auto shadow-[inset_0_-1px_0_var(--mv-line)]"
     >
       {groups.map(({ group, tabs }, at) => (
         <Fragment key={group}>
@@ -34,15 +37,16 @@ function Strip({ prefix, section, groups }: SettingsSelectorProps) {
               replace
               to={`${prefix}/${id}`}
               data-tab={id}
+              ref={id === section ? showWhole : undefined}
               aria-current={id === section ? 'page' : undefined}
               className={cn(
-                'focus-ring-inside flex h-10 shrink-0 items-center gap-1.5 rounded-t-md border-b-2 px-0.5 font-medium text-sm',
+                'focus-ring-inside flex h-10 shrink-0 items-center gap-1 rounded-t-md border-b-2 font-medium text-[0.8125rem]',
                 id === section
                   ? 'border-brand-600 text-ink'
                   : 'border-transparent text-ink-soft hover:text-ink',
               )}
             >
-              <Icon aria-hidden="true" className="size-4" />
+              <Icon aria-hidden="true" className="size-3.5" />
               {name}
             </Link>
           ))}

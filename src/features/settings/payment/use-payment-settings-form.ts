@@ -2,20 +2,11 @@ import { useState } from 'react'
 import { useCurrency } from '@/foundation/use-currency'
 import { useCurrentStore } from '@/foundation/use-store'
 import { useStoreQuery } from '@/foundation/use-store-query'
-import { encryptPaymentCredential, type PaymentSettingsForm } from '@/services/payment-settings'
-import { getPaymentSettings, updatePaymentSettings } from '@/services/store-settings-service'
+import type { PaymentSettingsForm } from '@/services/payment-settings'
+import { getPaymentSettings } from '@/services/store-settings-service'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { toPaymentForm, toPaymentRow, typedCredentials, withStoredCredentials } from './payment-form'
-
-/** Stores the form, each typed credential in the vault first. */
-async function storeForm(storeId: string, form: PaymentSettingsForm, storeCurrency: string) {
-  const row = toPaymentRow(form, storeCurrency)
-  // One after another, so that the first refusal leaves the settings as they were.
-  for (const { name, provider, column, read } of typedCredentials(form)) {
-    row[column] = await encryptPaymentCredential(storeId, read(form), `${name}_${storeId}`, provider)
-  }
-  await updatePaymentSettings(storeId, row)
-}
+import { toPaymentForm, withStoredCredentials } from './payment-form'
+import { storePaymentForm } from './store-payment-form'
 
 /** The open store's payment settings, as its merchant edits them. */
 export function usePaymentSettingsForm() {
@@ -45,7 +36,7 @@ export function usePaymentSettingsForm() {
     setOutcome({ success: false, error: null })
     let success = false
     try {
-      await storeForm(storeId, form, storeCurrency)
+      await storePaymentForm(storeId, form, storeCurrency)
       success = true
       const { data, error } = await stored.refetch()
       if (error) throw error

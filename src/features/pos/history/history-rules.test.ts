@@ -1,0 +1,116 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { csvOf } from './export-files.ts'
+import { byUserColumns, marketingColumns, transactionColumns } from './history-exports.ts'
+import { type HistoryFilter, historyFileLabel, INITIAL_FILTER, toSalesFilter } from './history-filter.ts'
+import { periodBounds } from './period.ts'
+import { taxTerms } from './sale-figures.ts'
+import { readSnapshot, toReceiptItem } from './sale-lines.ts'
+import type { ListedSale } from './sales-history-service.ts'
+import { fitSheetColumns } from './workbook.ts'
+
+afterEach(() => vi.useRealTimers())
+
+const MAY = { period: 'custom', customStart: '2024-05-01', customEnd: '2024-05-31' } as const
+
+test.each<[Partial<HistoryFilter>, string]>([
+  [{}, 'last-7-days_0000-2359'],
+  [{ ...MAY, isTimed: false }, '2024-05-01_to_2024-05-31'],
+  [{ ...MAY, customEnd: '', windowStart: '' }, 'custom-range_-2359'],
+  // By the calendar of UTC, whatever the device's day is.
+  [{ period: 'today', isTimed: false }, 'today-2026-05-01'],
+])('files of %j are named %s', (changes, label) => {
+  vi.useFakeTimers({ now: new Date('2026-05-01T22:00:00Z') })
+  expect(historyFileLabel({ ...INITIAL_FILTER, ...changes })).toBe(label)
+})
+
+test('a filter asks only for what narrows', () => {
+  const now = new Date(2026, 4, 10, 15, 30)
+  expect(toSalesFilter(INITIAL_FILTER, 'all', now)).toEqual({
+    from: new Date(2026, 4, 3, 15, 30).toISOString(),
+  })
+  expect(toSalesFilter({ ...INITIAL_FILTER, ...MAY, windowEnd: '12:00' }, 'marketing', now)).toEqual({
+    from: new Date(2024, 4, 1).toISOString(),
+    until: new Date(2024, 4, 31, 23, 59, 59, 999).toISOString(),
+    marketing: 'all',
+    clock_start: '00:00',
+    clock_end: '12:00',
+    time_zone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+  })
+  expect(periodBounds({ period: 'today', customStart: '', customEnd: '' }, now)).toEqual({
+    from: new Date(2026, 4, 10).toISOString(),
+  })
+  expect(periodBounds({ ...MAY, customStart: '' })).toEqual({})
+})
+
+const SALE: ListedSale = {
+  id: 'sale',
+  created_at: '2026-05-01T10:00:00Z',
+  customer_id: 'c',
+  customer_name: 'Tea, "fine" & Co',
+  total: 12.5,
+  subtotal_before_tax: null,
+  change: null,
+  tax_amount: null,
+  tax: null,
+  payment_method: 'cash',
+  payment_provider: null,
+  created_by: null,
+  processed_by_name: '=1+1',
+  user_store_role: null,
+  discount_breakdown: { subtotal: 13, promotions_total: 0, total_discounts: 0.5 },
+  applied_promotions: [{ id: 'p' }],
+  applied_campaigns: [],
+  used_gift_cards: [],
+  applied_automation_rules: [],
+}
+
+const withoutDate = (csv: string) => csv.replace(/"May 1.*?"/, 'DATE')
+
+test('files have a line a sale that no spreadsheet runs', () => {
+  expect(withoutDate(csvOf([SALE], transactionColumns('UTC')))).toBe(
+    `Transaction ID,Date,Customer,Total,Change,Payment Method,Payment Provider,Processed By,User Role
+sale,DATE,"Tea, ""fine"" & Co",12.50,0.00,cash,-,'=1+1,-`,
+  )
+  expect(csvOf([], byUserColumns('UTC'))).toBe('Transaction ID,Date,Processed By,Role,Total')
+  expect(withoutDate(csvOf([SALE], marketingColumns('UTC'))).split('\n')[1]).toBe(
+    'sale,DATE,"Tea, ""fine"" & Co",13.00,1,0,0,0,0.00,0,0,0,0.50,12.50',
+  )
+})
+
+test('columns of a sheet have room for their longest text, within limits', () => {
+  expect(fitSheetColumns([])).toEqual([{ wch: 12 }])
+  expect(
+    fitSheetColumns([
+      ['a', 'b', 'c'],
+      [1, 'x'.repeat(20), 'x'.repeat(90)],
+    ]),
+  ).toEqual([{ wch: 12 }, { wch: 22 }, { wch: 50 }])
+})
+
+test.each([
+  ['prices without tax', { total: 116, tax_amount: 16, subtotal_before_tax: 100, subtotal: 100 }, false, 16],
+  ['prices with tax', { total: 116, tax_amount: 16, subtotal_before_tax: 100, subtotal: 116 }, true, 16],
+  ['a small sale', { total: 5, tax_amount: 0.69, subtotal_before_tax: 4.31, subtotal: 5 }, true, 16],
+  [
+    'a rate with decimals',
+    { total: 1071.25, tax_amount: 71.25, subtotal_before_tax: 1000, subtotal: 1000 },
+    false,
+    7.125,
+  ],
+  ['no tax', { total: 5, tax_amount: 0, subtotal_before_tax: 5, subtotal: 5 }, false, 0],
+])('%s: the receipt tells how the sale was taxed', (_, { subtotal, ...sums }, pricesIncludeTax, taxRate) => {
+  const sale = { ...SALE, ...sums, discount_breakdown: { subtotal } }
+  expect(taxTerms(sale)).toEqual({ pricesIncludeTax, taxRate })
+})
+
+test('lines are read from their snapshot, whatever form it has', () => {
+  expect(readSnapshot({ name: 'Tea', isFreeItem: true })).toEqual({ name: 'Tea', isFree: true })
+  expect(readSnapshot('{"name": "Tea"}')).toEqual({ name: 'Tea', isFree: false })
+  expect(readSnapshot('{')).toEqual({ name: null, isFree: false })
+  expect(toReceiptItem({ items: null, quantity: 0, price: 3 })).toEqual({
+    name: 'Unknown Item',
+    quantity: 1,
+    price: 3,
+    isFree: false,
+  })
+})

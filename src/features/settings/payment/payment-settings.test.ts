@@ -1,0 +1,131 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import {
+  createDefaultPaymentSettingsForm,
+  MASKED_SECRET,
+  type PaymentSettingsForm,
+} from '@/services/payment-settings'
+import type { TestBackend } from '../../../../backend/testing/backend.ts'
+import { openProgram, speakFor } from '../../../../backend/testing/program.ts'
+import { employ, openShop, type Shop } from '../../../../backend/testing/shops.ts'
+import { switchMethod, toPaymentForm, toPaymentRow } from './payment-form.ts'
+
+let backend: TestBackend
+let shop: Shop
+let store: typeof import('./store-payment-form.ts').storePaymentForm
+let getPaymentSettings: typeof import('@/services/store-settings-service').getPaymentSettings
+
+beforeAll(async () => {
+  backend = await openProgram()
+  store = (await import('./store-payment-form.ts')).storePaymentForm
+  getPaymentSettings = (await import('@/services/store-settings-service')).getPaymentSettings
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  shop = await openShop(backend, 'Corner')
+  speakFor(backend, shop.token)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+const FRESH = createDefaultPaymentSettingsForm()
+const load = async () => toPaymentForm(await getPaymentSettings(shop.id))
+const secrets = () =>
+  backend.database.query<{ name: string; secret: string }>(
+    'select name, secret from app.secrets where strpos(name, $1) > 0 order by name',
+    [shop.id],
+  )
+
+const STRIPE: PaymentSettingsForm = {
+  ...FRESH,
+  inStore: { ...FRESH.inStore, stripe: true },
+  stripe: { ...FRESH.stripe, publishableKey: 'pk_test_1', secretKey: 'sk_test_1' },
+}
+
+test('keys go into the vault and never come back, also for a method of the till alone', async () => {
+  await store(shop.id, STRIPE, 'kes')
+  const stored = await getPaymentSettings(shop.id)
+  expect(JSON.stringify(stored)).not.toMatch(/[ps]k_test/)
+  const form = toPaymentForm(stored)
+  expect(form.stripe).toEqual({
+    environment: 'test',
+    publishableKey: MASKED_SECRET,
+    secretKey: MASKED_SECRET,
+    webhookSecret: '',
+    defaultCurrency: 'KES',
+  })
+  expect([form.enabled.stripe, form.inStore.stripe]).toEqual([false, true])
+
+  // Only what was typed anew is sent.
+  const [publishable, secret] = await secrets()
+  await store(shop.id, { ...form, stripe: { ...form.stripe, publishableKey: 'pk_test_2' } }, 'KES')
+  const [changed, kept] = await secrets()
+  expect(kept).toEqual(secret)
+  expect(changed?.secret).not.toBe(publishable?.secret)
+  expect(await getPaymentSettings(shop.id)).toMatchObject({
+    stripe_secret_key_vault_id: stored?.stripe_secret_key_vault_id,
+  })
+})
+
+test('a key that is refused leaves the settings as they were', async () => {
+  await store(shop.id, { ...FRESH, minimumAmount: '5' }, 'KES')
+  const refused = { ...STRIPE, minimumAmount: '9', stripe: { ...STRIPE.stripe, secretKey: '   ' } }
+  await expect(store(shop.id, refused, 'KES')).rejects.toThrow(
+    'Failed to encrypt stripe credential: The credential is empty.',
+  )
+  expect(await load()).toMatchObject({ minimumAmount: '5', stripe: { publishableKey: '' } })
+
+  speakFor(backend, await employ(backend, shop, 'cashier'))
+  await expect(store(shop.id, FRESH, 'KES')).rejects.toMatchObject({ code: '42501' })
+})
+
+test.each<[string, boolean, { stkEnabled: boolean; c2bEnabled: boolean }, object]>([
+  [
+    'both kinds online',
+    true,
+    { stkEnabled: true, c2bEnabled: true },
+    { mpesa: true, mpesa_c2b_enabled: true, mpesa_instore: true, mpesa_c2b_instore: true },
+  ],
+  [
+    'the till number at the till alone',
+    false,
+    { stkEnabled: false, c2bEnabled: true },
+    { mpesa: false, mpesa_c2b_enabled: false, mpesa_instore: false, mpesa_c2b_instore: true },
+  ],
+  [
+    'the push at the till alone',
+    false,
+    { stkEnabled: true, c2bEnabled: false },
+    { mpesa: false, mpesa_integration_mode: 'merchant_api', mpesa_instore: true, mpesa_c2b_instore: false },
+  ],
+])('M-Pesa, %s, is offered so and read back so', async (_, isOnline, kinds, columns) => {
+  const form = switchMethod(
+    { ...FRESH, mpesa: { ...FRESH.mpesa, ...kinds, businessNumber: '600100' } },
+    'mpesa',
+    isOnline ? 'enabled' : 'inStore',
+    true,
+  )
+  expect(toPaymentRow(form, 'KES')).toMatchObject(columns)
+  await store(shop.id, form, 'KES')
+  const again = await load()
+  expect(again.mpesa).toMatchObject({ ...kinds, businessNumber: '600100' })
+  expect([again.enabled.mpesa, again.inStore.mpesa]).toEqual([isOnline, true])
+})
+
+test('empty fields are stored as what they mean', () => {
+  const form = { ...FRESH, mpesa: { ...FRESH.mpesa, c2bTimeoutMinutes: 0 } }
+  expect(toPaymentRow(form, 'usd')).toMatchObject({
+    minimum_amount: 0,
+    maximum_amount: null,
+    mpesa_c2b_timeout_minutes: 10,
+    mpesa_business_number: null,
+    stripe_default_currency: 'USD',
+  })
+  expect(toPaymentForm(null)).toEqual(FRESH)
+})
+
+test('a method accepted online is accepted at the till, and stays there when it goes off online', () => {
+  const online = switchMethod(FRESH, 'paypal', 'enabled', true)
+  expect([online.enabled.paypal, online.inStore.paypal]).toEqual([true, true])
+  expect(switchMethod(online, 'paypal', 'inStore', false).inStore.paypal).toBe(true)
+  const off = switchMethod(online, 'paypal', 'enabled', false)
+  expect([off.enabled.paypal, off.inStore.paypal]).toEqual([false, true])
+})

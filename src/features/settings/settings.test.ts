@@ -1,0 +1,81 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { TestBackend } from '../../../backend/testing/backend.ts'
+import { openProgram, speakFor } from '../../../backend/testing/program.ts'
+import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { toPrinterForm, toPrinterRow } from './printer/printer-form.ts'
+import { readSettingsPath, visibleSettingsGroups } from './settings-tabs.ts'
+
+let backend: TestBackend
+let shop: Shop
+let codes: typeof import('./tax/tax-codes.ts')
+let stores: typeof import('@/services/store-settings-service')
+
+beforeAll(async () => {
+  backend = await openProgram()
+  shop = await openShop(backend, 'Corner')
+  speakFor(backend, shop.token)
+  codes = await import('./tax/tax-codes.ts')
+  stores = await import('@/services/store-settings-service')
+})
+afterAll(() => backend.close())
+
+test.each([
+  ['/settings', '/settings', null],
+  ['/settings/', '/settings', null],
+  ['/app/settings/tax', '/app/settings', 'tax'],
+  ['/settings/tax/more', '/settings', 'tax'],
+])('%s lies in %s and names %s', (path, prefix, section) => {
+  expect(readSettingsPath(path)).toEqual({ prefix, section })
+})
+
+test('sections stand under their headings, each for whom it is', () => {
+  const idsOf = (isOwner: boolean) =>
+    visibleSettingsGroups({ isOwner, marketplaceEnabled: true }).map(({ tabs }) => tabs.map(({ id }) => id))
+  expect(idsOf(true)).toEqual([
+    ['general', 'earnings', 'onboarding'],
+    ['notifications', 'payment', 'printer', 'tax', 'custom-fields'],
+    ['workflows', 'webhooks'],
+    ['support', 'data-export'],
+  ])
+  expect(idsOf(false).flat()).not.toEqual(expect.arrayContaining(['earnings']))
+  expect(idsOf(false).at(-1)).toEqual(['support'])
+})
+
+test('a category takes the platform’s tax code until the store has its own', async () => {
+  const { database } = backend
+  await database.query(
+    `insert into categories (store_id, name, active) values ($1, 'Bread', true), ($1, 'Apples', true), ($1, 'Old', false)`,
+    [shop.id],
+  )
+  await database.query(
+    `insert into avalara_tax_code_map (category_name, avatax_code) values ('Bread', 'PF01')`,
+  )
+  const mapped = async () =>
+    (await codes.getTaxCodeMappings(shop.id)).map(({ categoryName, avataxCode, isOverride }) =>
+      [categoryName, avataxCode, isOverride].join(),
+    )
+  expect(await mapped()).toEqual(['Apples,P0000000,false', 'Bread,PF01,false'])
+  await codes.saveTaxCodeMapping(shop.id, 'Bread', 'PF02')
+  await codes.saveTaxCodeMapping(shop.id, 'Bread', ' PF03 ')
+  expect(await mapped()).toEqual(['Apples,P0000000,false', 'Bread,PF03,true'])
+  await codes.saveTaxCodeMapping(shop.id, 'Bread', ' ')
+  expect(await mapped()).toEqual(['Apples,P0000000,false', 'Bread,PF01,false'])
+
+  speakFor(backend, await employ(backend, shop, 'cashier'))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await expect(codes.saveTaxCodeMapping(shop.id, 'Bread', 'PF04')).rejects.toMatchObject({ code: '42501' })
+  speakFor(backend, shop.token)
+})
+
+test('printer settings come back as they were typed, empty numbers as 0', async () => {
+  const form = {
+    ...toPrinterForm(),
+    footer: 'Thank you',
+    printerAddress: '10.0.0.9',
+    printLogo: false,
+    copies: '2',
+  }
+  await stores.updatePrinterSettings(shop.id, toPrinterRow(form))
+  const [row] = await stores.getPrinterSettings(shop.id)
+  expect(toPrinterForm(row)).toEqual({ ...form, margins: { top: '0', bottom: '0', left: '0', right: '0' } })
+})
