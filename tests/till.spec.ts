@@ -115,12 +115,15 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await page.keyboard.press('Enter')
   await expect(page.getByLabel('Cash Amount')).toHaveValue('5261.50')
   await page.keyboard.type('6000')
+  const receipt = page.waitForEvent('download')
   await page.keyboard.press('Enter')
 
   await expect(page.getByRole('status').filter({ hasText: 'KSh 738.50' }).first()).toBeVisible()
   await expect(cart(page)).toContainText('Your cart is empty')
   await expect(search).toBeFocused()
-  expect(await lastSale(store)).toMatchObject({
+  const sale = await lastSale(store)
+  expect((await receipt).suggestedFilename()).toMatch(new RegExp(`^receipt-${sale.id}-[-\\d]+\\.pdf$`))
+  expect(sale).toMatchObject({
     total: 5261.5,
     change: 738.5,
     payment_method: 'cash',
