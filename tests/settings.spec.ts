@@ -24,6 +24,7 @@ test('prices are set to include tax, and not to', async ({ page }) => {
   await expect(preview).toContainText('KSh 1,160.00')
   await isIncluded.click()
   await expect(preview).toContainText('KSh 1,000.00 (tax incl.)')
+  await expect(page.getByText('Tax (16%):').locator('..')).toContainText('KSh 137.93')
   await expectAccessible(page)
   await save.click()
   await expect(page.getByText('Tax settings have been updated successfully')).toBeVisible()
