@@ -120,6 +120,8 @@ create index on product_variants (store_id, barcode);
 create index on product_variants (store_id, gtin);
 create index on barcode_inventory (variant_id, status);
 create index on product_media (product_id);
+-- What lists show of a product. Its conditions are the view's own, so that it is taken whatever is known of the rows.
+create index on product_media (product_id, created_at desc) where variant_id is null and is_primary;
 create index on product_media (variant_id);
 
 select app.members('products', '{}', '{manage_inventory}', rights := 'update');
@@ -138,7 +140,7 @@ select p.id, p.id as product_id, v.id as variant_id, v.store_id, p.name, v.name 
   p.has_variants, p.is_active, v.sku, v.price, v.price as selling_price, v.cost_price, v.tracking_mode, v.barcode, v.barcode_type,
   v.gtin, v.mpn, v.condition, v.weight_grams, v.dimensions_cm, coalesce(t.stock, 0) as stock, coalesce(t.threshold, 0) as threshold,
   coalesce(t.stock, 0) <= coalesce(t.threshold, 0) as is_low_on_stock,
-  p.category_id, c.name as category_name, p.subcategory_id, s.name as subcategory_name, p.brand, p.image,
+  p.category_id, c.name as category_name, p.subcategory_id, case when s.deleted_at is null then s.name end as subcategory_name, p.brand, p.image,
   coalesce((select m.url from product_media m where m.product_id = p.id and m.variant_id is null and m.is_primary
     order by m.created_at desc limit 1), p.image) as primary_media_url,
   p.tags, p.is_online_enabled, p.online_name, p.online_description, p.online_price, p.online_sale_price, p.featured,
@@ -147,7 +149,7 @@ from products p
 join product_variants v on v.store_id = p.store_id and v.product_id = p.id and v.deleted_at is null
 left join inventory_tracking t on t.variant_id = v.id
 left join categories c on c.id = p.category_id
-left join subcategories s on s.id = p.subcategory_id and s.deleted_at is null
+left join subcategories s on s.id = p.subcategory_id
 where p.deleted_at is null;
 
 create view pos_inventory_view with (security_invoker = true) as

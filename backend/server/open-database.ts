@@ -58,6 +58,8 @@ async function inFolder(folder: string, tell: (line: string) => void, script: st
       database = await openEmbedded(folder)
     }
     const done = await ensureSchema(database, script)
+    // Nothing else counts the rows here, and without counts large lists are read in slow ways.
+    await database.query('analyze')
     if (older) tell(`The database was brought up to date; its state before that is kept in ${copy}.`)
     return { database, ...done }
   } catch (error) {

@@ -42,7 +42,9 @@ export function InventoryDialogs(props: InventoryDialogsProps) {
           isOpen
           {...{ storeId, categories, onClose }}
           onImportComplete={(count) => {
-            toast({ title: 'Import Successful', description: `${count} products imported successfully` })
+            if (count > 0) {
+              toast({ title: 'Import Successful', description: `${count} products imported successfully` })
+            }
             onChanged()
           }}
         />

@@ -60,7 +60,7 @@ function ImportDialog(props: Omit<InventoryImportModalProps, 'isOpen'>) {
   const seoReview = useSeoReview({ storeId, importing })
   const { state, conflicts, goTo } = importing
   const { step, busy } = state
-  const words = { categories, customFields: state.customFields, details: state.details }
+  const words = { categories: state.categories, customFields: state.customFields, details: state.details }
 
   const back = (to: ImportStep, label: string, disabled = false) => (
     <Button onClick={() => goTo(to)} disabled={disabled}>

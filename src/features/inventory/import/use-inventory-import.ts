@@ -21,6 +21,7 @@ import {
   readImport,
   readStoreCatalogue,
   runImport,
+  type StoreCatalogue,
 } from '@/features/inventory/import/import-service'
 import { parseCsvText, readTextFile } from '@/features/inventory/import/parse-csv'
 import type { RowFixes } from '@/features/inventory/import/row-record'
@@ -40,6 +41,8 @@ export interface ImportState {
   /** Each row of the file, held against the catalogue. */
   rows: PlannedRow[]
   details: KnownDetails
+  /** The store's, as they were when the rows were held against them. */
+  categories: StoreCatalogue['categories']
   actions: ReadonlyMap<number, ConflictAction>
   /** The numbers of the rows to import. */
   selection: ReadonlySet<number>
@@ -72,6 +75,7 @@ const fresh = (): ImportState => ({
   issues: [],
   rows: [],
   details: NO_DETAILS,
+  categories: [],
   actions: new Map(),
   selection: new Set(),
   busy: false,
@@ -151,6 +155,7 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
         issues,
         rows: planned,
         details,
+        categories: catalogue.categories,
         actions: new Map(found.map((row) => [row.number, defaultAction(row)])),
         selection: everyRow(file),
         step: found.length > 0 ? 'conflicts' : 'preview',
