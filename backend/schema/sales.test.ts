@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import type { Database as Tables, Json } from '../../src/foundation/database.ts'
+import type { Json, Database as Tables } from '../../src/foundation/database.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
 import { employ, openShop, type Shop } from '../testing/shops.ts'
 
@@ -123,7 +123,11 @@ describe('a sale is refused whole', () => {
   ])('with %s', async (_, changes, reason) => {
     const item = await goods(10, 5)
     const cheap = [{ variant_id: item.variant, quantity: 1, price: 1 }]
-    await refused(item, { ...changes, ...('items' in changes && changes.items === 'cheap' && { items: cheap }) }, reason)
+    await refused(
+      item,
+      { ...changes, ...('items' in changes && changes.items === 'cheap' && { items: cheap }) },
+      reason,
+    )
   })
 
   test("with another store's goods, or as somebody who may not sell", async () => {
@@ -168,9 +172,13 @@ test('a checkout that is done takes neither other goods nor a second payment', a
   const sale = saleOf(item)
   const id = await commit(sale)
   expect(await commit({ ...sale, change: 5 })).toBe(id)
-  expect(await commit({ ...sale, items: saleOf(other).items ?? [] })).toMatch(/already completed with other items/)
+  expect(await commit({ ...sale, items: saleOf(other).items ?? [] })).toMatch(
+    /already completed with other items/,
+  )
   await pay('twice', 10)
-  expect(await commit({ ...sale, ...BY_PAYPAL, payment_reference: 'twice' })).toMatch(/Refund the second payment/)
+  expect(await commit({ ...sale, ...BY_PAYPAL, payment_reference: 'twice' })).toMatch(
+    /Refund the second payment/,
+  )
   expect(await Promise.all([item, other].map(stockOf))).toEqual([4, 5])
 })
 
