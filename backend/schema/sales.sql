@@ -308,8 +308,10 @@ declare
   campaign_discounts jsonb := '[]';
   gifts jsonb := '[]';
   refusals text[] := '{}';
+  rule gift_card_automation_rules;
   reward numeric := 0;
   rates tax_settings;
+  is_tax_quoted boolean;
   share numeric;
   tax numeric := 0;
   before_gift numeric;
@@ -356,18 +358,20 @@ begin
   end loop;
 
   if cart ->> 'automation_rule_id' is not null or (cart ->> 'automation_reward')::numeric > 0 then
-    select least(r.reward, net) into reward from gift_card_automation_rules r
+    select * into rule from gift_card_automation_rules r
     where r.store_id = store and r.status = 'active' and r.threshold <= subtotal
       and case when cart ->> 'automation_rule_id' is null then r.reward = (cart ->> 'automation_reward')::numeric
         else r.id = (cart ->> 'automation_rule_id')::uuid end
     limit 1;
-    if reward is null then refusals := refusals || 'The reward is not earned by this purchase.'::text; end if;
-    reward := coalesce(reward, 0);
+    if rule.id is null then refusals := refusals || 'The reward is not earned by this purchase.'::text; end if;
+    reward := coalesce(least(rule.reward, net), 0);
     net := net - reward;
   end if;
 
   select * into rates from tax_settings where store_id = store;
-  if cart ->> 'avalara_tax_amount' is not null and exists (select from integration_settings where store_id = store and avalara_enabled) then
+  is_tax_quoted := cart ->> 'avalara_tax_amount' is not null
+    and exists (select from integration_settings where store_id = store and avalara_enabled);
+  if is_tax_quoted then
     tax := round(greatest(0, least(net, (cart ->> 'avalara_tax_amount')::numeric)), 2);
   elsif rates.auto_calculate_tax is not false and rates.default_tax_rate > 0 then
     share := rates.default_tax_rate / (case when rates.prices_include_tax then 100 + rates.default_tax_rate else 100 end);
@@ -394,7 +398,9 @@ begin
     'before_gift', before_gift, 'total', before_gift - gift,
     'gift_card_valid', case when cart ->> 'gift_card_id' is not null then gift_refusal is null end, 'gift_card_reason', gift_refusal,
     'promotion_discounts', promotion_discounts, 'campaign_discounts', campaign_discounts,
-    'lines', to_jsonb(lines), 'gifts', gifts, 'refusals', to_jsonb(array_remove(refusals, null)));
+    'lines', to_jsonb(lines), 'gifts', gifts, 'refusals', to_jsonb(array_remove(refusals, null)),
+    'gift_card_id', case when gift > 0 then card.id end, 'tax_source', case when is_tax_quoted then 'automatic' end,
+    'rewards', case when reward > 0 then jsonb_build_array(jsonb_build_object('id', rule.id, 'name', rule.name, 'reward', reward)) else '[]' end);
 end $$;
 
 /** What the till shows and charges. Under a checkout's key it is remembered, since a payment may come in for it later. */
@@ -410,7 +416,7 @@ begin
     values (p_store_id, (p_input ->> 'checkout_key')::uuid, (totals -> 'total')::numeric, totals)
     on conflict (store_id, key, total) do update set totals = excluded.totals, updated_at = now();
   end if;
-  return totals - '{lines,gifts,refusals}'::text[] || jsonb_build_object('new_prices', (
+  return totals - '{lines,gifts,refusals,gift_card_id,tax_source,rewards}'::text[] || jsonb_build_object('new_prices', (
     select coalesce(jsonb_object_agg(l.variant_id, l.price), '{}')
     from jsonb_to_recordset(totals -> 'lines') l (variant_id uuid, price numeric)
     join jsonb_to_recordset(p_input -> 'items') i (variant_id uuid, price numeric) on i.variant_id = l.variant_id and i.price <> l.price));
@@ -467,30 +473,41 @@ end $$;
 
 -- == the commit ==
 
-/** The money of a sale: claims what a provider or M-Pesa reported for it. True where it had to be reported and was. */
-create function app.claim_payment(store uuid, payload jsonb, due numeric) returns boolean
+/**
+ * The money of a sale: claims what a provider or M-Pesa reported for it. `reported` where it had to be reported and was,
+ * `method` is how the sale was paid.
+ */
+create function app.claim_payment(store uuid, payload jsonb, due numeric, out reported boolean, out method text)
 language plpgsql set search_path = public as $$
 declare
   way text := coalesce(payload ->> 'payment_provider', 'manual');
   named text := payload ->> 'payment_reference';
+  payment app.payments;
   paid numeric;
 begin
-  if way = 'mpesa_c2b' or payload ->> 'c2b_payment_id' is not null then
+  method := coalesce(payload ->> 'payment_method', 'cash');
+  reported := way not in ('cash', 'manual') or payload ->> 'c2b_payment_id' is not null
+    or method in ('mpesa', 'mpesa_c2b', 'paystack', 'paypal', 'stripe') or way = 'cash' and method <> 'cash';
+  if not reported then
+    if (payload ->> 'change')::numeric < 0 then raise exception 'The amount received is smaller than the total.'; end if;
+    return;
+  end if;
+  method := case way when 'mpesa_api' then 'mpesa' else way end;
+  if way = 'mpesa_c2b' then
     select amount into paid from pending_c2b_payments
     where id = (payload ->> 'c2b_payment_id')::uuid and store_id = store and environment = 'production' and status = 'confirmed' and sale_id is null
     for update;
-  elsif way in ('cash', 'manual') then
-    if (payload ->> 'change')::numeric < 0 then raise exception 'The amount received is smaller than the total.'; end if;
-    return false;
   else
-    select amount into paid from app.payments
+    select * into payment from app.payments
     where store_id = store and provider = way and named in (reference, receipt) and paid_at is not null
     for update;
-    if exists (select from sales where store_id = store and payment_provider = way and payment_reference = named) then paid := null; end if;
+    -- Its money has two names, and buys one sale under either.
+    if not exists (select from sales where store_id = store and payment_provider = way and payment_reference in (payment.reference, payment.receipt)) then
+      paid := payment.amount;
+    end if;
   end if;
   if paid is null then raise exception 'This payment is not confirmed, or another sale has used it.'; end if;
   if paid < due then raise exception 'The payment of % is smaller than the total of %.', paid, due; end if;
-  return true;
 end $$;
 
 /** Takes what was sold and given away out of stock: the scanned units, else the oldest. */
@@ -522,18 +539,18 @@ begin
 end $$;
 
 /** Takes a sale's discounts off the campaigns that pay for them, and counts what offers and gift cards brought. */
-create function app.settle_offers(store uuid, totals jsonb, card uuid, buyer uuid, as_asked boolean) returns numeric
+create function app.settle_offers(store uuid, totals jsonb, buyer uuid, as_asked boolean) returns numeric
 language plpgsql set search_path = public as $$
 declare
   total numeric := totals -> 'total';
   share numeric := totals -> 'gift_card_discount';
+  card uuid := totals ->> 'gift_card_id';
   spent record;
   held numeric;
 begin
   if share > 0 then
-    select balance into held from gift_cards where id = card and store_id = store for update;
-    if held < share and not as_asked then raise exception 'The gift card no longer covers its share.'; end if;
-    share := least(held, share);
+    select balance into held from gift_cards where id = card and store_id = store;
+    share := least(coalesce(held, 0), share);
     update gift_cards set balance = balance - share, last_used = now(), redemption_count = coalesce(redemption_count, 0) + 1 where id = card;
   end if;
 
@@ -541,7 +558,7 @@ begin
     update campaigns set budget_spent = coalesce(budget_spent, 0) + spent.discount, conversions = coalesce(conversions, 0) + 1,
       revenue = coalesce(revenue, 0) + total
     where id = spent.campaign_id and (as_asked or coalesce(budget, 0) - coalesce(budget_spent, 0) >= spent.discount);
-    if not found then raise exception 'The budget of a campaign is used up.'; end if;
+    if not found and not as_asked then raise exception 'The budget of a campaign is used up.'; end if;
   end loop;
 
   for spent in select * from jsonb_to_recordset(totals -> 'promotion_discounts') p (promotion_id uuid, discount numeric) order by promotion_id loop
@@ -555,6 +572,25 @@ begin
   return share;
 end $$;
 
+/** Refuses other goods or other money under the key of a checkout that is done, since they would be lost. */
+create function app.require_same_sale(done sales, payload jsonb) returns void
+language plpgsql stable set search_path = public as $$
+begin
+  if done.total is distinct from (payload ->> 'total')::numeric or exists (
+    select from (
+      select variant_id, quantity from jsonb_to_recordset(payload -> 'items') i (variant_id uuid, quantity numeric)
+      union all
+      select inventory_id, -quantity from sale_items where sale_id = done.id and not coalesce(items -> 'isFreeItem' = 'true', false)
+    ) difference group by variant_id having sum(quantity) <> 0
+  ) then
+    raise exception 'This checkout was already completed with other items or a total of %. Start a new sale.', done.total;
+  end if;
+  if (done.payment_provider, done.payment_reference)
+    is distinct from (coalesce(payload ->> 'payment_provider', 'manual'), payload ->> 'payment_reference') then
+    raise exception 'This sale was already completed and paid (%). Refund the second payment.', done.payment_method;
+  end if;
+end $$;
+
 /**
  * Commits a sale whole or not at all. What the till sends names the goods, the offers and the payment; every figure is worked
  * out here, and a total that differs is refused. Once money has come in, the sale stands at what was asked for, and only
@@ -563,23 +599,23 @@ end $$;
 create function create_pos_sale(p_store_id uuid, p_payload jsonb) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
-  due numeric := p_payload -> 'total';
+  due numeric := p_payload ->> 'total';
   items jsonb := coalesce(p_payload -> 'items', '[]');
   given jsonb := coalesce(p_payload -> 'free_items', '[]');
-  card uuid := p_payload ->> 'gift_card_id';
+  checkout uuid := p_payload ->> 'checkout_key';
   buyer uuid := p_payload ->> 'customer_id';
   sale sales;
+  money record;
   totals jsonb;
   as_asked boolean;
   gift numeric;
 begin
   perform app.require(p_store_id, 'create_sales');
-  sale.checkout_key := p_payload ->> 'checkout_key';
-  if sale.checkout_key is not null then
-    perform pg_advisory_xact_lock(hashtextextended(sale.checkout_key::text, 0));
-    select * into sale from sales where store_id = p_store_id and checkout_key = (p_payload ->> 'checkout_key')::uuid;
+  if checkout is not null then
+    perform pg_advisory_xact_lock(hashtextextended(checkout::text, 0));
+    select * into sale from sales where store_id = p_store_id and checkout_key = checkout;
     if sale.id is not null then
-      if sale.total <> due then raise exception 'This checkout was already completed with a total of %.', sale.total; end if;
+      perform app.require_same_sale(sale, p_payload);
       return jsonb_build_object('sale_id', sale.id, 'journal_entry_id', null);
     end if;
   end if;
@@ -589,16 +625,20 @@ begin
     raise exception 'This customer does not belong to the store.';
   end if;
 
-  if app.claim_payment(p_store_id, p_payload, due) then
+  money := app.claim_payment(p_store_id, p_payload, due);
+  if money.reported then
     select c.totals into totals from app.checkouts c
-    where c.store_id = p_store_id and c.key = (p_payload ->> 'checkout_key')::uuid and c.total = due
+    where c.store_id = p_store_id and c.key = checkout and c.total = due
       and (select jsonb_agg(jsonb_build_array(variant_id, quantity)) from jsonb_to_recordset(c.totals -> 'lines') l (variant_id uuid, quantity numeric))
         = (select jsonb_agg(jsonb_build_array(variant_id, quantity)) from jsonb_to_recordset(items) i (variant_id uuid, quantity numeric));
   end if;
   as_asked := totals is not null;
+  -- What another till takes off the card meanwhile has to be seen.
+  perform from gift_cards where store_id = p_store_id
+    and id = (case when as_asked then totals else p_payload end ->> 'gift_card_id')::uuid for update;
   if not as_asked then
     totals := app.price_cart(p_store_id, jsonb_build_object(
-      'items', items, 'gift_card_id', card, 'automation_rule_id', p_payload #> '{applied_automation_rules,0,id}',
+      'items', items, 'gift_card_id', p_payload -> 'gift_card_id', 'automation_rule_id', p_payload #> '{applied_automation_rules,0,id}',
       'promotion_ids', jsonb_path_query_array(p_payload, '$.applied_promotions[*].id'),
       'campaign_ids', jsonb_path_query_array(p_payload, '$.applied_campaigns[*].id'),
       'avalara_tax_amount', case when p_payload ->> 'tax_source' = 'automatic' then p_payload -> 'tax_amount' end));
@@ -611,27 +651,32 @@ begin
     select from jsonb_to_recordset(given) g (variant_id uuid, quantity numeric)
     left join product_variants v on v.id = g.variant_id and v.store_id = p_store_id and v.deleted_at is null
     group by v.product_id
-    having bool_or(g.quantity is null or g.quantity <= 0) or sum(g.quantity) > (
+    having not bool_and(coalesce(g.quantity > 0 and g.quantity = trunc(g.quantity), false)) or sum(g.quantity) > (
       select coalesce(sum(a.quantity), 0) from jsonb_to_recordset(totals -> 'gifts') a ("productId" text, quantity numeric)
       where a."productId" = v.product_id::text)
   ) then
     raise exception 'No offer of this sale gives these products away.';
   end if;
 
+  -- Each line as it was priced, with the units that were scanned for it.
+  select jsonb_agg(i.item || l.line order by i.position) into items
+  from jsonb_array_elements(items) with ordinality i (item, position)
+  join jsonb_array_elements(totals -> 'lines') with ordinality l (line, position) on l.position = i.position;
   perform app.take_sold(p_store_id, items || given);
-  gift := app.settle_offers(p_store_id, totals, card, buyer, as_asked);
+  gift := app.settle_offers(p_store_id, totals, buyer, as_asked);
 
   insert into sales (store_id, checkout_key, customer_id, created_by, processed_by_name, user_store_role, total, subtotal_before_tax, tax_amount,
     tax_source, tax_breakdown, total_cogs, payment_method, payment_provider, payment_reference, paystack_channel, change, discount_total,
     discount_breakdown, gift_card_amount, automation_reward, applied_promotions, applied_campaigns, applied_automation_rules, used_gift_cards)
-  select p_store_id, (p_payload ->> 'checkout_key')::uuid, buyer, app.user_id(),
+  select p_store_id, checkout, buyer, app.user_id(),
     coalesce((select name from users where id = app.user_id()), p_payload ->> 'processed_by_name'),
     coalesce((select role from app.memberships() m where m.store_id = p_store_id limit 1), p_payload ->> 'user_store_role'),
-    t.total, t.subtotal_before_tax, t.tax, p_payload ->> 'tax_source', nullif(p_payload -> 'tax_breakdown', 'null'),
+    t.total, t.subtotal_before_tax, t.tax, t.tax_source, case when t.tax_source is not null then nullif(p_payload -> 'tax_breakdown', 'null') end,
     (select coalesce(sum(v.cost_price * l.quantity), 0)
      from jsonb_to_recordset(totals -> 'lines') l (variant_id uuid, quantity numeric) join product_variants v on v.id = l.variant_id),
-    coalesce(p_payload ->> 'payment_method', 'cash'), coalesce(p_payload ->> 'payment_provider', 'manual'),
-    p_payload ->> 'payment_reference', p_payload ->> 'paystack_channel', coalesce((p_payload ->> 'change')::numeric, 0),
+    money.method, coalesce(p_payload ->> 'payment_provider', 'manual'),
+    p_payload ->> 'payment_reference', p_payload ->> 'paystack_channel',
+    case when money.method = 'cash' then coalesce((p_payload ->> 'change')::numeric, 0) else 0 end,
     -- What a card lacks that was emptied while its sale was being paid is given away.
     t.promotion_discount + t.campaign_discount + t.automation_discount + t.gift_card_discount - gift,
     jsonb_build_object('subtotal', t.subtotal, 'promotions_total', t.promotion_discount, 'campaigns_total', t.campaign_discount,
@@ -642,25 +687,25 @@ begin
      where id in (select promotion_id from jsonb_to_recordset(totals -> 'promotion_discounts') d (promotion_id uuid))),
     (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', name, 'type', type)), '[]') from campaigns
      where id in (select campaign_id from jsonb_to_recordset(totals -> 'campaign_discounts') d (campaign_id uuid))),
-    case when t.automation_discount > 0 then coalesce(p_payload -> 'applied_automation_rules', '[]') else '[]' end,
-    (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'code', code, 'amount_used', gift)), '[]') from gift_cards where id = card and gift > 0)
-  from jsonb_to_record(totals) t (subtotal numeric, subtotal_before_tax numeric, tax numeric, total numeric, promotion_discount numeric,
+    t.rewards,
+    (select jsonb_agg(jsonb_build_object('id', id, 'code', code, 'amount_used', gift)) from gift_cards where id = t.gift_card_id and gift > 0)
+  from jsonb_to_record(totals) t (tax_source text, rewards jsonb, gift_card_id uuid, subtotal numeric, subtotal_before_tax numeric, tax numeric, total numeric, promotion_discount numeric,
     campaign_discount numeric, automation_discount numeric, gift_card_discount numeric)
   returning * into sale;
 
   insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
   select p_store_id, sale.id, l.variant_id, l.quantity, l.price, round(l.price * l.quantity, 2), v.tracking_mode,
-    coalesce(items -> (l.position::integer - 1) -> 'item', '{}') || jsonb_build_object('price', l.price)
-  from rows from (jsonb_to_recordset(totals -> 'lines') as (variant_id uuid, quantity numeric, price numeric)) with ordinality
-    l (variant_id, quantity, price, position)
+    coalesce(l.item, '{}') - 'isFreeItem' || jsonb_build_object('price', l.price, 'quantity', l.quantity)
+  from jsonb_to_recordset(items) l (variant_id uuid, quantity numeric, price numeric, item jsonb)
   join product_variants v on v.id = l.variant_id
   union all
-  select p_store_id, sale.id, g.variant_id, g.quantity, 0, 0, v.tracking_mode, coalesce(g.item, '{}') || '{"isFreeItem": true}'
+  select p_store_id, sale.id, g.variant_id, g.quantity, 0, 0, v.tracking_mode,
+    coalesce(g.item, '{}') || jsonb_build_object('isFreeItem', true, 'quantity', g.quantity)
   from jsonb_to_recordset(given) g (variant_id uuid, quantity numeric, item jsonb)
   join product_variants v on v.id = g.variant_id;
 
   update pending_c2b_payments set sale_id = sale.id where id = (p_payload ->> 'c2b_payment_id')::uuid and store_id = p_store_id;
-  delete from app.checkouts where store_id = p_store_id and key = sale.checkout_key;
+  delete from app.checkouts where store_id = p_store_id and key = checkout;
   -- Those that were left without a sale go along, a few at a time.
   delete from app.checkouts where (store_id, key, total) in (
     select c.store_id, c.key, c.total from app.checkouts c where c.updated_at < now() - interval '7 days' limit 20 for update skip locked);
