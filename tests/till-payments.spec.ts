@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { openProviders, type Providers } from '../backend/testing/providers.ts'
-import { expect, type FreshStore, signIn, test } from './journey.ts'
+import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from './journey.ts'
 import { scan } from './scanner.ts'
 import { lastSale, openTill, shelve } from './shop.ts'
 
@@ -161,4 +161,46 @@ test('mobile money: the customer pays to the store’s own number', async ({ pag
   await page.keyboard.press('Enter')
   await expect(page.getByText('Sale completed: KSh 1,500.00').first()).toBeVisible()
   expect(await lastSale(store)).toMatchObject({ payment_method: 'mpesa_c2b', payment_reference: 'QK7' })
+})
+
+test('a merchant switches payment methods on and tries the keys, which nobody sees again', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const answers: string[] = []
+  page.on('response', async (response) => {
+    if (/functions|rpc/.test(response.url())) answers.push(await response.text().catch(() => ''))
+  })
+  await signIn(page, store, '/settings/payment')
+  const card = (name: string) => page.getByRole('region', { name, exact: true })
+  const save = async () => {
+    await page.getByRole('button', { name: 'Save Changes' }).click()
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Save' }).click()
+    await expect(page.getByText('Payment settings saved.')).toBeVisible()
+  }
+  await page.getByRole('switch', { name: 'Stripe online' }).click()
+  await expect(page.getByRole('switch', { name: 'Stripe in-store' })).toBeChecked()
+  await card('Stripe').getByLabel('Publishable Key').fill('pk_test_journey')
+  await card('Stripe').getByLabel('Secret Key').fill('sk_test_journey')
+  await expect(card('Stripe').getByRole('button', { name: 'Generate test QR code' })).toBeDisabled()
+  await page.getByRole('switch', { name: 'M-Pesa in-store' }).click()
+  await card('M-Pesa').getByRole('switch', { name: 'STK Push (automated prompt)' }).click()
+  await card('M-Pesa').getByLabel('Business Shortcode').fill('174379')
+  for (const key of ['Consumer Key', 'Consumer Secret', 'Passkey']) {
+    await card('M-Pesa').getByLabel(key).fill('mpesa_journey')
+  }
+  await expectAccessible(page)
+  await save()
+  await expect(card('Stripe').getByLabel('Secret Key')).toHaveValue(/^•+$/)
+
+  await card('Stripe').getByRole('button', { name: 'Generate test QR code' }).click()
+  await expect(card('Stripe').getByRole('img', { name: 'Test payment QR code' })).toBeVisible()
+  await card('M-Pesa').getByRole('button', { name: 'Test connection' }).click()
+  await expect(card('M-Pesa').getByText('✅ M-Pesa accepts your credentials.')).toBeVisible()
+
+  await page.reload()
+  await expect(card('M-Pesa')).toContainText('In-store only')
+  await card('M-Pesa').getByRole('button', { name: 'Configure' }).click()
+  await expect(card('M-Pesa').getByLabel('Passkey')).toHaveValue(/^•+$/)
+  expect(answers.join()).not.toMatch(/_journey/)
 })

@@ -66,33 +66,35 @@ export function HistoryToolbar({ filter, view, sellers = [], onChange }: History
       </Toolbar>
       <Toolbar>
         <PeriodFilter value={filter} onChange={onChange} />
-        <Button
-          title="Toggle time filter"
-          aria-pressed={filter.isTimed}
-          className="aria-pressed:border-brand-600 aria-pressed:bg-brand-50 aria-pressed:text-brand-700"
-          onClick={() => onChange({ isTimed: !filter.isTimed })}
-        >
-          🕐 Time
-        </Button>
-        {filter.isTimed && (
-          <div className="flex items-center gap-2">
-            <Input
-              type="time"
-              aria-label="Start time"
-              className="w-auto"
-              value={filter.windowStart}
-              onValueChange={(windowStart) => onChange({ windowStart })}
-            />
-            <span className="text-ink-faint">to</span>
-            <Input
-              type="time"
-              aria-label="End time"
-              className="w-auto"
-              value={filter.windowEnd}
-              onValueChange={(windowEnd) => onChange({ windowEnd })}
-            />
-          </div>
-        )}
+        <div className="flex items-center gap-2 max-sm:w-full">
+          <Button
+            title="Toggle time filter"
+            aria-pressed={filter.isTimed}
+            className="aria-pressed:border-brand-600 aria-pressed:bg-brand-50 aria-pressed:text-brand-700"
+            onClick={() => onChange({ isTimed: !filter.isTimed })}
+          >
+            🕐 Time
+          </Button>
+          {filter.isTimed && (
+            <>
+              <Input
+                type="time"
+                aria-label="Start time"
+                className="min-w-0 flex-1 px-2 sm:w-auto sm:flex-none sm:px-3"
+                value={filter.windowStart}
+                onValueChange={(windowStart) => onChange({ windowStart })}
+              />
+              <span className="text-ink-faint">to</span>
+              <Input
+                type="time"
+                aria-label="End time"
+                className="min-w-0 flex-1 px-2 sm:w-auto sm:flex-none sm:px-3"
+                value={filter.windowEnd}
+                onValueChange={(windowEnd) => onChange({ windowEnd })}
+              />
+            </>
+          )}
+        </div>
       </Toolbar>
       {running && running.read > 0 && (
         <Progress label="Preparing the file" detail={`${running.read.toLocaleString()} transactions read`} />

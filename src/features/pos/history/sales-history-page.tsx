@@ -39,7 +39,7 @@ function MarketingBadges({ sale }: { sale: ListedSale }) {
     ['⚙️ Auto', counts.automation],
   ] as const
   return (
-    <span className="inline-flex gap-1">
+    <span className="inline-flex flex-wrap justify-end gap-1 md:justify-start">
       {badges.map(([kind, count]) => count > 0 && <Badge key={kind}>{`${kind} (+${count})`}</Badge>)}
     </span>
   )
@@ -128,6 +128,7 @@ export default function SalesHistoryPage() {
       header: 'Marketing Applied',
       mobileLabel: 'Marketing',
       cell: (sale) => <MarketingBadges sale={sale} />,
+      className: 'whitespace-normal',
     },
     {
       key: 'discounts',
