@@ -18,6 +18,13 @@ export function useBranding(): BrandingState {
   return use(BrandingContext)
 }
 
+/** What stands in the logo's place on the host of an agency that has none; null where there is a logo. */
+export function useNameForLogo(): string | null {
+  const { branding } = useBranding()
+  const name = usePlatformDisplayName()
+  return name === PRODUCT_NAME || branding.logo_url ? null : name
+}
+
 /** The platform's name in texts: on an agency's host the agency's. */
 export function usePlatformDisplayName(): string {
   const { branding, isAgency } = useBranding()

@@ -117,11 +117,11 @@ export class AppErrorBoundary extends Component<AppErrorBoundaryProps, State> {
             ) : null}
           </p>
           <div className="mt-6 flex flex-wrap justify-center gap-2">
-            <Button icon={<RotateCw />} onClick={this.#tryAgain}>
-              Try again
-            </Button>
             <Button variant="primary" icon={<House />} onClick={this.#leave}>
               Go to a working page
+            </Button>
+            <Button icon={<RotateCw />} onClick={this.#tryAgain}>
+              Try again
             </Button>
           </div>
         </section>

@@ -22,6 +22,7 @@ import {
   BACK_OFFICE_PAGES,
   BACK_OFFICE_REDIRECTS,
   type BackOfficePage,
+  DeveloperPortal,
   INTEGRATIONS_PAGE,
   NotFoundPage,
   PUBLIC_PAGES,
@@ -113,7 +114,7 @@ function SurfaceRoutes() {
     // Someone is signing in: the frame that they will need comes meanwhile.
     if (isLoading) loadFrame().catch(() => undefined)
   }, [isLoading])
-  if (isDeveloperPortalHost()) return null
+  if (isDeveloperPortalHost()) return <DeveloperPortal />
   return (
     <Routes>
       <Route element={<PublicRootRoute />}>

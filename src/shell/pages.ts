@@ -140,6 +140,9 @@ export const BACK_OFFICE_REDIRECTS: { path: string; app: string; top: string }[]
   { path: 'credit-scores', app: '/app/business-health', top: '/business-health' },
 ]
 
+/** Has a host of its own besides the path below. */
+export const DeveloperPortal = toCome
+
 /** Pages without the back office's frame. */
 export const PUBLIC_PAGES: { path: string; Page: Page }[] = [
   { path: '/login', Page: page(() => import('./sign-in/login-page')) },
@@ -156,7 +159,7 @@ export const PUBLIC_PAGES: { path: string; Page: Page }[] = [
   { path: '/payment-success', Page: page(() => import('@/features/pos/public/payment-success-page')) },
   { path: '/payment-cancelled', Page: page(() => import('@/features/pos/public/payment-cancelled-page')) },
   { path: '/connect/authorize', Page: toCome },
-  { path: '/developers/*', Page: toCome },
+  { path: '/developers/*', Page: DeveloperPortal },
   { path: '/super/*', Page: toCome },
   { path: '/accept-invite', Page: toCome },
   { path: '/agency/*', Page: toCome },

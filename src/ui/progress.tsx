@@ -32,7 +32,7 @@ export function Progress({ label, value, max = 100, detail, className }: Progres
       >
         <div
           className={cn(
-            'h-full rounded-full bg-brand-600 transition-[width] duration-200',
+            'h-full rounded-full bg-brand-600 transition-[width] duration-350',
             share === undefined && 'w-1/3 animate-pulse',
           )}
           style={share === undefined ? undefined : { width: `${share * 100}%` }}

@@ -1,9 +1,9 @@
 import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
 import { Toaster as Sonner, toast as sonner } from 'sonner'
+import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { type ToastRequest, type ToastVariant, takeToasts, watchToasts } from '@/ui/toast'
-import { useMediaQuery } from '@/ui/use-media-query'
 
 const ICON: Record<ToastVariant, ReactNode> = {
   default: null,
@@ -13,6 +13,10 @@ const ICON: Record<ToastVariant, ReactNode> = {
   destructive: <CircleAlert className="text-danger" />,
 }
 
+/** Of a notice behind a newer one only an edge shows. */
+const BEHIND =
+  'group-data-[expanded=false]/toast:group-data-[front=false]/toast:h-(--front-toast-height) group-data-[expanded=false]/toast:group-data-[front=false]/toast:overflow-hidden'
+
 function show({ title, description, variant = 'default' }: ToastRequest) {
   const urgent = variant === 'destructive' || variant === 'warning'
   // Time to read: a failure stays longer than a confirmation, a long text longer than a short one.
@@ -21,7 +25,10 @@ function show({ title, description, variant = 'default' }: ToastRequest) {
     (id) => (
       <div
         role={urgent ? 'alert' : undefined}
-        className="pointer-events-auto flex w-full items-start gap-3 rounded-lg font-sans bg-surface py-3 pr-2 pl-4 shadow-pop sm:w-90 [&>svg]:mt-0.5 [&>svg]:size-4 [&>svg]:shrink-0"
+        className={cn(
+          'pointer-events-auto flex w-full items-start gap-3 rounded-lg bg-surface py-3 pr-2 pl-4 font-sans shadow-pop sm:w-90 [&>svg]:mt-0.5 [&>svg]:size-4 [&>svg]:shrink-0',
+          BEHIND,
+        )}
       >
         {ICON[variant]}
         <div className="min-w-0 flex-1 break-words text-sm">
@@ -37,20 +44,13 @@ function show({ title, description, variant = 'default' }: ToastRequest) {
         />
       </div>
     ),
-    { duration },
+    { duration, className: 'group/toast' },
   )
 }
 
-// Top on phones and bottom centre on wide screens: clear of the main buttons on both.
+/** Over the middle of the top bar and in one pile: clear of what people read and of the buttons that they need next. */
 export function ToastArea() {
-  const wide = useMediaQuery('(min-width: 768px)')
   useEffect(() => watchToasts(() => takeToasts().forEach(show)), [])
-  return (
-    <Sonner
-      expand
-      position={wide ? 'bottom-center' : 'top-center'}
-      mobileOffset={{ top: 'calc(12px + var(--safe-top))' }}
-      containerAriaLabel="Notices"
-    />
-  )
+  const offset = { top: 'calc(8px + var(--safe-top))' }
+  return <Sonner position="top-center" offset={offset} mobileOffset={offset} containerAriaLabel="Notices" />
 }

@@ -1,13 +1,12 @@
 import { BrandLogo, type BrandLogoProps } from '@/foundation/brand-logo'
-import { PRODUCT_NAME } from '@/foundation/branding'
-import { useBranding, usePlatformDisplayName } from '@/foundation/use-branding'
+import { useBranding, useNameForLogo } from '@/foundation/use-branding'
 import { cn } from '@/ui/cn'
 
 /** Whose program this is. Nothing shows until that is known, and an agency without a logo shows its name. */
 export function AuthBrand({ variant, className }: Pick<BrandLogoProps, 'variant' | 'className'>) {
-  const { branding, ready } = useBranding()
-  const name = usePlatformDisplayName()
-  if (name !== PRODUCT_NAME && !branding.logo_url) {
+  const { ready } = useBranding()
+  const name = useNameForLogo()
+  if (name) {
     return <span className="block font-semibold text-ink text-xl leading-10 tracking-tight">{name}</span>
   }
   return (

@@ -14,7 +14,7 @@ export function AuthPage({ children, width = 460 }: AuthPageProps) {
         aria-hidden="true"
         className="pointer-events-none absolute inset-x-0 top-0 -z-10 h-[30rem] max-h-full bg-[radial-gradient(44rem_22rem_at_50%_-4rem,rgb(var(--brand-500)/0.13),transparent)]"
       />
-      <main className="w-full" style={{ maxWidth: width }}>
+      <main className="w-full [--auth-radius:calc(var(--mv-radius)*1.375)]" style={{ maxWidth: width }}>
         {children}
       </main>
     </div>

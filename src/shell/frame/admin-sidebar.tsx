@@ -2,6 +2,7 @@ import { ChevronsLeft, Menu as MenuIcon, X } from 'lucide-react'
 import { type FocusEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { Link, useLocation } from 'react-router'
 import { BrandLogo } from '@/foundation/brand-logo'
+import { useNameForLogo } from '@/foundation/use-branding'
 import { NavGroup, navRow } from '@/shared/nav-group'
 import { isWithin, menuPath } from '@/shared/nav-path'
 import { cn } from '@/ui/cn'
@@ -83,6 +84,7 @@ export interface AdminSidebarProps {
 /** The main menu: a column on large screens, elsewhere a drawer behind a button. */
 export function AdminSidebar({ onExpandedChange }: AdminSidebarProps) {
   const { links, groups } = useMenu()
+  const brandName = useNameForLogo()
   const drawer = useDrawer()
   const [collapsed, setCollapsed] = useState(false)
   const [hovering, setHovering] = useState(false)
@@ -148,11 +150,17 @@ export function AdminSidebar({ onExpandedChange }: AdminSidebarProps) {
             wide ? 'px-5 max-lg:pl-[4rem]' : 'justify-center',
           )}
         >
-          <BrandLogo
-            variant={wide ? 'mv-admin' : 'icon'}
-            tone="white"
-            className="max-h-[2rem] max-w-full object-contain object-left"
-          />
+          {brandName ? (
+            <span className="truncate font-semibold text-lg text-white tracking-tight">
+              {wide ? brandName : brandName.charAt(0)}
+            </span>
+          ) : (
+            <BrandLogo
+              variant={wide ? 'mv-admin' : 'icon'}
+              tone="white"
+              className="max-h-[2rem] max-w-full object-contain object-left"
+            />
+          )}
         </div>
         <nav
           ref={area}

@@ -36,7 +36,7 @@ function BuilderLink() {
           className="size-5 shrink-0 rounded-sm object-contain"
         />
       )}
-      <span className="hidden truncate sm:max-lg:block xl:block">{label}</span>
+      <span className="hidden truncate sm:block">{label}</span>
       <ExternalLink aria-hidden="true" className="size-3! text-ink-faint" />
     </a>
   )
@@ -76,7 +76,9 @@ export function AdminTopBar({ isSidebarExpanded = true }: { isSidebarExpanded?: 
         isSidebarExpanded ? 'lg:left-[16rem]' : 'lg:left-[5rem]',
       )}
     >
-      <div className="ml-[3rem] flex min-w-0 flex-1 lg:ml-0">{mode !== 'marketplace' && <BuilderLink />}</div>
+      <div className="ml-[3rem] flex min-w-0 flex-1 lg:ml-0 lg:min-w-[9rem]">
+        {mode !== 'marketplace' && <BuilderLink />}
+      </div>
       <div className="hidden min-w-0 max-w-[20rem] lg:block">
         <StoreSelectorButton className="w-full" />
       </div>
