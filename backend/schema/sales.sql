@@ -242,8 +242,9 @@ begin
     when offer.type in ('discount', 'percentage') then subtotal * least(figure, 100) / 100
     when offer.type = 'fixed' then figure
     when offer.type = 'bundle' then complete * (
+      -- An entry without a price of its own is sold at the usual one.
       select greatest(0, sum((select min(l.price) from unnest(lines) l where l.product_id::text = n."productId") * n.quantity
-        - coalesce(substring(n."discountedPrice" from '\d+\.?\d*|\.\d+')::numeric, 0)))
+        - substring(n."discountedPrice" from '\d+\.?\d*|\.\d+')::numeric))
       from jsonb_to_recordset(needed) n ("productId" text, quantity numeric, "discountedPrice" text))
     else 0 end, 2));
 end $$;
@@ -281,7 +282,7 @@ begin
   if refusal is not null then return; end if;
 
   usable := round(least(amount, case when subtotal > 0 then amount * payable / subtotal else amount end,
-    card.balance * coalesce(nullif(card.maximum_usage_percentage, 0), 100) / 100), 2);
+    card.balance * case when card.maximum_usage_percentage between 0.01 and 100 then card.maximum_usage_percentage else 100 end / 100), 2);
 end $$;
 
 /**
@@ -341,8 +342,8 @@ begin
     join jsonb_array_elements_text(cart -> 'campaign_ids') with ordinality asked (id, position) on c.id = asked.id::uuid
     where c.store_id = store and c.environment = 'production' order by asked.position
   loop
-    cut := least(net, round(case campaign.discount_type when 'fixed_amount' then campaign.discount_value
-      else subtotal * least(campaign.discount_value, 100) / 100 end, 2));
+    cut := greatest(0, least(net, round(case campaign.discount_type when 'fixed_amount' then coalesce(campaign.discount_value, 0)
+      else subtotal * least(coalesce(nullif(campaign.discount_value, 0), 5), 100) / 100 end, 2)));
     if campaign.status <> 'active' or (now() at time zone 'UTC')::date not between campaign.start_date and campaign.end_date
       or campaign.applies_to = 'online'
       or not app.is_within_hours(campaign.has_time_restrictions, campaign.time_zone, campaign.start_time, campaign.end_time, campaign.apply_to_days)
@@ -364,7 +365,7 @@ begin
         else r.id = (cart ->> 'automation_rule_id')::uuid end
     limit 1;
     if rule.id is null then refusals := refusals || 'The reward is not earned by this purchase.'::text; end if;
-    reward := coalesce(least(rule.reward, net), 0);
+    reward := greatest(0, least(coalesce(rule.reward, 0), net));
     net := net - reward;
   end if;
 

@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import type { Database as Tables, Json } from '../../src/foundation/database.ts'
+import type { Json, Database as Tables } from '../../src/foundation/database.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
 import { employ, openShop, type Shop } from '../testing/shops.ts'
 
@@ -123,7 +123,11 @@ describe('a sale is refused whole', () => {
   ])('with %s', async (_, changes, reason) => {
     const item = await goods(10, 5)
     const cheap = [{ variant_id: item.variant, quantity: 1, price: 1 }]
-    await refused(item, { ...changes, ...('items' in changes && changes.items === 'cheap' && { items: cheap }) }, reason)
+    await refused(
+      item,
+      { ...changes, ...('items' in changes && changes.items === 'cheap' && { items: cheap }) },
+      reason,
+    )
   })
 
   test("with another store's goods, or as somebody who may not sell", async () => {
@@ -168,10 +172,41 @@ test('a checkout that is done takes neither other goods nor a second payment', a
   const sale = saleOf(item)
   const id = await commit(sale)
   expect(await commit({ ...sale, change: 5 })).toBe(id)
-  expect(await commit({ ...sale, items: saleOf(other).items ?? [] })).toMatch(/already completed with other items/)
+  expect(await commit({ ...sale, items: saleOf(other).items ?? [] })).toMatch(
+    /already completed with other items/,
+  )
   await pay('twice', 10)
-  expect(await commit({ ...sale, ...BY_PAYPAL, payment_reference: 'twice' })).toMatch(/Refund the second payment/)
+  expect(await commit({ ...sale, ...BY_PAYPAL, payment_reference: 'twice' })).toMatch(
+    /Refund the second payment/,
+  )
   expect(await Promise.all([item, other].map(stockOf))).toEqual([4, 5])
+})
+
+test('an offer with a figure missing or impossible never makes the goods free or dearer', async () => {
+  const item = await goods(10, 5)
+  const offer = async (table: string, row: Fields) => [await add(table, { name: 'Odd', ...RUNNING, ...row })]
+  const campaigns = { budget: 1000 }
+  const bundle = { type: 'bundle', bundle_products: [{ productId: item.product, quantity: 1 }] }
+  const card = { code: 'odd', value: 5, balance: 5, maximum_usage_percentage: 300 }
+  for (const [chosen, total] of [
+    [
+      {
+        campaign_ids: await offer('campaigns', {
+          ...campaigns,
+          discount_type: 'fixed_amount',
+          discount_value: null,
+        }),
+      },
+      10,
+    ],
+    [{ campaign_ids: await offer('campaigns', { ...campaigns, discount_value: null }) }, 9.5],
+    [{ campaign_ids: await offer('campaigns', { ...campaigns, discount_value: -50 }) }, 10],
+    [{ promotion_ids: await offer('promotions', bundle) }, 10],
+    [{ promotion_ids: await offer('promotions', { type: 'fixed', value: '999' }) }, 0],
+    [{ gift_card_id: await add('gift_cards', card) }, 5],
+  ] as [Fields, number][]) {
+    expect(await ask({ ...saleOf(item), ...chosen })).toMatchObject({ total })
+  }
 })
 
 describe('money that came in', () => {
