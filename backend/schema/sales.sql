@@ -715,6 +715,14 @@ end $$;
 select app.callable('create_pos_sale');
 comment on function create_pos_sale is '{{ sale_id: string; journal_entry_id: string | null }}';
 
+/** A line as it was sold; older sales carry theirs as a text. */
+create function app.read_line(stored jsonb) returns jsonb language plpgsql immutable as $$
+begin
+  return case jsonb_typeof(stored) when 'string' then (stored #>> '{}')::jsonb else stored end;
+exception when invalid_text_representation then
+  return null;
+end $$;
+
 /** One sale for whoever holds its receipt, and of it what the receipt shows. */
 create function get_public_sale(p_sale_id uuid) returns table (
   id uuid, created_at timestamptz, is_walk_in boolean, payment_method text, total numeric, change numeric, currency jsonb, items jsonb, store jsonb
@@ -723,8 +731,9 @@ create function get_public_sale(p_sale_id uuid) returns table (
     coalesce(
       (select jsonb_build_object('code', c.currency_code, 'symbol', c.currency_symbol) from store_currencies c where c.store_id = s.store_id and c.is_default limit 1),
       jsonb_build_object('code', coalesce(o.currency, 'USD'), 'symbol', null)),
-    (select coalesce(jsonb_agg(jsonb_build_object('name', i.items ->> 'name', 'quantity', i.quantity, 'price', i.price, 'subtotal', i.subtotal,
-      'is_free', coalesce(i.items -> 'isFreeItem' = 'true', false))), '[]') from sale_items i where i.sale_id = s.id),
+    (select coalesce(jsonb_agg(jsonb_build_object('name', l.line ->> 'name', 'quantity', i.quantity, 'price', i.price, 'subtotal', i.subtotal,
+      'is_free', coalesce(l.line -> 'isFreeItem' = 'true', false))), '[]')
+     from sale_items i cross join lateral (select app.read_line(i.items) as line) l where i.sale_id = s.id),
     jsonb_build_object('store_name', o.store_name, 'address', coalesce(o.full_address, o.address), 'city', o.city, 'country', o.country,
       'phone', o.phone, 'email', o.email)
   from sales s join stores o on o.id = s.store_id

@@ -36,13 +36,13 @@ export async function updateCustomer(
     )
       .select('*')
       .single(),
-    `Error updating customer ${customerId}:`,
+    `Error updating customer with ID ${customerId}:`,
   )
 }
 
 export async function deleteCustomer(customerId: string, storeId: string): Promise<true> {
   const { ok } = await softDeleteRow('customers', customerId, storeId)
-  if (!ok) throw new Error('This customer could not be deleted — it may already have been removed.')
+  if (!ok) throw new Error('This customer could not be deleted — they may already have been removed.')
   return true
 }
 
@@ -50,7 +50,7 @@ export async function restoreCustomer(customerId: string, storeId: string): Prom
   const { ok } = await restoreRow('customers', customerId, storeId)
   if (!ok) {
     throw new Error(
-      'This customer could not be restored — it may already be back, or the 90-day window has passed.',
+      'This customer could not be restored — they may already be back, or the 90-day window has passed.',
     )
   }
   return true
@@ -108,7 +108,8 @@ export async function getCustomersByStoreAffiliation(storeId: string): Promise<A
       is_preferred_store: link.preferred_store,
       affiliation_status: link.status,
     }))
-  } catch {
+  } catch (error) {
+    console.error('Error in getCustomersByStoreAffiliation:', error)
     return []
   }
 }
