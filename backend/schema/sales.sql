@@ -208,6 +208,11 @@ create function app.is_within_hours(limited boolean, zone text, starts time, end
     from (select now() at time zone coalesce(nullif(zone, ''), 'UTC') as there) clock)
 $$;
 
+/** The offers that a till names, each once however often it does. */
+create function app.chosen_offers(ids jsonb) returns table (id uuid, "position" bigint) language sql immutable as $$
+  select named.id::uuid, min(named.position) from jsonb_array_elements_text(ids) with ordinality named (id, position) group by 1
+$$;
+
 /** What a promotion takes off the lines, or why it doesn't apply. What it gives away is no discount but a free line. */
 create function app.judge_promotion(offer promotions, lines app.cart_line[], out discount numeric, out refusal text)
 language plpgsql stable set search_path = public as $$
@@ -320,7 +325,7 @@ declare
   gift_refusal text;
 begin
   for promotion in select p.* from promotions p
-    join jsonb_array_elements_text(cart -> 'promotion_ids') with ordinality asked (id, position) on p.id = asked.id::uuid
+    join app.chosen_offers(cart -> 'promotion_ids') asked on p.id = asked.id
     where p.store_id = store and p.environment = 'production' order by asked.position
   loop
     judged := app.judge_promotion(promotion, lines);
@@ -339,7 +344,7 @@ begin
   end loop;
 
   for campaign in select c.* from campaigns c
-    join jsonb_array_elements_text(cart -> 'campaign_ids') with ordinality asked (id, position) on c.id = asked.id::uuid
+    join app.chosen_offers(cart -> 'campaign_ids') asked on c.id = asked.id
     where c.store_id = store and c.environment = 'production' order by asked.position
   loop
     cut := greatest(0, least(net, round(case campaign.discount_type when 'fixed_amount' then coalesce(campaign.discount_value, 0)

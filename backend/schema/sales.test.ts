@@ -209,6 +209,15 @@ test('an offer with a figure missing or impossible never makes the goods free or
   }
 })
 
+test('an offer named twice is given once', async () => {
+  const item = await goods(10, 5)
+  const tenth = await add('promotions', { name: 'Tenth', type: 'percentage', value: '10', ...RUNNING })
+  const week = await add('campaigns', { name: 'Week', budget: 1000, discount_value: 10, ...RUNNING })
+  const twice = (id: string) => [id, id.toUpperCase()]
+  const chosen = { promotion_ids: twice(tenth), campaign_ids: twice(week) }
+  expect(await ask({ ...saleOf(item), ...chosen })).toMatchObject({ total: 8 })
+})
+
 describe('money that came in', () => {
   test('buys one sale, whichever of its names is given', async () => {
     const item = await goods(10, 5)
