@@ -2,6 +2,7 @@
 // Node's own modules only: there may be nothing else yet.
 import { spawnSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
+import { register as registerHook } from 'node:module'
 import { join, resolve } from 'node:path'
 
 const ROOT = resolve(import.meta.dirname, '..')
@@ -47,4 +48,5 @@ if (!upToDate(name !== 'start')) {
 process.chdir(ROOT)
 const { register } = await import('tsx/esm/api')
 register()
+registerHook('./packages-hook.mjs', import.meta.url)
 await import(`./${name}.ts`)

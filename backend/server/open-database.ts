@@ -7,6 +7,9 @@ import { openRemote } from './remote.ts'
 import { ensureSchema, holdsOlderSchema, RowsDontFit, schemaScript } from './schema.ts'
 import { type Settings, StartError } from './settings.ts'
 
+/** The usual 128 MB are laid out at every start, which takes a second and speeds up nothing here. */
+const MEMORY = ['shared_buffers=32MB']
+
 interface Opened {
   database: Database
   /** New and without a row: the demo shop belongs in it. */
@@ -44,10 +47,10 @@ async function inFolder(folder: string, tell: (line: string) => void, script: st
     // A folder that was broken off while being made must not be taken for a database.
     const making = `${folder}.new`
     await rm(making, { recursive: true, force: true })
-    await (await openEmbedded(making)).close()
+    await (await openEmbedded(making, MEMORY)).close()
     await rename(making, folder)
   }
-  let database = await openEmbedded(folder)
+  let database = await openEmbedded(folder, MEMORY)
   const copy = `${folder}.before-update`
   try {
     const older = await holdsOlderSchema(database, script)
@@ -55,7 +58,7 @@ async function inFolder(folder: string, tell: (line: string) => void, script: st
       await database.close()
       await rm(copy, { recursive: true, force: true })
       await cp(folder, copy, { recursive: true })
-      database = await openEmbedded(folder)
+      database = await openEmbedded(folder, MEMORY)
     }
     const done = await ensureSchema(database, script)
     // Nothing else counts the rows here, and without counts large lists are read in slow ways.

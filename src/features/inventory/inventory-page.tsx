@@ -21,6 +21,7 @@ import { FailedState } from '@/ui/failed-state'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { pageCount, pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
+import { TableSkeleton } from '@/ui/table-skeleton'
 
 export default function InventoryPage() {
   const { storeId, isLoading } = useCurrentStore()
@@ -47,7 +48,7 @@ const FIRST_VIEW: CatalogueView = {
 function Inventory({ storeId }: { storeId: string }) {
   const canManage = usePermissions().hasPermission(PERMISSIONS.MANAGE_INVENTORY)
   const catalogue = useCatalogue()
-  const { items, categories } = catalogue
+  const { items, categories, isPartial } = catalogue
   const reload = () => void catalogue.reload()
   const changes = useCatalogueChanges(catalogue)
   const editors = useProductEditors(categories, reload)
@@ -80,6 +81,8 @@ function Inventory({ storeId }: { storeId: string }) {
         />
       )
     }
+    // Only the whole catalogue can be searched.
+    if (isPartial && shown !== FIRST_VIEW) return <TableSkeleton rows={10} />
     if (visible.length === 0) {
       return (
         <EmptyState
@@ -104,26 +107,27 @@ function Inventory({ storeId }: { storeId: string }) {
           onStockAdjustment: changes.handleStockAdjustment,
         })}
         footer={
-          <PaginationFooter
-            label="products"
-            currentPage={currentPage}
-            totalItems={visible.length}
-            itemsPerPage={INVENTORY_PAGE_SIZE}
-            onPageChange={setPage}
-          />
+          isPartial ? null : (
+            <PaginationFooter
+              label="products"
+              currentPage={currentPage}
+              totalItems={visible.length}
+              itemsPerPage={INVENTORY_PAGE_SIZE}
+              onPageChange={setPage}
+            />
+          )
         }
       />
     )
   }
 
+  const figures = settled.showVariants
+    ? `${visible.length} variants shown`
+    : `${visible.length} products (${items.length} total variants)`
   return (
     <div className="flex flex-col gap-4">
       <InventoryHeader
-        description={
-          settled.showVariants
-            ? `${visible.length} variants shown`
-            : `${visible.length} products (${items.length} total variants)`
-        }
+        description={isPartial ? 'Loading products…' : figures}
         canManage={canManage}
         unpriced={asksForPricing ? unpriced : 0}
         onOpen={setDialog}
@@ -151,7 +155,7 @@ function Inventory({ storeId }: { storeId: string }) {
       {list()}
       {editors.editors}
       {changes.dialog}
-      {dialog && (
+      {dialog && !isPartial && (
         <InventoryDialogs
           open={dialog}
           onOpen={setDialog}

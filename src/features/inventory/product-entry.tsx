@@ -21,7 +21,9 @@ export interface ProductPictureProps {
 export function ProductPicture({ source, name = '', className = 'size-10 rounded-md' }: ProductPictureProps) {
   return (
     <span className={cn('block shrink-0 overflow-hidden bg-ink/5', className)}>
-      {source && <img src={source} alt={name} loading="lazy" className="size-full object-cover text-transparent" />}
+      {source && (
+        <img src={source} alt={name} loading="lazy" className="size-full object-cover text-transparent" />
+      )}
     </span>
   )
 }

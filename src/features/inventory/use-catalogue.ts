@@ -1,6 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query'
+import { INVENTORY_PAGE_SIZE } from '@/features/inventory/catalogue'
+import { backendClient, setStoreContext } from '@/foundation/backend-client'
 import { useCurrentStore } from '@/foundation/use-store'
 import { useStoreQuery } from '@/foundation/use-store-query'
+import { answerOf } from '@/services/answers'
 import { getAllCategories } from '@/services/category-service'
 import type { InventoryItem } from '@/services/product-records'
 import { getProducts } from '@/services/product-service'
@@ -8,11 +11,39 @@ import { getProducts } from '@/services/product-service'
 const ITEMS = ['products', 'catalogue']
 const NONE: never[] = []
 
+/** What the list opens with: ten thousand products take a moment to arrive. */
+async function readFirstPage(storeId: string): Promise<InventoryItem[]> {
+  await setStoreContext(storeId)
+  return answerOf(
+    await backendClient
+      .from('inventory_view')
+      .select('*')
+      .eq('store_id', storeId)
+      .order('name')
+      .order('product_id')
+      .order('is_default', { ascending: false, nullsFirst: false })
+      .order('variant_name')
+      .order('variant_id')
+      .limit(INVENTORY_PAGE_SIZE),
+    'Error fetching the first products:',
+  )
+}
+
 /** The store's catalogue and categories. What was read before shows at once and is read again on arrival. */
 export function useCatalogue() {
   const queryClient = useQueryClient()
   const { storeId } = useCurrentStore()
-  const items = useStoreQuery(ITEMS, getProducts, { staleTime: 0 })
+  const hasWhole = queryClient.getQueryData([storeId, ...ITEMS]) !== undefined
+  const firstPage = useStoreQuery(['products', 'first-page'], readFirstPage, {
+    enabled: !hasWhole,
+    gcTime: 0,
+    retry: false,
+  })
+  // Afterwards, or the few rows would have to wait for the many.
+  const items = useStoreQuery(ITEMS, getProducts, {
+    staleTime: 0,
+    enabled: hasWhole || firstPage.isFetched,
+  })
   const categories = useStoreQuery(['categories', 'all'], getAllCategories, { staleTime: 0 })
 
   /** Every list of products is read again; what stands there stays until then, also when that fails. */
@@ -29,10 +60,12 @@ export function useCatalogue() {
   }
 
   return {
-    items: items.data ?? NONE,
+    items: items.data ?? firstPage.data ?? NONE,
     categories: categories.data ?? NONE,
-    isLoading: items.isLoading || categories.isLoading,
-    isFailed: !items.data || !categories.data,
+    /** Only the first page is there yet. */
+    isPartial: items.isPending,
+    isLoading: items.isPending && !firstPage.data,
+    isFailed: items.isLoadingError || categories.isLoadingError,
     isFetching: items.isFetching || categories.isFetching,
     retry: () => void Promise.all([items.refetch(), categories.refetch()]),
     reload,

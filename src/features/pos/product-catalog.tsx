@@ -21,7 +21,7 @@ const PAGE_SIZE = 10
 /** Shorter than any pause in typing that is meant as one, and longer than those of a scanner. */
 const SEARCH_REST_MS = 80
 /** Some scanners send Enter twice. */
-const SCANNER_ECHO_MS = 400
+const SCANNER_ECHO_MS = 150
 
 export interface ProductCatalogProps {
   products: readonly InventoryItem[]

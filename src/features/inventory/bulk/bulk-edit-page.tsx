@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { ArrowLeft, Save } from 'lucide-react'
-import { useEffect, useMemo, useReducer, useState } from 'react'
+import { useDeferredValue, useEffect, useMemo, useReducer, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { BulkGrid } from '@/features/inventory/bulk/bulk-grid'
 import { isSought, subcategoryPathOptions } from '@/features/inventory/bulk/bulk-products'
@@ -120,15 +120,15 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
     if (isSure) void navigate('/inventory')
   }
 
-  // Held against what is stored: a line must not vanish while its name is being typed.
-  const visible = useMemo(
-    () =>
-      state.groups.filter((group) => {
-        const stored = state.stored.get(group.product_id) ?? group
-        return (category === 'all' || stored.category_id === category) && isSought(stored, search)
-      }),
-    [state, category, search],
-  )
+  const sought = useDeferredValue(search).trim()
+  const visible = useMemo(() => {
+    if (!sought && category === 'all') return state.groups
+    return state.groups.filter((group) => {
+      // Held against what is stored: a line must not vanish while its name is being typed.
+      const stored = state.stored.get(group.product_id) ?? group
+      return (category === 'all' || stored.category_id === category) && isSought(stored, sought)
+    })
+  }, [state, category, sought])
 
   return (
     <div className="flex flex-col gap-4">

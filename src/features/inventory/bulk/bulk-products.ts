@@ -170,7 +170,7 @@ export function changesOf(change: Change<BulkProductGroup>): {
 
 /** Whether a search names the product, its brand or one of its SKUs. */
 export function isSought({ name, brand, variants }: BulkProductGroup, search: string): boolean {
-  const sought = search.trim().toLowerCase()
+  const sought = search.toLowerCase()
   return [name, brand, ...variants.map(({ sku }) => sku)].some((one) => one.toLowerCase().includes(sought))
 }
 

@@ -2,6 +2,7 @@ import type { ExportColumn, ExportRow } from '@/features/inventory/export/export
 import { toCsv } from '@/foundation/csv'
 import { formatStoreDate } from '@/foundation/dates'
 import { pdfText } from '@/foundation/pdf-text'
+import { writeWorkbook } from '@/foundation/write-workbook'
 
 const cellsOf = (rows: readonly ExportRow[], columns: readonly ExportColumn[]) =>
   rows.map((row) => columns.map((column) => column.value(row)))
@@ -15,25 +16,12 @@ export function buildExportJson(rows: readonly ExportRow[], columns: readonly Ex
   return JSON.stringify(records, null, 2)
 }
 
-/** The most that a cell of a workbook holds. */
-const LONGEST_CELL = 32_767
-
-export async function buildExportXlsx(
+export function buildExportXlsx(
   rows: readonly ExportRow[],
   columns: readonly ExportColumn[],
 ): Promise<ArrayBuffer> {
-  const { utils, write } = await import('@e965/xlsx')
-  const lines = [columns.map(({ label }) => label), ...cellsOf(rows, columns)].map((line) =>
-    line.map((cell) => (typeof cell === 'string' ? cell.slice(0, LONGEST_CELL) : cell)),
-  )
-  const sheet = utils.aoa_to_sheet(lines)
-  sheet['!cols'] = columns.map((_, at) => {
-    const longest = lines.reduce((most, line) => Math.max(most, String(line[at] || '').length), 10)
-    return { wch: Math.min(longest + 2, 50) }
-  })
-  const book = utils.book_new()
-  utils.book_append_sheet(book, sheet, 'Inventory')
-  return write(book, { type: 'array', bookType: 'xlsx', compression: true })
+  const lines = [columns.map(({ label }) => label), ...cellsOf(rows, columns)]
+  return writeWorkbook([{ name: 'Inventory', lines }])
 }
 
 const MARGIN = 50

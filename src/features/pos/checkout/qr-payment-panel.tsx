@@ -1,33 +1,11 @@
-import { useQuery } from '@tanstack/react-query'
-import { QrCode } from 'lucide-react'
+import { ScanQrCode } from 'lucide-react'
 import { useCurrency } from '@/foundation/use-currency'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { Skeleton } from '@/ui/skeleton'
+import { QrCode } from '@/ui/qr-code'
 import { Spinner } from '@/ui/spinner'
 import type { Checkout } from './use-checkout'
-
-const SIZE = 220
-
-/** Drawn here and not by a service elsewhere, which would learn of each payment. */
-async function drawQrCode(text: string): Promise<string> {
-  const { toDataURL } = await import('qrcode')
-  return toDataURL(text, { width: SIZE, margin: 1 })
-}
-
-function PaymentCode({ url, label }: { url: string; label: string }) {
-  const code = useQuery({ queryKey: ['qr-code', url], queryFn: () => drawQrCode(url), gcTime: 0 })
-  if (code.isError) {
-    return (
-      <a href={url} target="_blank" rel="noopener noreferrer" className="break-all text-brand-700 underline">
-        {url}
-      </a>
-    )
-  }
-  if (!code.data) return <Skeleton style={{ width: SIZE, height: SIZE }} />
-  return <img src={code.data} width={SIZE} height={SIZE} alt={`${label} payment QR code`} />
-}
 
 function emailHint({ customer, selectedCustomer }: Checkout): string {
   if (!customer || selectedCustomer === 'walkin') {
@@ -46,7 +24,7 @@ export function QrPaymentPanel({ checkout, label }: { checkout: Checkout; label:
     return (
       <div className="flex flex-col items-center gap-3 text-center">
         <p className="font-medium text-ink">{`Customer: scan to pay with ${label}`}</p>
-        <PaymentCode url={qrUrl} label={label} />
+        <QrCode text={qrUrl} label={`${label} payment QR code`} size={220} />
         <p className="font-semibold text-ink text-xl tabular-nums">{formatPrice(totals.total)}</p>
         <p role="status" className="flex items-center gap-2 text-ink-soft">
           <Spinner />
@@ -77,7 +55,7 @@ export function QrPaymentPanel({ checkout, label }: { checkout: Checkout; label:
         variant="primary"
         size="lg"
         type="submit"
-        icon={<QrCode />}
+        icon={<ScanQrCode />}
         busy={qrWaiting}
         disabled={
           !checkout.isCurrent || totals.total <= 0 || (isPaystack && !customerEmail.trim() && !qrWaiting)

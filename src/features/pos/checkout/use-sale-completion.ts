@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
+import { normalizeBackendError } from '@/foundation/backend-errors'
 import { useAuth } from '@/foundation/use-auth'
 import { useCurrency } from '@/foundation/use-currency'
 import { useCurrentStore } from '@/foundation/use-store'
@@ -17,7 +18,7 @@ const PRINT_PATIENCE_MS = 10_000
 const OUT_OF_STOCK = 'This sale could not be completed: one of the items no longer has enough stock.'
 
 function reasonOf(error: unknown): string {
-  const message = error instanceof Error ? error.message : String(error)
+  const { message } = normalizeBackendError(error)
   return /insufficient_stock/i.test(message) ? OUT_OF_STOCK : `Failed to complete transaction. ${message}`
 }
 

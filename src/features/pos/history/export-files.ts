@@ -1,6 +1,7 @@
 import { toCsv } from '@/foundation/csv'
 import { saveFile } from '@/foundation/save-file'
-import type { SheetContent } from './workbook'
+import type { SheetContent } from '@/foundation/workbook'
+import { writeWorkbook } from '@/foundation/write-workbook'
 
 export type Cell = string | number
 
@@ -31,14 +32,7 @@ export function sheetOf<T>(
   return { name, lines: rows.length ? [namesOf(columns), ...linesOf(rows, columns)] : [] }
 }
 
-/** Written in the background: a workbook of a hundred thousand sales takes seconds. */
 export async function downloadWorkbook(sheets: SheetContent[], fileName: string): Promise<void> {
-  const worker = new Worker(new URL('./workbook-worker.ts', import.meta.url), { type: 'module' })
-  const bytes = await new Promise<ArrayBuffer>((resolve, reject) => {
-    worker.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => resolve(data)
-    worker.onerror = () => reject(new Error('The workbook could not be written.'))
-    worker.postMessage(sheets)
-  }).finally(() => worker.terminate())
   const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
-  saveFile(new File([bytes], fileName, { type }))
+  saveFile(new File([await writeWorkbook(sheets)], fileName, { type }))
 }

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { fitSheetColumns } from '@/foundation/workbook'
 import { csvOf } from './export-files.ts'
 import { byUserColumns, marketingColumns, transactionColumns } from './history-exports.ts'
 import { type HistoryFilter, historyFileLabel, INITIAL_FILTER, toSalesFilter } from './history-filter.ts'
@@ -6,7 +7,6 @@ import { periodBounds } from './period.ts'
 import { taxTerms } from './sale-figures.ts'
 import { readSnapshot, toReceiptItem } from './sale-lines.ts'
 import type { ListedSale } from './sales-history-service.ts'
-import { fitSheetColumns } from './workbook.ts'
 
 afterEach(() => vi.useRealTimers())
 

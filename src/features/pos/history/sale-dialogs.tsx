@@ -3,6 +3,7 @@ import { useCurrency } from '@/foundation/use-currency'
 import { useStoreQuery } from '@/foundation/use-store-query'
 import { getSaleItems } from '@/services/sales-service'
 import { Dialog } from '@/ui/dialog'
+import { FailedState } from '@/ui/failed-state'
 import { Skeleton } from '@/ui/skeleton'
 import { Table, TableCell, TableHeading } from '@/ui/table'
 import { shortNumber, subtotalBeforeTax, taxOf } from './sale-figures'
@@ -63,16 +64,18 @@ function discountFigures({ discount_breakdown: sums }: ListedSale, automationLab
 
 export function SaleItemsDialog({ sale, onClose }: SaleDialogProps) {
   const { formatPrice } = useCurrency()
-  const { data: lines = [], isLoading } = useStoreQuery(['sale-items', sale.id], () => getSaleItems(sale.id))
+  const { data: lines = [], ...read } = useStoreQuery(['sale-items', sale.id], () => getSaleItems(sale.id))
   const sums = sale.discount_breakdown
   return (
     <Dialog title={`Items for Transaction ${shortNumber(sale)}`} onClose={onClose}>
-      {isLoading ? (
+      {read.isLoading ? (
         <div role="status" aria-label="Loading items..." className="flex flex-col gap-3 py-2">
           <Skeleton />
           <Skeleton />
           <Skeleton className="w-2/3" />
         </div>
+      ) : read.isError ? (
+        <FailedState className="py-4" onRetry={() => void read.refetch()} retrying={read.isFetching} />
       ) : lines.length === 0 ? (
         <p className="py-4 text-ink-soft text-sm">No items found for this transaction.</p>
       ) : (

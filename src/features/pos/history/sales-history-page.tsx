@@ -203,7 +203,7 @@ export default function SalesHistoryPage() {
             )}
           </TabPanel>
           <TabPanel value="marketing" className="flex flex-col gap-4">
-            <MarketingSummaryPanel summary={history.marketing.data} />
+            {!history.marketing.isError && <MarketingSummaryPanel summary={history.marketing.data} />}
             <SaleList
               {...paging}
               columns={marketingColumns}

@@ -58,6 +58,9 @@ export default function SoldItemsPage() {
         ? 'Failed to load sold items. Please try again.'
         : null
 
+  /** After a failure nothing is known: that is not 0. */
+  const known = (figure: string) => (data ? figure : '—')
+
   const exportSoldItemsCsv = () => {
     downloadCsv(items.length ? csvOf(items, CSV_COLUMNS) : '', `sold-items-${periodFileLabel(period)}.csv`)
     toast({
@@ -140,14 +143,14 @@ export default function SoldItemsPage() {
         <StatCard
           loading={isLoading}
           label="Total Items Sold"
-          value={sumOf(items, 'total_quantity_sold').toLocaleString()}
+          value={known(sumOf(items, 'total_quantity_sold').toLocaleString())}
         />
-        <StatCard loading={isLoading} label="Total Revenue" value={formatPrice(revenue)} />
-        <StatCard loading={isLoading} label="Unique Products" value={items.length.toLocaleString()} />
+        <StatCard loading={isLoading} label="Total Revenue" value={known(formatPrice(revenue))} />
+        <StatCard loading={isLoading} label="Unique Products" value={known(items.length.toLocaleString())} />
         <StatCard
           loading={isLoading}
           label="Avg Revenue/Product"
-          value={formatPrice(items.length ? revenue / items.length : 0, { decimals: 0 })}
+          value={known(formatPrice(items.length ? revenue / items.length : 0, { decimals: 0 }))}
         />
       </StatGrid>
       <div className="flex flex-col gap-2">

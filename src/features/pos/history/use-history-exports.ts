@@ -37,11 +37,11 @@ export function useHistoryExports(filter: HistoryFilter, view: HistoryView) {
   }
 
   const label = historyFileLabel(filter)
-  const wanted = toSalesFilter(filter, view)
+  const wanted = () => toSalesFilter(filter, view)
   const onProgress = (read: number) => setRunning((now) => now && { ...now, read })
 
   const exportSales = async (id: string, name: string, columns: Parameters<typeof csvOf<ListedSale>>[1]) => {
-    const sales = await getAllSales(id, wanted, onProgress)
+    const sales = await getAllSales(id, wanted(), onProgress)
     downloadCsv(csvOf(sales, columns), `${name}-${label}.csv`)
     return sales.length
   }
@@ -52,12 +52,12 @@ export function useHistoryExports(filter: HistoryFilter, view: HistoryView) {
   const exportMarketingCsv = async (id: string) =>
     `${await exportSales(id, 'marketing-analytics', marketingColumns(timeZone))} marketing transactions exported to CSV`
   const exportUserAnalyticsCsv = async (id: string) => {
-    const people = await computeUserStats(id, wanted)
+    const people = await computeUserStats(id, wanted())
     downloadCsv(csvOf(people, USER_ANALYTICS_COLUMNS), `user-analytics-${label}.csv`)
     return `${people.length} users' analytics exported to CSV`
   }
   const exportTransactionsWorkbook = async (id: string) => {
-    const people = await computeUserStats(id, wanted)
+    const people = await computeUserStats(id, wanted())
     const sales = await getAllSales(id, {}, onProgress)
     const marketing = sales.filter(hasMarketing)
     const sheets = [

@@ -98,7 +98,7 @@ export function AddressBox({ title, children }: { title: string; children: React
 
 export function TestResult({ text }: { text: string | null }) {
   return (
-    <div role="status">
+    <div role="status" className="empty:-mt-4">
       {text && <p className="rounded-lg bg-canvas px-3 py-2 text-ink text-sm">{text}</p>}
     </div>
   )

@@ -132,18 +132,16 @@ export function PrinterSettingsTab() {
       {error && <Notice tone="danger">{error}</Notice>}
       {isDirty && <Notice tone="warning">You have unsaved changes</Notice>}
       {!hasPrinting && (
-        <Notice
-          title="Printing needs the desktop or mobile app"
-          action={
-            <Link
-              to="/downloads"
-              className="focus-ring shrink-0 rounded-md font-medium text-brand-700 hover:underline"
-            >
-              Get the app
-            </Link>
-          }
-        >
-          {`A web browser cannot send a receipt to a thermal printer. You can save your settings here, and they will be used when you open Merovant in ${nativeAppsPhrase()}. Receipts download as a PDF in the browser.`}
+        <Notice title="Printing needs the desktop or mobile app">
+          <p>
+            {`A web browser cannot send a receipt to a thermal printer. You can save your settings here, and they will be used when you open Merovant in ${nativeAppsPhrase()}. Receipts download as a PDF in the browser.`}
+          </p>
+          <Link
+            to="/downloads"
+            className="focus-ring mt-1 inline-block rounded-md font-medium text-brand-700 hover:underline"
+          >
+            Get the app
+          </Link>
         </Notice>
       )}
       <Card title="Receipt Printer Configuration">

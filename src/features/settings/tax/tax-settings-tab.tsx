@@ -48,7 +48,8 @@ const SAMPLE = 1000
 function ReceiptPreview({ settings }: { settings: TaxSettings }) {
   const { formatPrice } = useCurrency()
   const rate = Number(settings.default_tax_rate) || 0
-  const tax = roundToCents((SAMPLE * rate) / 100)
+  // Prices that include tax hold less of it than the rate says.
+  const tax = roundToCents((SAMPLE * rate) / (settings.prices_include_tax ? 100 + rate : 100))
   const total = settings.prices_include_tax ? `${formatPrice(SAMPLE)} (tax incl.)` : formatPrice(SAMPLE + tax)
   const line = (label: string, amount: string, className = '') => (
     <div className={`flex justify-between gap-4 ${className}`}>

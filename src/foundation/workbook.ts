@@ -3,8 +3,11 @@ import { utils, write } from '@e965/xlsx'
 export interface SheetContent {
   name: string
   /** The headings first. */
-  lines: (string | number)[][]
+  lines: (string | number | boolean)[][]
 }
+
+/** The most that a cell holds. */
+const LONGEST_CELL = 32_767
 
 /** Column widths in characters: room for the longest text, within limits. */
 export function fitSheetColumns(lines: SheetContent['lines']): { wch: number }[] {
@@ -17,10 +20,17 @@ export function fitSheetColumns(lines: SheetContent['lines']): { wch: number }[]
   return longest.map((length) => ({ wch: Math.min(length + 2, 50) }))
 }
 
+const fitCell = (cell: string | number | boolean) =>
+  typeof cell === 'string' ? cell.slice(0, LONGEST_CELL) : cell
+
+/** Texts stand in it as texts, so that a spreadsheet runs none of them. */
 export function buildWorkbook(sheets: readonly SheetContent[]): ArrayBuffer {
   const book = utils.book_new()
   for (const { name, lines } of sheets) {
-    const sheet = utils.aoa_to_sheet(lines, { dense: true })
+    const sheet = utils.aoa_to_sheet(
+      lines.map((line) => line.map(fitCell)),
+      { dense: true },
+    )
     sheet['!cols'] = fitSheetColumns(lines)
     utils.book_append_sheet(book, sheet, name)
   }

@@ -1,0 +1,56 @@
+import { createServer } from 'node:http'
+import { getRequestListener } from '@hono/node-server'
+import { describeDemoAccounts, guardDemoAccounts } from '../demo/accounts.ts'
+import { createApp } from './app.ts'
+import type { Backend } from './backend.ts'
+import { serveBuiltClient, serveClientSources } from './client.ts'
+import { listen } from './listen.ts'
+import { attachRealtime } from './realtime/attach.ts'
+import { markComplete } from './schema.ts'
+import { isLoopback } from './settings.ts'
+import { followAddress } from './storage/address.ts'
+
+/** Answers requests until the process is told to end. */
+export async function serve(backend: Backend, fresh: boolean, unlock: () => Promise<void>): Promise<void> {
+  const { database, settings } = backend
+  if (fresh) {
+    if (settings.demo) await (await import('../demo/demo.ts')).seedDemo(backend)
+    await markComplete(database)
+  }
+  await guardDemoAccounts(backend)
+  await followAddress(backend)
+
+  const app = createApp(backend)
+  // Requests that name thousands of rows carry them in their address.
+  const server = createServer(
+    { maxHeaderSize: 1024 * 1024 },
+    getRequestListener(app.fetch, { overrideGlobalObjects: false }),
+  )
+  let closeClient = async () => {}
+  if (process.argv.includes('--dev')) closeClient = await serveClientSources(app, backend, server)
+  else serveBuiltClient(app, backend)
+  const closeRealtime = attachRealtime(server, backend)
+  await listen(server, settings)
+
+  let closing = false
+  const close = async () => {
+    if (closing) return
+    closing = true
+    const closed = new Promise((done) => server.close(done))
+    server.closeIdleConnections()
+    setTimeout(() => server.closeAllConnections(), 2000).unref()
+    await Promise.all([closeClient(), closeRealtime()])
+    await closed
+    await database.close()
+    await unlock()
+    process.exit(0)
+  }
+  process.on('SIGINT', close)
+  process.on('SIGTERM', close)
+
+  const host = settings.host.includes(':') ? `[${settings.host}]` : settings.host
+  const address = `http://${isLoopback(settings.host) ? 'localhost' : host}:${settings.port}`
+  console.log(`Merovant runs at ${address}`)
+  for (const line of await describeDemoAccounts(backend)) console.log(line)
+  if (!settings.smtpUrl) console.log(`Mails it writes are at ${address}/outbox`)
+}

@@ -1,0 +1,73 @@
+import { expect, type FreshStore, openStore } from './journey.ts'
+
+interface Goods {
+  name: string
+  price: number
+  barcode?: string
+  stock?: number
+  /** Codes of single pieces, for goods that are sold by them. */
+  units?: string[]
+}
+
+interface Shelved {
+  product: string
+  variant: string
+}
+
+const NOTHING: Shelved = { product: '', variant: '' }
+
+/** Puts goods on a store's shelves; they are found by name. */
+export async function shelve({ client, id }: FreshStore, goods: Goods[]): Promise<(name: string) => Shelved> {
+  const shelved = new Map<string, Shelved>()
+  for (const { name, price, barcode = null, stock = 10, units } of goods) {
+    const { data, error } = await client.rpc('create_product_with_variants', {
+      p_store_id: id,
+      p_product: { name },
+      p_variants: [
+        {
+          sku: name.toUpperCase().replaceAll(' ', '-'),
+          price,
+          cost_price: 1,
+          barcode,
+          ...(units ? { tracking_mode: 'barcode', scanned_barcodes: units } : { stock }),
+        },
+      ],
+    })
+    if (error) throw new Error(error.message)
+    shelved.set(name, { product: data.product_id, variant: data.variant_ids[0] ?? '' })
+  }
+  return (name) => shelved.get(name) ?? NOTHING
+}
+
+/** Opens a store whose till takes money in these ways. */
+export async function openTill(
+  payments: Record<string, string | boolean> = { cash_instore: true },
+): Promise<FreshStore> {
+  const store = await openStore()
+  const { error } = await store.client.rpc('upsert_store_settings', {
+    p_table: 'payment_settings',
+    p_store_id: store.id,
+    p_settings: payments,
+  })
+  if (error) throw new Error(error.message)
+  return store
+}
+
+/** The newest sale of the store with its lines, the dearest first. */
+export async function lastSale({ client, id }: FreshStore) {
+  const { data, error } = await client
+    .from('sales')
+    .select('*, sale_items(quantity, price, items)')
+    .eq('store_id', id)
+    .order('created_at', { ascending: false })
+    .order('price', { referencedTable: 'sale_items', ascending: false })
+    .limit(1)
+    .single()
+  if (error) throw new Error(error.message)
+  return data
+}
+
+export async function expectStock({ client }: FreshStore, { variant }: Shelved, stock: number) {
+  const { data } = await client.from('inventory_tracking').select('stock').eq('variant_id', variant).single()
+  expect(data?.stock).toBe(stock)
+}
