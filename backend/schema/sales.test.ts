@@ -78,8 +78,9 @@ const ask = async (payload: Fields) => {
   return data
 }
 /** Money that a provider took for the till. */
-const pay = (reference: string, amount: number, receipt: string | null = null) =>
+const pay = (reference: string, amount: number, receipt: string | null = null, store = shop) =>
   add('app.payments', {
+    store_id: store.id,
     provider: 'paypal',
     reference,
     receipt,
@@ -226,6 +227,8 @@ describe('money that came in', () => {
     expect(await commit(by('capture-1'))).toMatch(SOLD)
     expect(await commit(by('order-1'))).toMatch(/another sale has used it/)
     expect(await commit(by('capture-1'))).toMatch(/another sale has used it/)
+    await pay('foreign', 10, null, rival)
+    expect(await commit(by('foreign'))).toMatch(/not confirmed/)
   })
 
   test('for the rest of a gift card takes its share from that card', async () => {

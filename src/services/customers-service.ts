@@ -86,19 +86,20 @@ export interface StoreCustomer
 export async function getCustomersByStoreAffiliation(storeId: string): Promise<AffiliatedCustomer[]> {
   try {
     await setStoreContext(storeId)
-    const links = answerOf(
-      await backendClient
-        .from('customer_stores')
-        .select(
-          'affiliation_date, total_purchases, total_spent, last_purchase_date, preferred_store, status, customers!inner(id, name, email, phone, address, created_at, updated_at, status)',
-        )
-        .eq('store_id', storeId)
-        .eq('status', 'active')
-        .is('customers.deleted_at', null)
-        .order('last_purchase_date', { ascending: false })
-        .limit(DEFAULT_QUERY_CAP),
-      'Error fetching affiliated customers:',
-    )
+    const { data: links, error } = await backendClient
+      .from('customer_stores')
+      .select(
+        'affiliation_date, total_purchases, total_spent, last_purchase_date, preferred_store, status, customers!inner(id, name, email, phone, address, created_at, updated_at, status)',
+      )
+      .eq('store_id', storeId)
+      .eq('status', 'active')
+      .is('customers.deleted_at', null)
+      .order('last_purchase_date', { ascending: false })
+      .limit(DEFAULT_QUERY_CAP)
+    if (error) {
+      console.error('Error fetching affiliated customers:', error)
+      return []
+    }
     return links.map(({ customers: customer, ...link }) => ({
       ...customer,
       affiliation_date: link.affiliation_date,
