@@ -32,10 +32,11 @@ const mpesaCallback: EdgeFunction = async (call) => {
 
   const said = (name: string) => result.CallbackMetadata?.Item?.find((item) => item.Name === name)?.Value
   const receipt = said('MpesaReceiptNumber')
+  const amount = said('Amount')
   const isPaid =
     Number(result.ResultCode) === 0 &&
     (await notePaid(store, 'mpesa_api', result.CheckoutRequestID, {
-      paid: Number(said('Amount')),
+      paid: amount === undefined ? undefined : Number(amount),
       receipt: receipt === undefined ? null : String(receipt),
     }))
   await database.query(

@@ -208,6 +208,11 @@ create function app.is_within_hours(limited boolean, zone text, starts time, end
     from (select now() at time zone coalesce(nullif(zone, ''), 'UTC') as there) clock)
 $$;
 
+/** The offers that a till names, each once however often it does. */
+create function app.chosen_offers(ids jsonb) returns table (id uuid, "position" bigint) language sql immutable as $$
+  select named.id::uuid, min(named.position) from jsonb_array_elements_text(ids) with ordinality named (id, position) group by 1
+$$;
+
 /** What a promotion takes off the lines, or why it doesn't apply. What it gives away is no discount but a free line. */
 create function app.judge_promotion(offer promotions, lines app.cart_line[], out discount numeric, out refusal text)
 language plpgsql stable set search_path = public as $$
@@ -242,8 +247,9 @@ begin
     when offer.type in ('discount', 'percentage') then subtotal * least(figure, 100) / 100
     when offer.type = 'fixed' then figure
     when offer.type = 'bundle' then complete * (
+      -- An entry without a price of its own is sold at the usual one.
       select greatest(0, sum((select min(l.price) from unnest(lines) l where l.product_id::text = n."productId") * n.quantity
-        - coalesce(substring(n."discountedPrice" from '\d+\.?\d*|\.\d+')::numeric, 0)))
+        - substring(n."discountedPrice" from '\d+\.?\d*|\.\d+')::numeric))
       from jsonb_to_recordset(needed) n ("productId" text, quantity numeric, "discountedPrice" text))
     else 0 end, 2));
 end $$;
@@ -281,7 +287,7 @@ begin
   if refusal is not null then return; end if;
 
   usable := round(least(amount, case when subtotal > 0 then amount * payable / subtotal else amount end,
-    card.balance * coalesce(nullif(card.maximum_usage_percentage, 0), 100) / 100), 2);
+    card.balance * case when card.maximum_usage_percentage between 0.01 and 100 then card.maximum_usage_percentage else 100 end / 100), 2);
 end $$;
 
 /**
@@ -319,7 +325,7 @@ declare
   gift_refusal text;
 begin
   for promotion in select p.* from promotions p
-    join jsonb_array_elements_text(cart -> 'promotion_ids') with ordinality asked (id, position) on p.id = asked.id::uuid
+    join app.chosen_offers(cart -> 'promotion_ids') asked on p.id = asked.id
     where p.store_id = store and p.environment = 'production' order by asked.position
   loop
     judged := app.judge_promotion(promotion, lines);
@@ -338,11 +344,11 @@ begin
   end loop;
 
   for campaign in select c.* from campaigns c
-    join jsonb_array_elements_text(cart -> 'campaign_ids') with ordinality asked (id, position) on c.id = asked.id::uuid
+    join app.chosen_offers(cart -> 'campaign_ids') asked on c.id = asked.id
     where c.store_id = store and c.environment = 'production' order by asked.position
   loop
-    cut := least(net, round(case campaign.discount_type when 'fixed_amount' then campaign.discount_value
-      else subtotal * least(campaign.discount_value, 100) / 100 end, 2));
+    cut := greatest(0, least(net, round(case campaign.discount_type when 'fixed_amount' then coalesce(campaign.discount_value, 0)
+      else subtotal * least(coalesce(nullif(campaign.discount_value, 0), 5), 100) / 100 end, 2)));
     if campaign.status <> 'active' or (now() at time zone 'UTC')::date not between campaign.start_date and campaign.end_date
       or campaign.applies_to = 'online'
       or not app.is_within_hours(campaign.has_time_restrictions, campaign.time_zone, campaign.start_time, campaign.end_time, campaign.apply_to_days)
@@ -364,7 +370,7 @@ begin
         else r.id = (cart ->> 'automation_rule_id')::uuid end
     limit 1;
     if rule.id is null then refusals := refusals || 'The reward is not earned by this purchase.'::text; end if;
-    reward := coalesce(least(rule.reward, net), 0);
+    reward := greatest(0, least(coalesce(rule.reward, 0), net));
     net := net - reward;
   end if;
 
@@ -714,6 +720,14 @@ end $$;
 select app.callable('create_pos_sale');
 comment on function create_pos_sale is '{{ sale_id: string; journal_entry_id: string | null }}';
 
+/** A line as it was sold; older sales carry theirs as a text. */
+create function app.read_line(stored jsonb) returns jsonb language plpgsql immutable as $$
+begin
+  return case jsonb_typeof(stored) when 'string' then (stored #>> '{}')::jsonb else stored end;
+exception when invalid_text_representation then
+  return null;
+end $$;
+
 /** One sale for whoever holds its receipt, and of it what the receipt shows. */
 create function get_public_sale(p_sale_id uuid) returns table (
   id uuid, created_at timestamptz, is_walk_in boolean, payment_method text, total numeric, change numeric, currency jsonb, items jsonb, store jsonb
@@ -722,8 +736,9 @@ create function get_public_sale(p_sale_id uuid) returns table (
     coalesce(
       (select jsonb_build_object('code', c.currency_code, 'symbol', c.currency_symbol) from store_currencies c where c.store_id = s.store_id and c.is_default limit 1),
       jsonb_build_object('code', coalesce(o.currency, 'USD'), 'symbol', null)),
-    (select coalesce(jsonb_agg(jsonb_build_object('name', i.items ->> 'name', 'quantity', i.quantity, 'price', i.price, 'subtotal', i.subtotal,
-      'is_free', coalesce(i.items -> 'isFreeItem' = 'true', false))), '[]') from sale_items i where i.sale_id = s.id),
+    (select coalesce(jsonb_agg(jsonb_build_object('name', l.line ->> 'name', 'quantity', i.quantity, 'price', i.price, 'subtotal', i.subtotal,
+      'is_free', coalesce(l.line -> 'isFreeItem' = 'true', false))), '[]')
+     from sale_items i cross join lateral (select app.read_line(i.items) as line) l where i.sale_id = s.id),
     jsonb_build_object('store_name', o.store_name, 'address', coalesce(o.full_address, o.address), 'city', o.city, 'country', o.country,
       'phone', o.phone, 'email', o.email)
   from sales s join stores o on o.id = s.store_id

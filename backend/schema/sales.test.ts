@@ -78,8 +78,9 @@ const ask = async (payload: Fields) => {
   return data
 }
 /** Money that a provider took for the till. */
-const pay = (reference: string, amount: number, receipt: string | null = null) =>
+const pay = (reference: string, amount: number, receipt: string | null = null, store = shop) =>
   add('app.payments', {
+    store_id: store.id,
     provider: 'paypal',
     reference,
     receipt,
@@ -182,6 +183,42 @@ test('a checkout that is done takes neither other goods nor a second payment', a
   expect(await Promise.all([item, other].map(stockOf))).toEqual([4, 5])
 })
 
+test('an offer with a figure missing or impossible never makes the goods free or dearer', async () => {
+  const item = await goods(10, 5)
+  const offer = async (table: string, row: Fields) => [await add(table, { name: 'Odd', ...RUNNING, ...row })]
+  const campaigns = { budget: 1000 }
+  const bundle = { type: 'bundle', bundle_products: [{ productId: item.product, quantity: 1 }] }
+  const card = { code: 'odd', value: 5, balance: 5, maximum_usage_percentage: 300 }
+  for (const [chosen, total] of [
+    [
+      {
+        campaign_ids: await offer('campaigns', {
+          ...campaigns,
+          discount_type: 'fixed_amount',
+          discount_value: null,
+        }),
+      },
+      10,
+    ],
+    [{ campaign_ids: await offer('campaigns', { ...campaigns, discount_value: null }) }, 9.5],
+    [{ campaign_ids: await offer('campaigns', { ...campaigns, discount_value: -50 }) }, 10],
+    [{ promotion_ids: await offer('promotions', bundle) }, 10],
+    [{ promotion_ids: await offer('promotions', { type: 'fixed', value: '999' }) }, 0],
+    [{ gift_card_id: await add('gift_cards', card) }, 5],
+  ] as [Fields, number][]) {
+    expect(await ask({ ...saleOf(item), ...chosen })).toMatchObject({ total })
+  }
+})
+
+test('an offer named twice is given once', async () => {
+  const item = await goods(10, 5)
+  const tenth = await add('promotions', { name: 'Tenth', type: 'percentage', value: '10', ...RUNNING })
+  const week = await add('campaigns', { name: 'Week', budget: 1000, discount_value: 10, ...RUNNING })
+  const twice = (id: string) => [id, id.toUpperCase()]
+  const chosen = { promotion_ids: twice(tenth), campaign_ids: twice(week) }
+  expect(await ask({ ...saleOf(item), ...chosen })).toMatchObject({ total: 8 })
+})
+
 describe('money that came in', () => {
   test('buys one sale, whichever of its names is given', async () => {
     const item = await goods(10, 5)
@@ -190,6 +227,8 @@ describe('money that came in', () => {
     expect(await commit(by('capture-1'))).toMatch(SOLD)
     expect(await commit(by('order-1'))).toMatch(/another sale has used it/)
     expect(await commit(by('capture-1'))).toMatch(/another sale has used it/)
+    await pay('foreign', 10, null, rival)
+    expect(await commit(by('foreign'))).toMatch(/not confirmed/)
   })
 
   test('for the rest of a gift card takes its share from that card', async () => {

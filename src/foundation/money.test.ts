@@ -39,5 +39,7 @@ test('amounts and choices know the same currencies but for two', () => {
 })
 
 test('half a cent goes up', () => {
-  expect([1.005, 2.675, 107.2].map(roundToCents)).toEqual([1.01, 2.68, 107.2])
+  expect([1.005, 2.675, 107.2, 7 * 0.305, 11 * 0.365].map(roundToCents)).toEqual([
+    1.01, 2.68, 107.2, 2.14, 4.02,
+  ])
 })

@@ -1,6 +1,7 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
 import { utcToday } from '@/foundation/dates'
 import { EdgeFunctionError, invokeEdgeFunction } from '@/foundation/edge-functions'
+import { roundToCents } from '@/foundation/money'
 import { filterProduction } from '@/foundation/production'
 import type { NewRow, Row, RowChanges } from '@/foundation/records'
 
@@ -29,7 +30,7 @@ const campaignsOf = (storeId: string) =>
   filterProduction(backendClient.from('campaigns').select('*').eq('store_id', storeId))
 
 const remainingBudget = (campaign: Pick<Campaign, 'budget' | 'budget_spent'>) =>
-  (campaign.budget ?? 0) - (campaign.budget_spent ?? 0)
+  roundToCents((campaign.budget ?? 0) - (campaign.budget_spent ?? 0))
 
 const hasBudget = (campaign: Campaign) => remainingBudget(campaign) >= (campaign.discount_value ?? 0)
 

@@ -27,13 +27,13 @@ export interface CustomerWithPurchases extends Partial<Customer> {
 }
 
 /** What each customer has bought: in-store sales, and paid online orders that weren't cancelled. */
-async function purchasesByCustomer(storeId?: string, customerId?: string) {
+async function purchasesByCustomer(failure: string, storeId?: string, customerId?: string) {
   const purchases = answerOf(
     await backendClient.rpc('customer_purchases', {
       p_store_id: storeId || null,
       p_customer_id: customerId ?? null,
     }),
-    'Error fetching customer purchases:',
+    failure,
   )
   return new Map(purchases.map((bought) => [bought.customer_id, bought]))
 }
@@ -43,7 +43,12 @@ export async function getCustomerPurchaseStatistics(
   storeId: string,
 ): Promise<CustomerPurchaseStatistics> {
   await setStoreContext(storeId)
-  const bought = (await purchasesByCustomer(storeId, customerId)).get(customerId)
+  const purchases = await purchasesByCustomer(
+    'Error getting customer purchase statistics:',
+    storeId,
+    customerId,
+  )
+  const bought = purchases.get(customerId)
   return {
     transactionCount: bought?.purchases ?? 0,
     totalSpent: bought?.spent ?? 0,
@@ -74,7 +79,7 @@ export async function getCustomersWithPurchaseData(storeId?: string): Promise<Cu
   await setStoreContext(storeId)
   const [customers, purchases] = await Promise.all([
     storeId ? getAllCustomersForStore(storeId) : getDirectCustomers(),
-    purchasesByCustomer(storeId),
+    purchasesByCustomer('Error getting customers with purchase data:', storeId),
   ])
   return customers.map((customer) => {
     const bought = purchases.get(customer.id)

@@ -36,13 +36,13 @@ export async function updateCustomer(
     )
       .select('*')
       .single(),
-    `Error updating customer ${customerId}:`,
+    `Error updating customer with ID ${customerId}:`,
   )
 }
 
 export async function deleteCustomer(customerId: string, storeId: string): Promise<true> {
   const { ok } = await softDeleteRow('customers', customerId, storeId)
-  if (!ok) throw new Error('This customer could not be deleted — it may already have been removed.')
+  if (!ok) throw new Error('This customer could not be deleted — they may already have been removed.')
   return true
 }
 
@@ -50,7 +50,7 @@ export async function restoreCustomer(customerId: string, storeId: string): Prom
   const { ok } = await restoreRow('customers', customerId, storeId)
   if (!ok) {
     throw new Error(
-      'This customer could not be restored — it may already be back, or the 90-day window has passed.',
+      'This customer could not be restored — they may already be back, or the 90-day window has passed.',
     )
   }
   return true
@@ -86,19 +86,20 @@ export interface StoreCustomer
 export async function getCustomersByStoreAffiliation(storeId: string): Promise<AffiliatedCustomer[]> {
   try {
     await setStoreContext(storeId)
-    const links = answerOf(
-      await backendClient
-        .from('customer_stores')
-        .select(
-          'affiliation_date, total_purchases, total_spent, last_purchase_date, preferred_store, status, customers!inner(id, name, email, phone, address, created_at, updated_at, status)',
-        )
-        .eq('store_id', storeId)
-        .eq('status', 'active')
-        .is('customers.deleted_at', null)
-        .order('last_purchase_date', { ascending: false })
-        .limit(DEFAULT_QUERY_CAP),
-      'Error fetching affiliated customers:',
-    )
+    const { data: links, error } = await backendClient
+      .from('customer_stores')
+      .select(
+        'affiliation_date, total_purchases, total_spent, last_purchase_date, preferred_store, status, customers!inner(id, name, email, phone, address, created_at, updated_at, status)',
+      )
+      .eq('store_id', storeId)
+      .eq('status', 'active')
+      .is('customers.deleted_at', null)
+      .order('last_purchase_date', { ascending: false })
+      .limit(DEFAULT_QUERY_CAP)
+    if (error) {
+      console.error('Error fetching affiliated customers:', error)
+      return []
+    }
     return links.map(({ customers: customer, ...link }) => ({
       ...customer,
       affiliation_date: link.affiliation_date,
@@ -108,7 +109,8 @@ export async function getCustomersByStoreAffiliation(storeId: string): Promise<A
       is_preferred_store: link.preferred_store,
       affiliation_status: link.status,
     }))
-  } catch {
+  } catch (error) {
+    console.error('Error in getCustomersByStoreAffiliation:', error)
     return []
   }
 }

@@ -107,13 +107,18 @@ test('anyone holding a sale’s id sees that sale, and of it what the receipt sh
   const [{ id } = { id: '' }] = await backend.database.query<{ id: string }>(
     'select id from sales where total = 12.5',
   )
+  await backend.database.query(
+    `insert into sale_items (store_id, sale_id, quantity, price, subtotal, items)
+     select $1, $2, 1, 12.5, 12.5, item from unnest(array['{"name": "Tea"}', to_jsonb('{"name": "Milk", "isFreeItem": true}'::text), '"{"']::jsonb[]) item`,
+    [shop.id, id],
+  )
   speakFor(backend, backend.keys.anon)
   const sale = await sales.getPublicSale(id)
   expect(sale).toMatchObject({
     id,
     total: 12.5,
     is_walk_in: true,
-    items: [],
+    items: [{ name: 'Tea', is_free: false }, { name: 'Milk', is_free: true }, { name: null }],
     store: { store_name: 'Corner' },
   })
   expect(Object.keys(sale)).not.toContain('total_cogs')
@@ -122,6 +127,7 @@ test('anyone holding a sale’s id sees that sale, and of it what the receipt sh
 })
 
 test('today’s figures and those of a period', async () => {
+  await backend.database.query('delete from sale_items')
   await backend.database.query('delete from sales')
   const yesterday = new Date()
   yesterday.setDate(yesterday.getDate() - 1)

@@ -143,6 +143,9 @@ describe('campaigns', () => {
       (await campaigns.validateCampaignBudget(week.id, amount, shop.id)).message
     expect(await check(100)).toBe('Budget available')
     expect(await check(101)).toBe('Insufficient budget. Available: 100, Requested: 101')
+    await backend.database.query('update campaigns set budget_spent = 149.9 where id = $1', [week.id])
+    expect(await check(0.1)).toBe('Budget available')
+    await backend.database.query('update campaigns set budget_spent = 50 where id = $1', [week.id])
     expect((await campaigns.validateCampaignBudget(shop.id, 1, shop.id)).message).toBe('Campaign not found')
   })
 

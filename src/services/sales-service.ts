@@ -52,8 +52,15 @@ export interface ChannelOrder {
   items: { quantity: number; unit_price: number; product_id: string | null; name: string }[]
 }
 
-/** What a line was called when it was sold. */
+/** What a line was called when it was sold. Older sales keep the line as a text. */
 function nameOf(snapshot: Json): string {
+  if (typeof snapshot === 'string') {
+    try {
+      return nameOf(JSON.parse(snapshot))
+    } catch {
+      return 'Item'
+    }
+  }
   if (typeof snapshot !== 'object' || snapshot === null || Array.isArray(snapshot)) return 'Item'
   return String(snapshot.name || snapshot.product_name || 'Item')
 }

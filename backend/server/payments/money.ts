@@ -10,6 +10,13 @@ export const stripeUnits = (currency: string): number =>
 
 export const PAYPAL_WHOLE = new Set(['HUF', 'JPY', 'TWD'])
 
+/** Rounded up to what can be charged, so that it covers the sale: some currencies have no cents, whoever charges them. */
+function chargeable(amount: number, currency: string): number {
+  const isWhole = WHOLE.has(currency) || PAYPAL_WHOLE.has(currency) || ['ISK', 'UGX'].includes(currency)
+  const units = isWhole ? 1 : 100
+  return Math.ceil(Number((amount * units).toPrecision(12))) / units
+}
+
 export interface Charge {
   /** In the store's currency. */
   amount: number
@@ -28,7 +35,7 @@ export async function chargeOf(
     throw new Refusal('invalid_amount', 'The amount to pay must be above 0.')
   }
   const currency = providerCurrency?.toUpperCase() ?? store.currency
-  if (currency === store.currency) return { amount, charged: amount, currency }
+  if (currency === store.currency) return { amount, charged: chargeable(amount, currency), currency }
   const rates = await store.backend.database.query<{ code: string; rate: number }>(
     `select upper(currency_code) as code, exchange_rate::float8 as rate from store_currencies
      where store_id = $1 and upper(currency_code) in ($2, $3) and exchange_rate > 0`,
@@ -42,7 +49,7 @@ export async function chargeOf(
       `This store has no exchange rate from ${store.currency} to ${currency}, in which its payments are charged.`,
     )
   }
-  return { amount, charged: Math.round((amount / from) * to * 100) / 100, currency }
+  return { amount, charged: chargeable((amount / from) * to, currency), currency }
 }
 
 /** Notes what the till asks a provider for. Only money that was asked for can pay a sale. */
@@ -73,6 +80,7 @@ export async function notePaid(
   reference: string,
   { paid, currency, receipt }: Money,
 ): Promise<boolean> {
+  if (paid !== undefined && !(paid > 0)) return false
   const [known] = await store.backend.database.query(
     `update app.payments set paid_at = coalesce(paid_at, now()), receipt = coalesce($4, receipt)
      where store_id = $1 and provider = $2 and reference = $3

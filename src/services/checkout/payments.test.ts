@@ -200,6 +200,29 @@ test('a payment smaller than asked for does not count', async () => {
   expect(await link.check()).toMatchObject({ state: 'refused' })
 })
 
+test('a currency without cents is charged in whole units that cover the sale', async () => {
+  speakFor(backend, shop.token)
+  await backend.database.query(
+    `insert into store_currencies (store_id, currency_code, exchange_rate, is_default) values ($1, 'JPY', 150, false)`,
+    [shop.id],
+  )
+  await store.updatePaymentSettings(shop.id, {
+    stripe_default_currency: 'JPY',
+    paypal_default_currency: 'JPY',
+  })
+  speakFor(backend, cashier)
+  for (const method of ['stripe', 'paypal']) {
+    const link = await links.openPaymentLink(ask(method, 100))
+    const [reference = '', payment] = [...providers.payments].at(-1) ?? []
+    // 115.38 by the rate.
+    expect(payment?.amount).toBe(116)
+    await providers.settle(reference, 'paid')
+    expect(await link.check()).toMatchObject({ state: 'paid' })
+  }
+  speakFor(backend, shop.token)
+  await store.updatePaymentSettings(shop.id, { stripe_default_currency: null })
+})
+
 test('a push is paid or refused once M-Pesa has reported it to the address that it was given', async () => {
   for (const [state, outcome] of [
     ['paid', { state: 'paid', provider: 'mpesa_api', reference: expect.stringMatching(/^Rws_CO/) }],

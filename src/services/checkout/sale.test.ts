@@ -5,7 +5,7 @@ import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
 import type { Campaign } from '../campaigns-service.ts'
 import type { GiftCard } from '../gift-cards-service.ts'
 import type { Promotion } from '../promotions-service.ts'
-import type { CartItem } from './cart.ts'
+import { type CartItem, cartSubtotal } from './cart.ts'
 import type { PosPaymentDetails } from './sale-payload.ts'
 import type { ChosenOffers } from './totals.ts'
 
@@ -231,6 +231,45 @@ describe('a sale with every offer', () => {
     await backend.database.query('delete from gift_card_automation_rules')
   })
 })
+
+test.each([
+  { prices: [105, 7], inside: false },
+  { prices: [105, 7], inside: true },
+  { prices: [10.99, 0.05], inside: false },
+  { prices: [10.99, 0.05], inside: true },
+  { prices: [1.255, 0.305], inside: false },
+  { prices: [1.255, 0.305], inside: true },
+])(
+  'prices of $prices with tax inside: $inside come to the same on the receipt, the sale and in the books',
+  async ({ prices, inside }) => {
+    const cart: CartItem[] = []
+    for (const price of prices) cart.push(await stocked(price, 20, {}, 7))
+    const third = await promotion({ type: 'percentage', value: '33.3' })
+    const card = await giftCard({ balance: 1.11 })
+    for (const rounding of ['round_per_line', 'round_total']) {
+      await backend.database.query(
+        `update tax_settings set default_tax_rate = 7.5, prices_include_tax = $2, tax_rounding_method = $3 where store_id = $1`,
+        [shop.id, inside, rounding],
+      )
+      const checkout = await checkOut(cart, { appliedPromotions: [third], giftCard: card })
+      const { subtotal, promotionDiscount, giftCardDiscount, tax, total } = checkout.totals
+      expect(cartSubtotal(cart)).toBe(subtotal)
+      const due = subtotal - promotionDiscount - giftCardDiscount + (inside ? 0 : tax)
+      expect(total).toBeCloseTo(due, 8)
+      expect(Number((total * 100).toFixed(6)) % 1).toBe(0)
+      const { saleId } = await sell(checkout)
+      expect(await read('select sum(subtotal)::float8 from sale_items where sale_id = $1', saleId)).toBe(
+        subtotal,
+      )
+      const books = (await booksOf(saleId)) as Record<string, number>
+      expect(books['1001']).toBe(total)
+      expect(books['2101']).toBe(-tax)
+      expect(books['2003'] ?? 0).toBe(giftCardDiscount)
+      expect(Object.values(books).reduce((sum, amount) => sum + amount, 0)).toBeCloseTo(0, 8)
+    }
+    expect(await read('select balance from gift_cards where id = $1', card.id)).toBe(0)
+  },
+)
 
 test('each scanned unit is sold, and the oldest for one that was only counted up', async () => {
   const item = await stocked(4, 0, { tracking_mode: 'barcode' }, 2)

@@ -3,6 +3,7 @@ import { toDataURL } from 'qrcode'
 import { getReceiptUrl } from '@/devices/receipt-url'
 import { DEFAULT_CURRENCY, formatMoney } from '@/foundation/money'
 import { settings } from '@/foundation/settings'
+import { lineAmount } from '@/services/checkout/cart'
 import { createSheet, grey, type Sheet } from '@/shared/receipts/pdf-sheet'
 import type { ReceiptData, ReceiptItem } from '@/shared/receipts/receipt-data'
 import {
@@ -124,7 +125,7 @@ async function writeItem(sheet: Sheet, { name, quantity, price, isFree }: Receip
   const letters = lettersOf(name)
   const shown = letters.length > 30 ? `${letters.slice(0, 27).join('')}...` : name
   await sheet.writeLines(shown, { size: 9, bold: isFree }, 12)
-  const [unit, amount] = isFree ? ['FREE', 'FREE'] : [money(price), money(price * quantity)]
+  const [unit, amount] = isFree ? ['FREE', 'FREE'] : [money(price), money(lineAmount({ price, quantity }))]
   await sheet.writeLeft(`  ${quantity} × ${unit}`, { size: 8, bold: isFree, color: grey(0.3) })
   await sheet.writeRight(amount, { size: 9, bold: isFree })
   sheet.fall(14)

@@ -1,5 +1,5 @@
 import type { ThermalReceipt } from '@/devices/thermal-receipt-data'
-import type { CurrencyDescriptor } from '@/foundation/money'
+import { type CurrencyDescriptor, roundToCents } from '@/foundation/money'
 import { logAuditEvent } from '@/foundation/user-service'
 import { type CartItem, cartSubtotal, lineAmount, type StoreDetails } from '@/services/checkout/cart'
 import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
@@ -26,10 +26,12 @@ export interface FinishedSale {
 }
 
 const discountsOf = (details: PosPaymentDetails) =>
-  (details.promotionDiscount || 0) +
-  (details.campaignDiscount || 0) +
-  (details.automationDiscount || 0) +
-  (details.giftCardDiscount || 0)
+  roundToCents(
+    (details.promotionDiscount || 0) +
+      (details.campaignDiscount || 0) +
+      (details.automationDiscount || 0) +
+      (details.giftCardDiscount || 0),
+  )
 
 async function recordSale({
   saleId,
