@@ -106,7 +106,8 @@ begin
   select h.store_id, h.role, case when h.role = 'owner' then '["all"]'::jsonb else coalesce(
     (select r.permissions from roles r where r.name = h.role and r.store_id = h.store_id),
     (select r.permissions from roles r where r.name = h.role and r.store_id is null), h.permissions, '[]') end
-  from held h where exists (select from users u where u.id = me and u.status = 'active');
+  -- A store that switches someone off does not close that person's own.
+  from held h where h.role = 'owner' or exists (select from users u where u.id = me and u.status = 'active');
 end $$;
 
 /** Every store of the caller, whatever the store context; for an operator in all-stores mode every store there is. */
