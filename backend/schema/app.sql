@@ -18,6 +18,9 @@ grant usage on schema app, public to anon, authenticated, service_role;
 -- For one schema alone this can't be taken away.
 alter default privileges revoke execute on functions from public;
 alter default privileges in schema app grant execute on functions to anon, authenticated, service_role;
+-- Some servers open everything new in this schema to client roles.
+alter default privileges in schema public revoke all on tables from anon, authenticated;
+alter default privileges in schema public revoke execute on functions from anon, authenticated;
 alter default privileges in schema public grant all on tables to service_role;
 alter default privileges in schema public grant execute on functions to service_role;
 
@@ -209,6 +212,16 @@ end $$;
 
 -- == the words for row rules ==
 -- A table without any of these stays closed to clients. Each call reads as one line of the table's rule.
+
+/** Every table begins closed. */
+create function app.close_tables() returns void language plpgsql as $$
+declare
+  target regclass;
+begin
+  for target in select oid from pg_class where relnamespace = 'public'::regnamespace and relkind = 'r' loop
+    execute format('alter table %s enable row level security', target);
+  end loop;
+end $$;
 
 /**
  * A store's members: those holding one of `reads` may read, one of `writes` may write ('{}' is any member, null nobody).
