@@ -18,6 +18,9 @@ grant usage on schema app, public to anon, authenticated, service_role;
 -- For one schema alone this can't be taken away.
 alter default privileges revoke execute on functions from public;
 alter default privileges in schema app grant execute on functions to anon, authenticated, service_role;
+-- Some servers open everything new in this schema to client roles.
+alter default privileges in schema public revoke all on tables from anon, authenticated;
+alter default privileges in schema public revoke execute on functions from anon, authenticated;
 alter default privileges in schema public grant all on tables to service_role;
 alter default privileges in schema public grant execute on functions to service_role;
 
@@ -106,7 +109,8 @@ begin
   select h.store_id, h.role, case when h.role = 'owner' then '["all"]'::jsonb else coalesce(
     (select r.permissions from roles r where r.name = h.role and r.store_id = h.store_id),
     (select r.permissions from roles r where r.name = h.role and r.store_id is null), h.permissions, '[]') end
-  from held h where exists (select from users u where u.id = me and u.status = 'active');
+  -- A store that switches someone off does not close that person's own.
+  from held h where h.role = 'owner' or exists (select from users u where u.id = me and u.status = 'active');
 end $$;
 
 /** Every store of the caller, whatever the store context; for an operator in all-stores mode every store there is. */
@@ -208,6 +212,16 @@ end $$;
 
 -- == the words for row rules ==
 -- A table without any of these stays closed to clients. Each call reads as one line of the table's rule.
+
+/** Every table begins closed. */
+create function app.close_tables() returns void language plpgsql as $$
+declare
+  target regclass;
+begin
+  for target in select oid from pg_class where relnamespace = 'public'::regnamespace and relkind = 'r' loop
+    execute format('alter table %s enable row level security', target);
+  end loop;
+end $$;
 
 /**
  * A store's members: those holding one of `reads` may read, one of `writes` may write ('{}' is any member, null nobody).

@@ -153,9 +153,22 @@ describe('accounts', () => {
     await backend.database.query(`update users set status = 'active'`)
   })
 
-  test('someone switched off is let in nowhere', async () => {
+  test('someone switched off is let in nowhere but to a store of their own', async () => {
     await clients.owner.from('users').update({ status: 'inactive' }).eq('id', ids.staff)
-    expect((await clients.staff.from('roles').select('id')).data).toEqual([])
+    const inside = () =>
+      clients.staff.from('roles').select('store_id').not('store_id', 'is', null).eq('name', 'owner')
+    expect((await inside()).data).toEqual([])
+    const own = await clients.staff.rpc('create_owner_store', {
+      p_user_id: ids.staff,
+      p_name: 'Staff',
+      p_email: 'staff@people.test',
+      p_permissions: [],
+      p_store_name: 'Their own',
+      p_store_code: 'THEIRS',
+    })
+    await backend.database.query(`select app.provision_store($1, 'retail')`, [own.data?.id])
+    expect((await inside()).data).toEqual([{ store_id: own.data?.id }])
+    await backend.database.query('delete from stores where id = $1', [own.data?.id])
     await clients.owner.from('users').update({ status: 'active' }).eq('id', ids.staff)
     expect((await clients.staff.from('roles').select('id')).data?.length).toBeGreaterThan(0)
   })

@@ -570,7 +570,10 @@ begin
   else
     workplace := app.sole_workplace_below(old.id);
     if workplace is null then perform app.refuse('You can change only people who work in your store alone and stand below you.'); end if;
-    if tg_op = 'DELETE' then return old; end if;
+    if tg_op = 'DELETE' then
+      if app.signs_in(old.id) then perform app.refuse('This account belongs to the person. Your store can only end their work here.'); end if;
+      return old;
+    end if;
   end if;
   if app.role_level(workplace, new.role) >= app.level(workplace) then
     perform app.refuse('You can give only roles below your own.');
@@ -579,6 +582,12 @@ begin
   new.permissions := app.granted(workplace, new.role, '[]');
   return new;
 end $$;
+
+/** Whether someone has an account of their own, rather than being only an entry in a store's list. */
+create function app.signs_in(person uuid) returns boolean
+language sql stable security definer set search_path = public as $$
+  select exists (select from auth.accounts where id = person)
+$$;
 
 /** The one store where a person works, if the caller manages users there and stands above them. */
 create function app.sole_workplace_below(person uuid) returns uuid

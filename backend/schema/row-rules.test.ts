@@ -138,6 +138,10 @@ test('a table is closed to clients or says for each right who has it', async () 
          and p.polcmd in ('*', case act when 'select' then 'r' when 'insert' then 'a' when 'update' then 'w' else 'd' end)))`,
   )
   expect(unruled).toEqual([])
+  const unguarded = await opened.database.query(
+    `select relname from pg_class where relnamespace = 'public'::regnamespace and relkind = 'r' and not relrowsecurity`,
+  )
+  expect(unguarded).toEqual([])
 })
 
 test('a view that clients read shows them no more than its tables do', async () => {

@@ -22,6 +22,7 @@ export function schemaScript(folder = FOLDER): string {
     'set check_function_bodies = off;',
     read('app.sql'),
     pass(0),
+    'select app.close_tables();',
     pass(1),
     pass(2),
     'reset check_function_bodies;',

@@ -21,9 +21,10 @@ export async function serve(backend: Backend, fresh: boolean, unlock: () => Prom
   await followAddress(backend)
 
   const app = createApp(backend)
-  // Requests that name thousands of rows carry them in their address.
+  // Requests that name thousands of rows carry them in their address. Connections stay open longer than proxies and busy
+  // clients leave them idle, or these would write into one that is just being closed.
   const server = createServer(
-    { maxHeaderSize: 1024 * 1024 },
+    { maxHeaderSize: 1024 * 1024, keepAliveTimeout: 65_000 },
     getRequestListener(app.fetch, { overrideGlobalObjects: false }),
   )
   let closeClient = async () => {}

@@ -111,7 +111,9 @@ describe('the people of a store', () => {
     await signInAs('ada')
     context.setGlobalStoreContext(ada)
     expect(await users.deleteUser(people.cas)).toBe(true)
-    expect(await backend.database.query('select from users where id = $1', [people.cas])).toHaveLength(0)
+    expect(await roles()).toEqual([])
+    // The person signs in with it, so the account is not the store's to delete.
+    expect(await backend.database.query('select from users where id = $1', [people.cas])).toHaveLength(1)
   })
 
   test('are searched by text that may hold anything', async () => {

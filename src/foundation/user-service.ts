@@ -310,7 +310,7 @@ export async function updateUser(userId: string, changes: RowChanges<'users'>): 
   return { ...data, role }
 }
 
-/** Removes a person from the store, with the account unless they also work elsewhere. */
+/** Removes a person from the store; whoever signs in keeps the account. */
 export async function deleteUser(userId: string): Promise<true> {
   const account = await backendClient.from('users').delete().eq('id', userId).select('id')
   if (account.data?.length) return true
