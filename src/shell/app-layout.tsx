@@ -1,10 +1,9 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { ProtectedRoute } from '@/foundation/protected-route'
 import { AppLayoutSkeleton } from './app-layout-skeleton'
-import { loadOrReload } from './load-page'
+import { loadable } from './load-page'
 
-export const loadFrame = () => import('./frame/app-frame')
-const AppFrame = lazy(() => loadOrReload(loadFrame))
+export const AppFrame = loadable(() => import('./frame/app-frame'))
 
 /** The back office around its pages. What draws it isn't loaded for people who have yet to sign in. */
 export function AppLayout() {

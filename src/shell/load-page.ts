@@ -1,3 +1,5 @@
+import { type ComponentType, createElement, lazy, useState } from 'react'
+
 const RELOADED_AT = 'mv-reloaded-at'
 const PATIENCE_MS = 60_000
 
@@ -27,4 +29,26 @@ export async function loadOrReload<Module>(load: () => Promise<Module>): Promise
     window.location.reload()
     return new Promise<never>(() => undefined)
   }
+}
+
+export type Loadable = ComponentType & { load: () => Promise<unknown> }
+
+/**
+ * A component whose script is fetched when it is first drawn. If `load` has fetched it before, it is drawn at once: what
+ * has shown its skeleton, however briefly, is held back for another third of a second.
+ */
+export function loadable(load: () => Promise<{ default: ComponentType }>): Loadable {
+  let loaded: ComponentType | undefined
+  const fetchScript = async () => {
+    const module = await load()
+    loaded = module.default
+    return module
+  }
+  const Awaited = lazy(() => loadOrReload(fetchScript))
+  // biome-ignore lint/correctness/noComponentHookFactories: made once for each script, like what `lazy` makes.
+  function Component() {
+    const [Drawn] = useState<ComponentType>(() => loaded ?? Awaited)
+    return createElement(Drawn)
+  }
+  return Object.assign(Component, { load: fetchScript })
 }

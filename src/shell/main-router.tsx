@@ -15,7 +15,7 @@ import { useStore } from '@/foundation/use-store'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { Toaster } from '@/ui/toaster'
 import { AppErrorBoundary } from './app-error-boundary'
-import { AppLayout, loadFrame } from './app-layout'
+import { AppFrame, AppLayout } from './app-layout'
 import DashboardRedirect from './dashboard-redirect'
 import { OnboardingProvider } from './onboarding-provider'
 import {
@@ -26,6 +26,7 @@ import {
   INTEGRATIONS_PAGE,
   NotFoundPage,
   PUBLIC_PAGES,
+  preloadPage,
   SellerApplicationPage,
   SITE_PAGES,
   SiteIntegrationsPage,
@@ -110,10 +111,16 @@ function backOfficeRoutes(top: boolean) {
 
 function SurfaceRoutes() {
   const { user, isLoading } = useAuth()
+  const { pathname } = useLocation()
   useEffect(() => {
     // Someone is signing in: the frame that they will need comes meanwhile.
-    if (isLoading) loadFrame().catch(() => undefined)
+    if (isLoading) AppFrame.load().catch(() => undefined)
   }, [isLoading])
+  const isExpected = isLoading || user !== null
+  useEffect(() => {
+    // The page comes while it is being found out what the person may see.
+    if (isExpected) preloadPage(pathname)
+  }, [isExpected, pathname])
   if (isDeveloperPortalHost()) return <DeveloperPortal />
   return (
     <Routes>

@@ -1,16 +1,7 @@
-import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
 import { matchPath } from 'react-router'
 import { PERMISSIONS } from '@/foundation/permissions'
-import { loadOrReload } from './load-page'
+import { type Loadable, loadable as page } from './load-page'
 
-type Load = () => Promise<{ default: ComponentType }>
-export type Page = LazyExoticComponent<ComponentType> & { load: Load }
-
-const page = (load: Load): Page =>
-  Object.assign(
-    lazy(() => loadOrReload(load)),
-    { load },
-  )
 /** Stands wherever an area has no pages yet; the area replaces this import. */
 const toCome = page(() => import('@/shared/page-to-come'))
 
@@ -20,7 +11,7 @@ export const NotFoundPage = page(() => import('./not-found-page'))
 export interface BackOfficePage {
   /** Below `/app/` and, unless said otherwise, at top level too. */
   path: string
-  Page: Page
+  Page: Loadable
   /** None: being signed in is enough. */
   permission?: string
   /** What the top-level path asks for where it differs. */
@@ -144,7 +135,7 @@ export const BACK_OFFICE_REDIRECTS: { path: string; app: string; top: string }[]
 export const DeveloperPortal = toCome
 
 /** Pages without the back office's frame. */
-export const PUBLIC_PAGES: { path: string; Page: Page }[] = [
+export const PUBLIC_PAGES: { path: string; Page: Loadable }[] = [
   { path: '/login', Page: page(() => import('./sign-in/login-page')) },
   { path: '/forgot-password', Page: page(() => import('./sign-in/forgot-password-page')) },
   { path: '/reset-password', Page: page(() => import('./sign-in/reset-password-page')) },
@@ -168,7 +159,7 @@ export const PUBLIC_PAGES: { path: string; Page: Page }[] = [
 export const SellerApplicationPage = page(() => import('./sign-in/seller-application-page'))
 
 /** The public site. Until it exists, "/" leads to the sign-in page on hosts that serve only the application. */
-export const SITE_PAGES: { path: string; Page: Page }[] = [
+export const SITE_PAGES: { path: string; Page: Loadable }[] = [
   'features',
   'marketplaces',
   'wholesale',
@@ -183,12 +174,16 @@ export const SITE_PAGES: { path: string; Page: Page }[] = [
   'refunds',
 ].map((path) => ({ path, Page: toCome }))
 
+/** Fetches a page of the back office before it is drawn. */
+export function preloadPage(pathname: string): void {
+  const path = pathname.replace(/^\/app(?=\/)/, '')
+  const page = BACK_OFFICE_PAGES.find((one) => matchPath(one.path, path))
+  page?.Page.load().catch(() => undefined)
+}
+
 function preloadLinkedPage({ target }: Event): void {
   const link = target instanceof Element ? target.closest('a') : null
-  if (!link || link.origin !== window.location.origin) return
-  const path = link.pathname.replace(/^\/app(?=\/)/, '')
-  const linked = BACK_OFFICE_PAGES.find((one) => matchPath(one.path, path))
-  linked?.Page.load().catch(() => undefined)
+  if (link?.origin === window.location.origin) preloadPage(link.pathname)
 }
 
 /** Fetches the page behind a link as soon as someone points at it, so that it is there on the click. */
