@@ -93,21 +93,18 @@ test('who signed up with an address without proving it is not found as an accoun
   expect(await find()).toMatchObject([{ email }])
 })
 
-test('a dismissed person, whose account the manager deletes, is signed out', async () => {
+test('a dismissed person keeps the account and loses the store, also in a session that is open', async () => {
   await invite('gone@mail.example')
   await call(backend.client(), { action: 'accept', token: lastToken(), name: 'Gone', password: PASSWORD })
   const gone = backend.client()
   const { data } = await gone.auth.signInWithPassword({ email: 'gone@mail.example', password: PASSWORD })
-  const deleted = await owner
-    .from('users')
-    .delete()
-    .eq('id', data.user?.id ?? '')
-    .select('id')
-  expect([deleted.error, deleted.data?.length]).toEqual([null, 1])
-  expect((await gone.auth.getUser()).data.user).toBeNull()
-  expect(
-    (await gone.auth.signInWithPassword({ email: 'gone@mail.example', password: PASSWORD })).error?.code,
-  ).toBe('invalid_credentials')
+  const id = data.user?.id ?? ''
+  const seen = async () => (await gone.from('roles').select('id').eq('store_id', shop.id)).data
+  expect(await seen()).not.toEqual([])
+  expect((await owner.from('users').delete().eq('id', id)).error?.code).toBe('42501')
+  expect((await owner.from('user_stores').delete().eq('user_id', id)).error).toBeNull()
+  expect(await seen()).toEqual([])
+  expect((await gone.auth.getUser()).data.user?.id).toBe(id)
 })
 
 test('a link ends when it is sent anew, withdrawn or a week old', async () => {
