@@ -1,7 +1,8 @@
 import type { SheetContent } from '@/foundation/workbook'
 
 /** An XLSX file, written in the background: a hundred thousand rows take seconds. */
-export function writeWorkbook(sheets: SheetContent[]): Promise<ArrayBuffer> {
+export async function writeWorkbook(sheets: SheetContent[]): Promise<ArrayBuffer> {
+  if (typeof Worker === 'undefined') return (await import('@/foundation/workbook')).buildWorkbook(sheets)
   const worker = new Worker(new URL('./workbook-worker.ts', import.meta.url), { type: 'module' })
   return new Promise<ArrayBuffer>((resolve, reject) => {
     worker.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => resolve(data)
