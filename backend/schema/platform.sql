@@ -138,8 +138,7 @@ create table store_currencies (
   updated_at timestamptz,
   constraint store_currencies_store_id_currency_code_key unique (store_id, currency_code)
 );
--- Older rows hold plain texts.
-comment on column store_currencies.region_labels is '{({ name: string; display_name: string; short_name: string } | string)[]}';
+comment on column store_currencies.region_labels is '{{ name: string; display_name: string; short_name: string }[]}';
 
 create table merchant_notification_prefs (
   store_id uuid not null,
@@ -209,7 +208,6 @@ create table deployment_config (
   feature_overrides jsonb not null default '{}',
   branding jsonb not null default '{}'
 );
-comment on column store_currencies.region_labels is '{{ name: string; display_name: string; short_name: string }[]}';
 comment on column deployment_config.mode is '{"standard" | "marketplace" | "supplier"}';
 comment on column deployment_config.feature_overrides is '{Record<string, boolean>}';
 comment on column deployment_config.branding is '{Record<string, string>}';
