@@ -93,6 +93,15 @@ describe('a tick', () => {
     expect(context.getGlobalStoreContext()).toBe(second.id)
   })
 
+  test('in the page of someone who sees sales but may not post them leaves them to the others', async () => {
+    const [waiting] = await sell(shop, { failures: 9 })
+    for (const role of ['staff', 'marketing']) {
+      speakFor(backend, await employ(backend, shop, role))
+      await queue.runPostingTick()
+    }
+    expect(await sale(waiting)).toEqual({ status: 'pending', failures: 9, error: null })
+  })
+
   test('counts failures with their reason, waits longer after each and gives up at the tenth', async () => {
     const close = (open: boolean) =>
       backend.database.query(`update chart_of_accounts set is_active = $1 where account_code = '4001'`, [
