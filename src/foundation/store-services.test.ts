@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { openProgram } from '../../backend/testing/program.ts'
 import { employ, openShop, sessionToken } from '../../backend/testing/shops.ts'
 
@@ -123,6 +123,41 @@ test('a change of a currency that the role does not allow is no success', async 
   await signIn(ada.ownerId)
   await currencies.deleteStoreCurrency(id)
   expect(await yen()).toBeUndefined()
+})
+
+test('rates and places come from outside services, and are empty where those fail', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  const outside = vi.spyOn(globalThis, 'fetch')
+  onTestFinished(() => outside.mockRestore())
+  outside.mockResolvedValueOnce(Response.json({ rates: { KES: 140 } }))
+  expect(await currencies.getLatestExchangeRates('EUR')).toEqual({ KES: 140 })
+  expect(outside.mock.lastCall?.[0]).toMatch(/\/v6\/latest\/EUR$/)
+  expect(await currencies.searchRegions('ab')).toEqual([])
+  expect(outside).toHaveBeenCalledOnce()
+
+  outside.mockResolvedValue(new Response('', { status: 503 }))
+  expect([await currencies.getLatestExchangeRates(), await currencies.searchRegions('A & B')]).toEqual([
+    {},
+    [],
+  ])
+  expect(outside.mock.lastCall?.[0]).toContain('/search?q=A+%26+B&format=json&limit=8')
+})
+
+test('a store’s logo is the one for the place, else its own, and nothing for strangers', async () => {
+  await rows("update stores set logo_url = '/ada.png' where id = $1", [ada.id])
+  await rows("insert into store_settings (store_id, theme_color) values ($1, '#123456')", [ada.id])
+  expect(await stores.getStoreBranding(ada.id)).toEqual({
+    logoUrl: '/ada.png',
+    themeColor: '#123456',
+    logoNote: null,
+  })
+  await rows(
+    "insert into store_logo_variants (store_id, variant, url, usage_note) values ($1, 'primary', '/wide.png', 'On white')",
+    [ada.id],
+  )
+  expect(await stores.getStoreBranding(ada.id)).toMatchObject({ logoUrl: '/wide.png', logoNote: 'On white' })
+  await signIn(bob.ownerId)
+  expect(await stores.getStoreBranding(ada.id)).toEqual({ logoUrl: null, themeColor: null, logoNote: null })
 })
 
 test('only a currency that was really read is remembered', async () => {
