@@ -180,6 +180,22 @@ test('someone without the permission is told so in place of the page', async () 
   expect(stored().some((key) => key.startsWith('user_permissions_cache_'))).toBe(true)
 })
 
+test.each([
+  ['cashier', '/sales'],
+  ['staff', '/dashboard-redirect'],
+])('a refused %s is led on to %s', async (role, target) => {
+  const give = (name: string) =>
+    backend.database.query(`update user_stores set role = $1 where role <> 'owner'`, [name])
+  await give(role)
+  onTestFinished(async () => void (await give('cashier')))
+  await openPage('/login')
+  await signIn('cas')
+  await openPage()
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Go to Sales'))
+  document.querySelector<HTMLElement>('[data-autofocus]')?.click()
+  await vi.waitFor(() => expect(path).toBe(target))
+})
+
 test('what a role may do reaches a page that stays open', async () => {
   await openPage('/login')
   await signIn('cas')

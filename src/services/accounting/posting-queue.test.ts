@@ -218,7 +218,8 @@ describe('the state of the queue', () => {
   })
 })
 
-test('the queue starts once a page: after 5 seconds, then every 15', async () => {
+test('the queue starts once a page: after 5 seconds, then every 15, while a store is open', async () => {
+  context.setGlobalStoreContext(shop.id)
   vi.useFakeTimers()
   const asked = vi.spyOn(context.backendClient, 'from').mockImplementation(() => {
     throw new Error('no connection')
@@ -231,6 +232,9 @@ test('the queue starts once a page: after 5 seconds, then every 15', async () =>
     ticks.push(asked.mock.calls.length)
   }
   expect(ticks).toEqual([1, 1, 2, 2, 2, 3])
+  context.setGlobalStoreContext(null)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked).toHaveBeenCalledTimes(3)
   vi.useRealTimers()
   asked.mockRestore()
 })
