@@ -11,5 +11,5 @@ export function answerOf<Data>(response: PostgrestSingleResponse<Data>, failure:
 
 /** A row that is there already is as good as stored. */
 export function isAlreadyThere(error: PostgrestError): boolean {
-  return error.code === '23505' || /duplicate|unique/.test(error.message)
+  return error.code === '23505' || /duplicate|unique/i.test(error.message)
 }
