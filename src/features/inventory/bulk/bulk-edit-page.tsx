@@ -7,6 +7,7 @@ import { isSought, subcategoryPathOptions } from '@/features/inventory/bulk/bulk
 import { bulkReducer, openBulkState } from '@/features/inventory/bulk/bulk-state'
 import type { BulkChoices } from '@/features/inventory/bulk/product-group-row'
 import { useSaveAllChanges } from '@/features/inventory/bulk/use-save-all-changes'
+import { counted } from '@/features/inventory/counted'
 import { useCurrentStore } from '@/foundation/use-store'
 import { useStoreQuery } from '@/foundation/use-store-query'
 import { type Category, getAllCategories } from '@/services/category-service'
@@ -113,7 +114,7 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
       progress !== null ||
       (await confirm({
         title: 'Leave without saving?',
-        message: `Your changes to ${changed} product${changed === 1 ? '' : 's'} will be lost.`,
+        message: `Your changes to ${counted(changed, 'product')} will be lost.`,
         confirmLabel: 'Discard changes',
         tone: 'danger',
       }))
@@ -149,9 +150,7 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
           <>
             Edit any field inline, then save everything at once.
             {changed > 0 && (
-              <span className="font-medium text-brand-700">
-                {` ${changed} product${changed === 1 ? '' : 's'} changed`}
-              </span>
+              <span className="font-medium text-brand-700">{` ${counted(changed, 'product')} changed`}</span>
             )}
           </>
         }

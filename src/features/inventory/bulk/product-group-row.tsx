@@ -15,6 +15,7 @@ import {
 } from '@/features/inventory/bulk/bulk-products'
 import type { BulkAction } from '@/features/inventory/bulk/bulk-state'
 import type { ImageTarget } from '@/features/inventory/bulk/use-row-images'
+import { counted } from '@/features/inventory/counted'
 import type { Condition } from '@/services/product-records'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
@@ -109,7 +110,7 @@ export const ProductGroupRow = memo(function ProductGroupRow(props: ProductGroup
           />
         </span>
         <span className="flex flex-wrap gap-x-2 px-2.5 text-ink-faint text-xs">
-          {!only && <span>{`${count} variant${count === 1 ? '' : 's'}`}</span>}
+          {!only && <span>{counted(count, 'variant')}</span>}
           {problem ? (
             <span role="alert" className="text-danger-ink">
               {problem}

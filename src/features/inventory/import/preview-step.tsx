@@ -1,5 +1,6 @@
 import { Download } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react'
+import { counted } from '@/features/inventory/counted'
 import { downloadRows } from '@/features/inventory/import/import-errors'
 import {
   type ConflictType,
@@ -21,20 +22,18 @@ import { Table, TableCell, TableHeading } from '@/ui/table'
 
 const ROWS_TO_SHOW = [5, 10, 20, 50]
 
-const many = (count: number, one: string, more = `${one}s`) => `${count} ${count === 1 ? one : more}`
-
 function Summary({ summary }: { summary: ReturnType<typeof computeImportSummary> }) {
   const { total, selected, willImport, updates, willFail, unchanged, skipped } = summary
   const lines: [boolean, string, string?][] = [
-    [true, `${many(willImport, 'new product')} will be created`],
-    [updates > 0, `${many(updates, 'product')} will be updated`],
-    [unchanged > 0, `${many(unchanged, 'product')} already up to date`],
+    [true, `${counted(willImport, 'new product')} will be created`],
+    [updates > 0, `${counted(updates, 'product')} will be updated`],
+    [unchanged > 0, `${counted(unchanged, 'product')} already up to date`],
     [
       willFail > 0,
-      `${many(willFail, 'selected row')} will fail (bad/missing data) — fixable with AI after import`,
+      `${counted(willFail, 'selected row')} will fail (bad/missing data) — fixable with AI after import`,
       'font-medium text-danger-ink',
     ],
-    [skipped > 0, `${many(skipped, 'row')} not selected (skipped)`],
+    [skipped > 0, `${counted(skipped, 'row')} not selected (skipped)`],
   ]
   return (
     <section
@@ -267,7 +266,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       />
       <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-1 text-sm">
         <p className="text-ink">
-          <span className="font-medium">{`Ready to import ${many(summary.willImport, 'product')}`}</span>{' '}
+          <span className="font-medium">{`Ready to import ${counted(summary.willImport, 'product')}`}</span>{' '}
           {asides.join(' ')}
         </p>
         {conflicts.length > 0 && (

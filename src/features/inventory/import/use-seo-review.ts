@@ -9,6 +9,7 @@ import {
   proposedTexts,
 } from '@/features/inventory/assist/product-texts'
 import { runSeoEngine } from '@/features/inventory/assist/seo-engine'
+import { counted } from '@/features/inventory/counted'
 import type { InventoryImport } from '@/features/inventory/import/use-inventory-import'
 import { getSubcategories } from '@/services/subcategory-service'
 import { useNotify } from '@/ui/use-notify'
@@ -98,7 +99,7 @@ export function useSeoReview({ storeId, importing }: SeoReviewOptions) {
       setState(NONE)
       importing.goTo('results')
       if (count > 0) {
-        notifySuccess(`AI enhancements applied to ${count} ${count === 1 ? 'product' : 'products'}.`)
+        notifySuccess(`AI enhancements applied to ${counted(count, 'product')}.`)
       }
     } catch (error) {
       console.error('[import] the texts could not be applied:', error)
