@@ -1,5 +1,5 @@
 import { Download } from 'lucide-react'
-import { type ReactNode, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { counted } from '@/features/inventory/counted'
 import { downloadRows } from '@/features/inventory/import/import-errors'
 import {
@@ -9,8 +9,8 @@ import {
   type PlannedRow,
 } from '@/features/inventory/import/import-plan'
 import { mappedTexts } from '@/features/inventory/import/row-record'
-import { newValue, targetLabel, type ValueWords } from '@/features/inventory/import/row-values'
-import type { ImportTarget } from '@/features/inventory/import/target-fields'
+import { newValue, type ValueWords } from '@/features/inventory/import/row-values'
+import { IMPORT_TARGET_FIELDS, type ImportTarget } from '@/features/inventory/import/target-fields'
 import type { ImportState, InventoryImport } from '@/features/inventory/import/use-inventory-import'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
@@ -61,6 +61,11 @@ const TINT: Record<ConflictType, string> = {
   minor_changes: 'bg-warning-surface',
   major_changes: 'bg-danger-surface',
 }
+const CHANGED_CELL: Record<ConflictType, string> = {
+  none: '',
+  minor_changes: 'bg-warning-line/60',
+  major_changes: 'bg-danger-line/60',
+}
 const DOT: Record<ConflictType, string> = {
   none: 'bg-ink-faint',
   minor_changes: 'bg-warning',
@@ -85,19 +90,18 @@ function shownValue(
   words: ValueWords,
   { file, mappings }: ImportState,
 ) {
-  const value = newValue(row, target, words)
+  const value = row.given.has(target) ? newValue(row, target, words) : ''
   if (value !== 'NaN' || !file) return value || (target === 'category_id' ? 'No category' : '-')
   return mappedTexts(file.rows[row.number - 1] ?? [], file.headers, mappings)[target]
 }
 
 interface PreviewTableProps {
   rows: readonly PlannedRow[]
-  targets: readonly ImportTarget[]
   words: ValueWords
   importing: InventoryImport
 }
 
-function PreviewTable({ rows, targets, words, importing }: PreviewTableProps) {
+function PreviewTable({ rows, words, importing }: PreviewTableProps) {
   const { selection, rows: all } = importing.state
   const toggle = (row: number) => {
     const next = new Set(selection)
@@ -118,8 +122,8 @@ function PreviewTable({ rows, targets, words, importing }: PreviewTableProps) {
               />
             </TableHeading>
             <TableHeading>Row</TableHeading>
-            {targets.map((target) => (
-              <TableHeading key={target}>{targetLabel(target, words)}</TableHeading>
+            {IMPORT_TARGET_FIELDS.map(({ key, label }) => (
+              <TableHeading key={key}>{label}</TableHeading>
             ))}
           </tr>
         </thead>
@@ -142,7 +146,7 @@ function PreviewTable({ rows, targets, words, importing }: PreviewTableProps) {
                     onCheckedChange={() => toggle(number)}
                   />
                 </TableCell>
-                <TableCell className={cn('align-top tabular-nums', problem && 'min-w-40')}>
+                <TableCell className={cn('align-top tabular-nums', problem && 'min-w-52')}>
                   {number}{' '}
                   {problem ? (
                     <Dot type="major_changes" title={problem} />
@@ -153,12 +157,12 @@ function PreviewTable({ rows, targets, words, importing }: PreviewTableProps) {
                     <span className="block whitespace-normal text-danger-ink text-xs">{problem}</span>
                   )}
                 </TableCell>
-                {targets.map((target) => (
+                {IMPORT_TARGET_FIELDS.map(({ key: target }) => (
                   <TableCell
                     key={target}
                     className={cn(
                       'max-w-60 truncate align-top text-ink-soft',
-                      changedFields.includes(target) && 'font-medium text-ink underline decoration-dotted',
+                      changedFields.includes(target) && ['font-medium text-ink', CHANGED_CELL[type]],
                     )}
                   >
                     {shownValue(row, target, words, importing.state)}
@@ -176,7 +180,7 @@ function PreviewTable({ rows, targets, words, importing }: PreviewTableProps) {
 type Shown = 'all' | 'changed' | 'failing'
 
 export function PreviewStep({ importing, words }: { importing: InventoryImport; words: ValueWords }) {
-  const { file, rows, selection, actions, mappings } = importing.state
+  const { file, rows, selection, actions } = importing.state
   const { conflicts } = importing
   const [rowsToShow, setRowsToShow] = useState(5)
   const [shown, setShown] = useState<Shown>('all')
@@ -184,7 +188,6 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const summary = useMemo(() => computeImportSummary(rows, selection, actions), [rows, selection, actions])
   const failing = useMemo(() => rows.filter(({ problem }) => problem), [rows])
   const listed = { all: rows, changed: conflicts, failing }[shown]
-  const targets = mappings.filter(({ sourceField }) => sourceField).map(({ targetField }) => targetField)
   const unselected = rows.filter(({ number }) => !selection.has(number)).map(({ number }) => number)
   const actionCount = (wanted: string) =>
     conflicts.filter(({ number }) => selection.has(number) && actions.get(number) === wanted).length
@@ -192,7 +195,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
     setShown(on ? next : 'all')
     setCurrentPage(1)
   }
-  const asides: ReactNode[] = [
+  const asides = [
     ...(summary.willFail > 0 ? [`(${summary.willFail} will fail — fixable with AI after)`] : []),
     ...(conflicts.length > 0
       ? [`(${actionCount('overwrite')} updates, ${actionCount('skip')} skipped)`]
@@ -218,7 +221,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
           Select Only New Products
         </Button>
         {file && unselected.length > 0 && (
-          <Button size="sm" icon={<Download />} onClick={() => void downloadRows(file, unselected)}>
+          <Button size="sm" icon={<Download />} onClick={() => downloadRows(file, unselected)}>
             {`Export Skipped Rows (${unselected.length})`}
           </Button>
         )}
@@ -251,12 +254,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
           />
         </div>
       </div>
-      <PreviewTable
-        rows={pageRows(listed, currentPage, rowsToShow)}
-        targets={targets}
-        words={words}
-        importing={importing}
-      />
+      <PreviewTable rows={pageRows(listed, currentPage, rowsToShow)} words={words} importing={importing} />
       <PaginationFooter
         label="rows"
         currentPage={currentPage}

@@ -38,10 +38,12 @@ const NONE: SeoState = {
 export interface SeoReviewOptions {
   storeId: string
   importing: InventoryImport
+  /** Products were written. */
+  onApplied: () => void
 }
 
 /** Lets the assistant write texts for the products that an import created. */
-export function useSeoReview({ storeId, importing }: SeoReviewOptions) {
+export function useSeoReview({ storeId, importing, onApplied }: SeoReviewOptions) {
   const { notifyError, notifySuccess } = useNotify()
   const [state, setState] = useState(NONE)
   const change = (changed: Partial<SeoState>) => setState((now) => ({ ...now, ...changed }))
@@ -106,6 +108,7 @@ export function useSeoReview({ storeId, importing }: SeoReviewOptions) {
       notifyError('The enhancements could not be applied. Please try again.')
       change({ applying: false })
     }
+    onApplied()
   }
 
   const edit = useCallback(
@@ -119,7 +122,7 @@ export function useSeoReview({ storeId, importing }: SeoReviewOptions) {
     [],
   )
 
-  return { state, edit, requestSeoSuggestions, applySeoSuggestions, reset: () => setState(NONE) }
+  return { state, edit, requestSeoSuggestions, applySeoSuggestions }
 }
 
 export type SeoReview = ReturnType<typeof useSeoReview>
