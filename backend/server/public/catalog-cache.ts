@@ -34,10 +34,15 @@ export function catalogCacheRoutes(backend: Backend): Hono {
     const read = Object.hasOwn(RESOURCES, String(resource)) ? RESOURCES[String(resource)] : undefined
     if (!read) throw new Refusal('unknown_resource', `The catalogue has no resource "${resource}".`)
     if (mode === 'refresh') return c.json({})
-    const [rows] = await backend.database.query<{ json: string }>(
-      `select coalesce(json_agg(r), '[]')::text as json from (${read}) r`,
-      [storeId],
-    )
+    const [rows] = await backend.database.transaction(async (inside) => {
+      // Right after an import the database still takes the store for empty, and would hold every product against every
+      // variant: half a minute for ten thousand.
+      await inside.query('set local enable_nestloop = off')
+      return inside.query<{ json: string }>(
+        `select coalesce(json_agg(r), '[]')::text as json from (${read}) r`,
+        [storeId],
+      )
+    })
     return c.body(`{"data":${rows?.json ?? '[]'}}`, 200, { 'content-type': 'application/json' })
   })
   app.onError((error, c) => {
