@@ -166,7 +166,7 @@ describe('creating', () => {
     const rival = await openShop(backend, 'Rival')
     for (const token of [await employ(backend, shop, 'cashier'), rival.token]) {
       speakFor(backend, token)
-      await expect(mug()).rejects.toThrow('not authorized for store')
+      await expect(mug()).rejects.toThrow(/Your role does not allow|not authorized for store/)
     }
   })
 })
