@@ -60,7 +60,8 @@ test('only a recovery link sets a new password, also where someone else is signe
   await page.getByLabel('Email').fill(forgetful.email)
   await page.keyboard.press('Enter')
   await expect(page.getByText('If an account exists for this email')).toBeVisible()
-  await page.goto(linkIn(await mailTo(forgetful.email)))
+  const link = linkIn(await mailTo(forgetful.email))
+  await page.goto(link)
   await expect(page).toHaveURL(/\/reset-password/)
   await expectAccessible(page)
   await page.getByLabel('New password').fill('lowercase')
@@ -77,6 +78,8 @@ test('only a recovery link sets a new password, also where someone else is signe
   await page.goto('/dashboard')
   await expect(page).toHaveURL(/\/login\?redirect=/)
   await signIn(page, { email: forgetful.email, password: PASSWORD })
+  await page.goto(link)
+  await expect(page.getByRole('alert')).toContainText('Your reset link is invalid or has expired.')
 })
 
 test('an approved supplier opens a wholesale store by the mailed link', async ({ page }) => {
