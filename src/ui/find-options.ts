@@ -7,6 +7,9 @@ interface Findable {
   keywords?: readonly string[]
 }
 
+/** Nobody looks for a record by its id, while "12" or "bed" stand in many. */
+const RECORD_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
+
 /** Lower is better: the whole label, its beginning, the beginning of one of its words, anything else. */
 function rank(label: string, typed: string): number {
   if (label === typed) return 0
@@ -20,7 +23,7 @@ export function findOptions<T extends Findable>(options: readonly T[], search: s
   if (!typed) return options
   return options
     .filter(({ label, description, keywords = [], value }) =>
-      matchesSearch([label, description, ...keywords, value], search),
+      matchesSearch([label, description, ...keywords, value.replace(RECORD_ID, '')], search),
     )
     .map((option) => ({ option, place: rank(plainText(option.label), typed) }))
     .sort((a, b) => a.place - b.place)
