@@ -23,7 +23,7 @@ test('an invited cashier joins by the mailed link and begins at the till', async
 
   await page.goto(linkIn(mail))
   await expectAccessible(page)
-  await page.getByLabel('Your name').fill('Grace')
+  // The name may be left out.
   await page.getByLabel('Password', { exact: true }).fill('short')
   await page.getByRole('button', { name: 'Accept invitation' }).click()
   await expect(page.getByRole('alert')).toHaveText('Please use at least 8 characters.')
@@ -36,6 +36,7 @@ test('an invited cashier joins by the mailed link and begins at the till', async
   await page.getByLabel('Password', { exact: true }).fill(PASSWORD)
   await page.keyboard.press('Enter')
   await expect(page).toHaveURL(/\/sales$/)
+  await expect(page.getByRole('button', { name: `Account of ${email}` })).toContainText(email)
 
   await page.goto(linkIn(mail))
   await page.getByRole('button', { name: 'Accept invitation' }).click()
