@@ -1,7 +1,8 @@
 import { limit } from '../auth/limits.ts'
 import type { Backend } from '../backend.ts'
 import { Refusal } from '../edge-function.ts'
-import { bodyOf, requireMember } from './member.ts'
+import { bodyOf } from '../json.ts'
+import { requireMember } from './member.ts'
 
 const MODELS = ['claude-haiku-4-5']
 const MAX_ANSWER_TOKENS = 8192

@@ -1,7 +1,9 @@
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { Refusal } from '../edge-function.ts'
-import { bodyOf, personOf, requireMember } from './member.ts'
+import { bodyOf } from '../json.ts'
+import { logFailure } from '../log.ts'
+import { personOf, requireMember } from './member.ts'
 
 /** What each resource reads, for the store $1. Much code takes a product's first row, so its default variant leads. */
 const RESOURCES: Record<string, string> = {
@@ -45,7 +47,7 @@ export function catalogCacheRoutes(backend: Backend): Hono {
   })
   app.onError((error, c) => {
     if (error instanceof Refusal) return new Response(error.message, { status: error.status })
-    console.error('The catalogue could not be read:', error)
+    logFailure('catalogue', error)
     return c.text('The catalogue could not be loaded. Please try again.', 500)
   })
   return app
