@@ -22,7 +22,7 @@ test('a customer sees the sale that the receipt leads to, and no one needs to si
   const sale = await sell(id)
   await page.goto(`/transaction-lookup/${sale}`)
   await expect(page.getByRole('heading', { name: 'Tea House' })).toBeVisible()
-  await expect(page.getByText('2 items in this transaction')).toBeVisible()
+  await expect(page.getByText('2 item(s) in this transaction')).toBeVisible()
   await expect(page.getByRole('row', { name: /Masala Chai/ })).toContainText('2KSh 350.00KSh 700.00')
   await expect(page.getByRole('row', { name: /Mandazi/ })).toContainText('FREE ITEM2FREEFREE')
   await expect(page.getByText('Walk-in Customer')).toBeVisible()
@@ -42,22 +42,31 @@ test('a customer sees the sale that the receipt leads to, and no one needs to si
   await expect(page.getByRole('alert')).toHaveCount(0)
 })
 
-test('a slow answer is spoken of and still shown', async ({ page }) => {
+test('a slow answer is spoken of, can be asked for again, and is still shown', async ({ page }) => {
   const { id } = await openStore('Slow Books')
   const sale = await sell(id)
   let answer = () => {}
   const waiting = new Promise<void>((resolve) => {
     answer = resolve
   })
+  let asked = 0
   await page.route('**/rpc/get_public_sale*', async (route) => {
+    // The first request is never answered.
+    if (++asked === 1) return
     await waiting
     await route.continue()
   })
   await page.clock.install()
   await page.goto(`/transaction-lookup?id=${sale}`)
-  await expect(page.getByText(`ID: ${sale.slice(0, 8)}...`)).toBeVisible()
-  await page.clock.fastForward(10_000)
-  await expect(page.getByRole('alert')).toContainText('Request is taking longer than expected.')
+  const waitTooLong = async (requests: number) => {
+    await expect(page.getByText(`ID: ${sale.slice(0, 8)}...`)).toBeVisible()
+    await expect.poll(() => asked).toBe(requests)
+    await page.clock.fastForward(10_000)
+    await expect(page.getByRole('alert')).toContainText('Request is taking longer than expected.')
+  }
+  await waitTooLong(1)
+  await page.getByRole('button', { name: 'Retry Loading' }).click()
+  await waitTooLong(2)
   answer()
   await expect(page.getByText('Masala Chai')).toBeVisible()
   await page.getByRole('button', { name: 'Try Again' }).click()

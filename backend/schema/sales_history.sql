@@ -24,26 +24,27 @@ $$;
  */
 create function app.filter_sales(store uuid, filter jsonb) returns setof sales language sql stable as $$
   select s.*
-  from (
-    select coalesce((filter ->> 'from')::timestamptz, '-infinity') as since, coalesce((filter ->> 'until')::timestamptz, 'infinity') as until,
-      (filter ->> 'user_id')::uuid as seller, filter ->> 'time_zone' as zone, (filter ->> 'clock_start')::time as opens,
-      (filter ->> 'clock_end')::time as closes, filter ->> 'marketing' as kind, lower(filter ->> 'search') as search
-    offset 0 -- so that the texts are read once, not for each sale
-  ) f
-  join public.sales s on s.store_id = store and s.created_at between f.since and f.until
+  from public.sales s
   cross join lateral (
     select jsonb_array_length(app.read_list(s.applied_promotions)) as promotions, jsonb_array_length(app.read_list(s.applied_campaigns)) as campaigns,
       jsonb_array_length(app.read_list(s.used_gift_cards)) as cards, jsonb_array_length(app.read_list(s.applied_automation_rules)) as rewards
   ) n
-  where (f.seller is null or s.created_by = f.seller)
-    and (f.opens is null or date_trunc('minute', s.created_at at time zone f.zone)::time between f.opens and f.closes)
-    and case f.kind when 'all' then n.promotions + n.campaigns + n.cards + n.rewards > 0 when 'multiple' then n.promotions + n.campaigns + n.cards + n.rewards > 1
+  -- Each part of the filter is a subquery: so it is read once, and a page can stop at its last sale in the index.
+  where s.store_id = store
+    and s.created_at between (select coalesce((filter ->> 'from')::timestamptz, '-infinity')) and (select coalesce((filter ->> 'until')::timestamptz, 'infinity'))
+    and ((select filter ->> 'user_id' is null) or s.created_by = (select (filter ->> 'user_id')::uuid))
+    and ((select filter ->> 'clock_start' is null) or date_trunc('minute', s.created_at at time zone (select filter ->> 'time_zone'))::time
+      between (select (filter ->> 'clock_start')::time) and (select (filter ->> 'clock_end')::time))
+    and case (select filter ->> 'marketing')
+      when 'all' then n.promotions + n.campaigns + n.cards + n.rewards > 0 when 'multiple' then n.promotions + n.campaigns + n.cards + n.rewards > 1
       when 'promotions' then n.promotions > 0 when 'campaigns' then n.campaigns > 0 when 'giftcards' then n.cards > 0
       when 'automation' then n.rewards > 0 else true end
-    and (f.search is null or strpos(s.id::text, f.search) > 0 or strpos(lower(s.processed_by_name), f.search) > 0
-      or s.customer_id is null and strpos('walk-in', f.search) > 0
+    and ((select filter ->> 'search' is null)
+      or strpos(s.id::text, (select lower(filter ->> 'search'))) > 0
+      or strpos(lower(s.processed_by_name), (select lower(filter ->> 'search'))) > 0
+      or s.customer_id is null and (select strpos('walk-in', lower(filter ->> 'search')) > 0)
       or s.customer_id in (select c.id from public.customers c where c.deleted_at is null and strpos(lower(c.name), lower(filter ->> 'search')) > 0)
-      or strpos(s.customer_id::text, f.search) > 0
+      or strpos(s.customer_id::text, (select lower(filter ->> 'search'))) > 0
         and not exists (select from public.customers c where c.id = s.customer_id and c.deleted_at is null))
 $$;
 

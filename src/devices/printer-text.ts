@@ -3,7 +3,9 @@ import anyAscii from 'any-ascii'
 function toPrintable(character: string): string {
   if (character === '\n' || (character >= ' ' && character <= '~')) return character
   if (/\s/u.test(character)) return ' '
-  if (/[\p{Cc}\p{Cf}\p{M}]/u.test(character)) return ''
+  if (/[\p{Cc}\p{Cf}\p{Script=Inherited}]/u.test(character)) return ''
+  // Accents are gone by now; the marks of the scripts of India and its neighbours are their vowels.
+  if (/\p{M}/u.test(character)) return anyAscii(character)
   return (!/\p{Emoji_Presentation}/u.test(character) && anyAscii(character)) || '?'
 }
 

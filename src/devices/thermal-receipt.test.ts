@@ -122,6 +122,7 @@ describe('nothing in a text reaches the printer as a command', () => {
   test.each([
     ['accents and ligatures', 'Żółć œuvre Straße ½', 'Zolc oeuvre Strasse 1/2'],
     ['other scripts', 'Кофе', 'Kofe'],
+    ['vowels that are marks', 'चाय ọ̀gẹ̀dẹ̀', 'cay ogede'],
     ['signs without a letter', '☕ Latte', '? Latte'],
     ['commands', 'Tea\x1bi\x10\x14\x01\x00\x05\x1d', 'Teai'],
     ['characters whose low byte is a command', 'Tea\u211b\u0a10', expect.not.stringMatching(/[^ -~]/)],

@@ -8,6 +8,10 @@ export const appQueryClient = new QueryClient({
       gcTime: 30 * 60_000,
       refetchOnWindowFocus: false,
       retry: 1,
+      // A device without a network may still reach a backend of its own; where it doesn't, the read has to fail, not rest.
+      networkMode: 'always',
+      refetchOnReconnect: true,
     },
+    mutations: { networkMode: 'always' },
   },
 })

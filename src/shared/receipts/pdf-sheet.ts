@@ -10,6 +10,13 @@ export interface TextStyle {
   color?: RGB
 }
 
+interface RowStyle {
+  label: TextStyle
+  value: TextStyle
+  leading: number
+  indent?: number
+}
+
 type Draw = (page: PDFPage, y: number) => void | Promise<void>
 
 /** A page that is written from the top down; its length is known at the end, when everything is drawn. */
@@ -36,6 +43,8 @@ export async function createSheet(document: PDFDocument, geometry: PageGeometry)
   function placeText(text: SetText, x: number, { size, color = grey(0) }: TextStyle) {
     place((sheet, y) => text.draw(sheet, x, y, size, color))
   }
+
+  const widthOf = async (text: string, { size, bold }: TextStyle) => (await setLine(text, bold)).width * size
 
   async function wrapParagraph(text: string, { size, bold }: TextStyle, room: number): Promise<SetText[]> {
     const lines: SetText[] = []
@@ -68,6 +77,7 @@ export async function createSheet(document: PDFDocument, geometry: PageGeometry)
   }
 
   return {
+    width,
     left,
     right: width - right,
     textWidth: width - left - right,
@@ -90,14 +100,21 @@ export async function createSheet(document: PDFDocument, geometry: PageGeometry)
       }
     },
 
-    /** The value at the right, beside the first line of the label. */
-    async writeRow(label: string, value: string, { bold, ...style }: TextStyle) {
-      const amount = await setLine(value)
-      const room = width - left - right - amount.width * style.size - style.size
-      for (const [index, line] of (await wrap(label, { ...style, bold }, room)).entries()) {
-        placeText(line, left, style)
-        if (index === 0) placeText(amount, width - right - amount.width * style.size, style)
-        fall(14)
+    /** The value at the right: beside the first line of the label, or under a label for which it leaves no room. */
+    async writeRow(label: string, value: string, style: RowStyle) {
+      const { leading, indent = 0 } = style
+      const room = width - left - right - indent
+      const rest = room - (await widthOf(value, style.value)) - style.label.size / 2
+      // A long label may take more lines than one, but not a word to each.
+      const isBeside = rest >= Math.min(await widthOf(label, style.label), room / 2)
+      const labels = await wrap(label, style.label, isBeside ? rest : room)
+      const values = await wrap(value, style.value)
+      const first = isBeside ? 0 : labels.length
+      for (let row = 0; row < Math.max(labels.length, first + values.length); row++) {
+        const [atLeft, atRight] = [labels[row], values[row - first]]
+        if (atLeft) placeText(atLeft, left + indent, style.label)
+        if (atRight) placeText(atRight, width - right - atRight.width * style.value.size, style.value)
+        fall(leading)
       }
     },
 

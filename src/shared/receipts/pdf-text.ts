@@ -14,6 +14,7 @@ import {
   showText,
 } from '@cantoo/pdf-lib'
 import type { Font } from 'fontkit'
+import { pdfText } from '@/foundation/pdf-text'
 import type { Piece } from '@/shared/receipts/text-pieces'
 
 /** A line of text that knows its width and how to draw itself. */
@@ -73,15 +74,15 @@ export async function createTextSetter(document: PDFDocument): Promise<SetLine> 
     }
   }
 
-  return async (text, bold = false) => {
-    const line = text.replace(/\s/gu, ' ').replace(/\p{Cc}/gu, '')
-    if ([...line].every((character) => known.has(character.codePointAt(0) ?? 0))) {
-      const font = bold ? heavy : regular
-      return {
-        width: font.widthOfTextAtSize(line, 1),
-        draw: (page, x, y, size, color) => page.drawText(line, { x, y, size, font, color }),
-      }
+  function setPlain(line: string, bold: boolean): SetText {
+    const font = bold ? heavy : regular
+    return {
+      width: font.widthOfTextAtSize(line, 1),
+      draw: (page, x, y, size, color) => page.drawText(line, { x, y, size, font, color }),
     }
+  }
+
+  async function setInPieces(line: string, bold: boolean): Promise<SetText> {
     const { findPieces } = await import('@/shared/receipts/text-pieces')
     const pieces: SetText[] = []
     for (const piece of await findPieces(line, bold ? 700 : 400)) pieces.push(await setPiece(piece))
@@ -94,6 +95,18 @@ export async function createTextSetter(document: PDFDocument): Promise<SetLine> 
           pen += piece.width * size
         }
       },
+    }
+  }
+
+  return async (text, bold = false) => {
+    const line = text.replace(/\s/gu, ' ').replace(/\p{Cc}/gu, '')
+    if ([...line].every((character) => known.has(character.codePointAt(0) ?? 0))) return setPlain(line, bold)
+    try {
+      return await setInPieces(line, bold)
+    } catch (error) {
+      // A sign less is better than no amount, or no receipt.
+      console.error('A line of the receipt could not be set in its own letters:', error)
+      return setPlain(pdfText(line), bold)
     }
   }
 }

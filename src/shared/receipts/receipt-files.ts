@@ -16,6 +16,7 @@ export async function printReceiptPdf(receipt: ReceiptData): Promise<void> {
   const frame = document.createElement('iframe')
   frame.style.display = 'none'
   frame.src = url
+  // The frame is not given the focus: it would keep the scanner's keys from the till.
   frame.addEventListener('load', () => {
     for (let copy = 0; copy < (receipt.printerSettings?.copies ?? 1); copy++) frame.contentWindow?.print()
   })

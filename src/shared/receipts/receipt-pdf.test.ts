@@ -12,15 +12,18 @@ const DOT = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGNgAAAAAgA
 
 /** The addresses that were asked: the program's own fonts, and logos. */
 const asked: string[] = []
+let hasFonts = true
 vi.stubGlobal('location', { origin: 'https://till.test' })
 vi.stubGlobal('fetch', async (address: string) => {
   asked.push(address)
   if (address.endsWith('dot.png')) return new Response(Buffer.from(DOT, 'base64'))
   if (address.startsWith('https:')) return new Response('gone', { status: 404 })
+  if (!hasFonts) throw new TypeError('Failed to fetch')
   return new Response(await readFile(`.${address}`))
 })
 beforeEach(() => {
   asked.length = 0
+  hasFonts = true
 })
 
 const receipt: ReceiptData = {
@@ -115,6 +118,45 @@ test('names that are too long for the paper', async () => {
   expect(text).toContain(`${name} 1 ×`)
   expect(text).toContain('Thirty letters are still sh... 1 ×')
   expect(text).toContain('NAIROBI WHOLESALE AND RETAIL SUPERMARKET')
+})
+
+test('a value that leaves its label no room stands under it, and no text runs into another', async () => {
+  const pdf = await buildReceiptPdf({
+    ...receipt,
+    items: [{ name: 'Television', quantity: 120, price: 1_234_567 }],
+    subtotal: 148_148_040,
+    pricesIncludeTax: true,
+    paymentMethod: 'savings_and_credit_cooperative_of_the_teachers',
+    currency: { code: 'UGX', symbol: 'UGX' },
+    printerSettings: { paper_size: '58mm' },
+  })
+  const page = await (await getDocumentProxy(new Uint8Array(await pdf.arrayBuffer()))).getPage(1)
+  const texts = (await page.getTextContent()).items.flatMap((item) =>
+    'str' in item && item.str.trim()
+      ? [
+          {
+            text: item.str,
+            y: item.transform[5],
+            from: item.transform[4],
+            to: item.transform[4] + item.width,
+          },
+        ]
+      : [],
+  )
+  expect(texts.map(({ text }) => text)).toContain('Payment Method:')
+  const crowded = texts.filter(
+    (one) =>
+      one.from < 9 ||
+      texts.some((other) => other.y === one.y && one.from < other.from && other.from < one.to),
+  )
+  expect(crowded).toEqual([])
+})
+
+test('amounts stay on the receipt when the fonts for their sign can not be had', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  hasFonts = false
+  const { text } = await read({ currency: { code: 'NGN', symbol: '₦' } })
+  expect(text).toContain('TOTAL: ?300.00')
 })
 
 test.each([

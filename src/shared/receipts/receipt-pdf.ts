@@ -19,8 +19,13 @@ import {
 
 type Money = (amount: number) => string
 
-const ROW = { size: 10 }
+const ROW = { label: { size: 10 }, value: { size: 10 }, leading: 14 }
 const LOGO_SIZE = 60
+/** As sharp as a printer gets in the logo's box. */
+const LOGO_PIXELS = 250
+/** A larger logo is scaled down, or it would slow every sale and swell every file. */
+const LOGO_BYTES = 50_000
+const LOGO_PATIENCE_MS = 4000
 const QR_SIZE = 50
 const BARCODE_HEIGHT = 25
 
@@ -30,21 +35,27 @@ const lightRule = (sheet: Sheet) => sheet.rule(0.5, grey(0.5))
 /** Any picture that the browser can show, as one that a PDF can hold. */
 async function toPng(picture: Blob): Promise<ArrayBuffer> {
   const image = await createImageBitmap(picture)
-  const canvas = new OffscreenCanvas(image.width, image.height)
-  canvas.getContext('2d')?.drawImage(image, 0, 0)
+  const scale = Math.min(1, LOGO_PIXELS / Math.max(image.width, image.height))
+  const canvas = new OffscreenCanvas(Math.ceil(image.width * scale), Math.ceil(image.height * scale))
+  const context = canvas.getContext('2d')
+  if (!context) throw new Error('the browser draws no pictures')
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(image, 0, 0, canvas.width, canvas.height)
   image.close()
   return (await canvas.convertToBlob({ type: 'image/png' })).arrayBuffer()
 }
 
 async function embedLogo(document: PDFDocument, url: string): Promise<PDFImage | null> {
   try {
-    const response = await fetch(url)
+    const response = await fetch(url, { signal: AbortSignal.timeout(LOGO_PATIENCE_MS) })
     if (!response.ok) throw new Error(`the server answered ${response.status}`)
     const picture = await response.blob()
     const bytes = new Uint8Array(await picture.arrayBuffer())
-    if (bytes[0] === 0xff && bytes[1] === 0xd8) return await document.embedJpg(bytes)
-    const isPng = bytes[0] === 0x89 && bytes[1] === 0x50
-    return await document.embedPng(isPng ? bytes : await toPng(picture))
+    if (bytes.length <= LOGO_BYTES) {
+      if (bytes[0] === 0xff && bytes[1] === 0xd8) return await document.embedJpg(bytes)
+      if (bytes[0] === 0x89 && bytes[1] === 0x50) return await document.embedPng(bytes)
+    }
+    return await document.embedPng(await toPng(picture))
   } catch (error) {
     console.error('Error loading logo for receipt:', error)
     return null
@@ -95,7 +106,7 @@ async function writeHeader(sheet: Sheet, document: PDFDocument, store: ReceiptDa
   const logo = store.logo ? await embedLogo(document, store.logo) : null
   if (logo) {
     const size = logo.scaleToFit(LOGO_SIZE, LOGO_SIZE)
-    const x = (sheet.left + sheet.right - size.width) / 2
+    const x = (sheet.width - size.width) / 2
     sheet.place((page, y) => page.drawImage(logo, { x, y: y - size.height, ...size }))
     sheet.fall(size.height + 20)
   }
@@ -126,15 +137,17 @@ async function writeItem(sheet: Sheet, { name, quantity, price, isFree }: Receip
   const shown = letters.length > 30 ? `${letters.slice(0, 27).join('')}...` : name
   await sheet.writeLines(shown, { size: 9, bold: isFree }, 12)
   const [unit, amount] = isFree ? ['FREE', 'FREE'] : [money(price), money(lineAmount({ price, quantity }))]
-  await sheet.writeLeft(`  ${quantity} × ${unit}`, { size: 8, bold: isFree, color: grey(0.3) })
-  await sheet.writeRight(amount, { size: 9, bold: isFree })
-  sheet.fall(14)
+  await sheet.writeRow(`  ${quantity} × ${unit}`, amount, {
+    label: { size: 8, bold: isFree, color: grey(0.3) },
+    value: { size: 9, bold: isFree },
+    leading: 14,
+  })
 }
 
 async function writeItems(sheet: Sheet, items: ReceiptItem[], money: Money) {
   const head = { size: 9, bold: true }
   await sheet.writeLeft('ITEM', head)
-  await sheet.writeLeft('QTY', head, sheet.textWidth - 70)
+  await sheet.writeLeft('QTY', head, sheet.width - 80 - sheet.left)
   await sheet.writeRight('AMOUNT', head)
   sheet.fall(12)
   lightRule(sheet)
@@ -147,12 +160,10 @@ async function writeTotals(sheet: Sheet, receipt: ReceiptData, money: Money) {
   if (receipt.pricesIncludeTax) {
     await sheet.writeRow('Items Total:', money(subtotal), ROW)
     const small = { size: 8, color: grey(0.4) }
-    await sheet.writeLeft('Subtotal (excl. VAT):', small, 10)
-    await sheet.writeRight(money(receipt.subtotalBeforeTax || subtotal), small)
-    sheet.fall(12)
-    await sheet.writeLeft(`VAT (${taxRate}%):`, small, 10)
-    await sheet.writeRight(money(tax), small)
-    sheet.fall(14)
+    const part = { label: small, value: small, indent: 10 }
+    const net = receipt.subtotalBeforeTax || subtotal
+    await sheet.writeRow('Subtotal (excl. VAT):', money(net), { ...part, leading: 12 })
+    await sheet.writeRow(`VAT (${taxRate}%):`, money(tax), { ...part, leading: 14 })
   } else {
     await sheet.writeRow('Subtotal:', money(subtotal), ROW)
     await sheet.writeRow(`Tax (${taxRate}%):`, money(tax), ROW)
@@ -163,7 +174,7 @@ async function writeTotals(sheet: Sheet, receipt: ReceiptData, money: Money) {
   sheet.fall(5)
   heavyRule(sheet)
   sheet.fall(10)
-  await sheet.writeRow('TOTAL:', money(receipt.total), { ...ROW, bold: true })
+  await sheet.writeRow('TOTAL:', money(receipt.total), { ...ROW, label: { size: 10, bold: true } })
   sheet.fall(10)
 }
 
@@ -173,7 +184,7 @@ async function writePayment(sheet: Sheet, { paymentMethod, paymentDetails }: Rec
   const { reference, phoneNumber, transactionCode, change } = paymentDetails
   if (paymentMethod !== 'cash' && reference) {
     sheet.fall(5)
-    await sheet.writeLeft('Transaction Ref:', ROW)
+    await sheet.writeLeft('Transaction Ref:', ROW.label)
     sheet.fall(12)
     await sheet.writeLines(reference, { size: 9, color: grey(0.3) }, 12)
   }
@@ -203,7 +214,7 @@ async function writeFoot(sheet: Sheet, document: PDFDocument, receipt: ReceiptDa
   })
   sheet.fall(10)
   const link = getReceiptUrl(receipt.transactionId || 'unknown')
-  const x = (sheet.left + sheet.right - QR_SIZE) / 2
+  const x = (sheet.width - QR_SIZE) / 2
   sheet.place((page, y) => drawReceiptQr(page, document, x, y, QR_SIZE, link), QR_SIZE)
   sheet.fall(QR_SIZE + 10)
   await sheet.writeCentred('Scan for transaction lookup', { size: 7 })

@@ -48,7 +48,7 @@ const PAYMENT_METHODS: Record<string, string> = {
   paypal: 'PayPal',
 }
 
-const capitaliseWords = (text: string) =>
+export const capitaliseWords = (text: string) =>
   text
     .replace(/[\s_-]+/g, ' ')
     .trim()

@@ -16,7 +16,7 @@ const STARTS_RIGHT = /^[^\p{L}\p{N}]*(?=\p{L})[\p{Script=Arabic}\p{Script=Hebrew
 
 const codeOf = (letter: string) => letter.codePointAt(0) ?? 0
 
-/** The line's pieces from left to right; what no font draws becomes "?". */
+/** The line's pieces from left to right; what no font draws becomes "?". Fails where even that can't be had. */
 export async function findPieces(line: string, weight: number): Promise<Piece[]> {
   let text = ''
   /** Of each of the text's UTF-16 units. */
@@ -24,7 +24,7 @@ export async function findPieces(line: string, weight: number): Promise<Piece[]>
   for (const letter of lettersOf(line.normalize('NFC'))) {
     const known = await findFont(codeOf(letter), weight)
     const font = known ?? (await findFont(codeOf('?'), weight))
-    if (!font) continue
+    if (!font) throw new Error('The fonts could not be loaded.')
     const drawn = known
       ? [...letter].filter((part) => known.hasGlyphForCodePoint(codeOf(part))).join('')
       : '?'

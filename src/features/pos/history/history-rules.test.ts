@@ -88,20 +88,23 @@ test('columns of a sheet have room for their longest text, within limits', () =>
 })
 
 test.each([
-  ['prices without tax', { total: 116, tax_amount: 16, subtotal_before_tax: 100, subtotal: 100 }, false, 16],
-  ['prices with tax', { total: 116, tax_amount: 16, subtotal_before_tax: 100, subtotal: 116 }, true, 16],
-  ['a small sale', { total: 5, tax_amount: 0.69, subtotal_before_tax: 4.31, subtotal: 5 }, true, 16],
-  [
-    'a rate with decimals',
-    { total: 1071.25, tax_amount: 71.25, subtotal_before_tax: 1000, subtotal: 1000 },
-    false,
-    7.125,
-  ],
-  ['no tax', { total: 5, tax_amount: 0, subtotal_before_tax: 5, subtotal: 5 }, false, 0],
-])('%s: the receipt tells how the sale was taxed', (_, { subtotal, ...sums }, pricesIncludeTax, taxRate) => {
-  const sale = { ...SALE, ...sums, discount_breakdown: { subtotal } }
-  expect(taxTerms(sale)).toEqual({ pricesIncludeTax, taxRate })
-})
+  // The sale, what its goods came to, what was taken off, its tax, its total; then what the receipt says.
+  ['prices without tax', 100, 0, 16, 116, false, 16],
+  ['prices with tax', 116, 0, 16, 116, true, 16],
+  ['as much taken off as taxed', 116, 16, 16, 116, false, 16],
+  ['an offer on prices with tax', 126, 10, 16, 116, true, 16],
+  ['a small sale', 5, 0, 0.69, 5, true, 16],
+  ['a rate with decimals', 1000, 0, 71.25, 1071.25, false, 7.125],
+  ['a sale too small to tell the store’s rate from 8.3', 3, 0, 0.25, 3.25, false, 8.25],
+  ['lines rounded one by one', 100, 0, 8.26, 108.26, false, 8.25],
+  ['no tax', 5, 0, 0, 5, false, 0],
+])(
+  '%s: the receipt tells how the sale was taxed',
+  (_, subtotal, off, tax, total, pricesIncludeTax, taxRate) => {
+    const sale = { ...SALE, total, tax, discount_breakdown: { subtotal, total_discounts: off } }
+    expect(taxTerms(sale, { storeRate: 8.25, lines: 3 })).toEqual({ pricesIncludeTax, taxRate })
+  },
+)
 
 test('lines are read from their snapshot, whatever form it has', () => {
   expect(readSnapshot({ name: 'Tea', isFreeItem: true })).toEqual({ name: 'Tea', isFree: true })

@@ -18,17 +18,18 @@ export interface HistoryToolbarProps {
 
 /** What narrows the history, and its files. */
 export function HistoryToolbar({ filter, view, sellers = [], onChange }: HistoryToolbarProps) {
-  const { running, downloadReport, downloadAll } = useHistoryExports(filter, view)
+  const { report, workbook } = useHistoryExports(filter, view)
+  const read = Math.max(report.read, workbook.read)
   return (
     <div className="flex flex-col gap-2">
       <Toolbar
         end={
           <>
-            <Button icon={<Download />} busy={running?.file === 'report'} onClick={downloadReport}>
+            <Button icon={<Download />} busy={report.isRunning} onClick={report.start}>
               Download Report
             </Button>
             {view === 'all' && (
-              <Button icon={<FileSpreadsheet />} busy={running?.file === 'workbook'} onClick={downloadAll}>
+              <Button icon={<FileSpreadsheet />} busy={workbook.isRunning} onClick={workbook.start}>
                 Download All
               </Button>
             )}
@@ -96,8 +97,8 @@ export function HistoryToolbar({ filter, view, sellers = [], onChange }: History
           )}
         </div>
       </Toolbar>
-      {running && running.read > 0 && (
-        <Progress label="Preparing the file" detail={`${running.read.toLocaleString()} transactions read`} />
+      {read > 0 && (
+        <Progress label="Preparing the file" detail={`${read.toLocaleString()} transactions read`} />
       )}
     </div>
   )

@@ -80,7 +80,7 @@ export function SaleItemsDialog({ sale, onClose }: SaleDialogProps) {
         <p className="py-4 text-ink-soft text-sm">No items found for this transaction.</p>
       ) : (
         <div className="-mx-5">
-          <Table aria-label="Items">
+          <Table aria-label="Items" className="max-sm:text-xs">
             <thead>
               <tr>
                 <TableHeading>Item</TableHeading>
@@ -94,8 +94,12 @@ export function SaleItemsDialog({ sale, onClose }: SaleDialogProps) {
                 <tr key={line.id}>
                   <TableCell className="text-ink">{readSnapshot(line.items).name ?? '-'}</TableCell>
                   <TableCell numeric>{line.quantity}</TableCell>
-                  <TableCell numeric>{formatPrice(line.price)}</TableCell>
-                  <TableCell numeric>{formatPrice(line.subtotal)}</TableCell>
+                  <TableCell numeric className="whitespace-nowrap">
+                    {formatPrice(line.price)}
+                  </TableCell>
+                  <TableCell numeric className="whitespace-nowrap">
+                    {formatPrice(line.subtotal)}
+                  </TableCell>
                 </tr>
               ))}
             </tbody>

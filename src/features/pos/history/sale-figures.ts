@@ -1,4 +1,3 @@
-import { roundToCents } from '@/foundation/money'
 import type { ListedSale } from './sales-history-service'
 
 export const shortNumber = (sale: Pick<ListedSale, 'id'>) => `#${sale.id.slice(-12)}`
@@ -34,16 +33,31 @@ export function subtotalBeforeTax(
   return sale.subtotal_before_tax ?? (sale.discount_breakdown?.subtotal ?? 0) - taxOf(sale)
 }
 
-type Taxed = Pick<ListedSale, 'total' | 'tax_amount' | 'tax' | 'subtotal_before_tax' | 'discount_breakdown'>
+/** And a trace more, for what binary numbers are off. */
+const HALF_CENT = 0.005_001
 
-/** Whether the tax was part of the prices, and at what rate: what the sale was taxed by, not what holds today. */
-export function taxTerms(sale: Taxed): { pricesIncludeTax: boolean; taxRate: number } {
+type Taxed = Pick<ListedSale, 'total' | 'tax_amount' | 'tax' | 'discount_breakdown'>
+
+/** Whether the tax was part of the prices, and at what rate. A sale keeps neither, so its figures have to tell. */
+export function taxTerms(
+  sale: Taxed,
+  { storeRate = 0, lines = 1 } = {},
+): { pricesIncludeTax: boolean; taxRate: number } {
   const tax = taxOf(sale)
-  const { subtotal = 0, gift_cards_total: byCard = 0 } = sale.discount_breakdown ?? {}
+  const {
+    subtotal = 0,
+    total_discounts: off = 0,
+    gift_cards_total: byCard = 0,
+  } = sale.discount_breakdown ?? {}
   const taxed = sale.total + byCard - tax
   if (tax <= 0 || taxed <= 0) return { pricesIncludeTax: false, taxRate: 0 }
-  // The roundest rate that gives this tax: on a small sale the quotient alone is off.
+  const pricesIncludeTax = Math.abs(subtotal - off - sale.total) < tax / 2
+  const missedBy = (rate: number) =>
+    Math.abs(tax - (pricesIncludeTax ? ((taxed + tax) * rate) / (100 + rate) : (taxed * rate) / 100))
+  // Each line may have been rounded by itself.
+  if (storeRate > 0 && missedBy(storeRate) <= lines * HALF_CENT)
+    return { pricesIncludeTax, taxRate: storeRate }
+  // The store had another rate then: the roundest that gives this tax, as on a small sale the quotient alone is off.
   const rates = [0, 1, 2, 3].map((digits) => Number(((100 * tax) / taxed).toFixed(digits)))
-  const taxRate = rates.find((rate) => roundToCents((taxed * rate) / 100) === tax) ?? rates[2] ?? 0
-  return { pricesIncludeTax: subtotalBeforeTax(sale) < subtotal, taxRate }
+  return { pricesIncludeTax, taxRate: rates.find((rate) => missedBy(rate) <= HALF_CENT) ?? rates[2] ?? 0 }
 }

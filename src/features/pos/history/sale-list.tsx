@@ -1,9 +1,9 @@
 import { ReceiptText } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { EmptyState } from '@/ui/empty-state'
-import { FailedState } from '@/ui/failed-state'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { Outdated } from './outdated'
 import { type ListedSale, PAGE_SIZE } from './sales-history-service'
 import type { useSalesHistory } from './use-sales-history'
 
@@ -23,20 +23,8 @@ export interface SaleListProps {
 /** One page of the history, with its bar to turn to the others. */
 export function SaleList({ history, page, onPageChange, emptyText, ...list }: SaleListProps) {
   const { sales, count } = history
-  if (sales.isError && !sales.data) {
-    return (
-      <FailedState
-        title="Failed to load transactions. Please try again."
-        onRetry={() => {
-          void sales.refetch()
-          void count.refetch()
-        }}
-        retrying={sales.isFetching}
-      />
-    )
-  }
   return (
-    <div aria-busy={sales.isPlaceholderData} className={sales.isPlaceholderData ? 'opacity-60' : undefined}>
+    <Outdated when={sales.isPlaceholderData}>
       {sales.isLoading && (
         <p role="status" className="sr-only">
           Loading transactions...
@@ -64,6 +52,6 @@ export function SaleList({ history, page, onPageChange, emptyText, ...list }: Sa
         itemsPerPage={PAGE_SIZE}
         onPageChange={onPageChange}
       />
-    </div>
+    </Outdated>
   )
 }

@@ -1,5 +1,5 @@
 import { List, Receipt } from 'lucide-react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { formatStoreDateTime } from '@/foundation/dates'
 import { useCurrency } from '@/foundation/use-currency'
 import { useCurrentStore } from '@/foundation/use-store'
@@ -13,7 +13,9 @@ import { useDebouncedValue } from '@/ui/use-debounced-value'
 import { BackToSales } from './back-to-sales'
 import { type HistoryFilter, type HistoryView, INITIAL_FILTER } from './history-filter'
 import { HistoryToolbar } from './history-toolbar'
+import { LoadFailure } from './load-failure'
 import { MarketingSummaryPanel } from './marketing-summary-panel'
+import { Outdated } from './outdated'
 import { RowAction } from './row-action'
 import { MarketingDialog, SaleItemsDialog } from './sale-dialogs'
 import { countMarketing, customerLabel, sellerOf, shortNumber } from './sale-figures'
@@ -92,12 +94,19 @@ export default function SalesHistoryPage() {
   const total = (sale: ListedSale) => formatPrice(sale.total)
   // The head of a card says these already.
   const inHead = { mobile: 'hidden' } as const
-  const number = { className: 'font-mono text-ink text-xs', ...inHead }
+  const number = { className: 'font-mono text-ink text-xs tracking-tighter', ...inHead }
+  // Long names take a second line rather than push the buttons out of sight.
+  const customer = {
+    key: 'customer',
+    header: 'Customer',
+    cell: customerLabel,
+    className: 'whitespace-normal text-ink-soft',
+  }
   const amount = { numeric: true, className: 'font-medium text-ink', ...inHead }
   const columns: DataListColumn<ListedSale>[] = [
     { key: 'id', header: 'Transaction ID', cell: (sale) => sale.id, ...number },
     { key: 'date', header: 'Date & Time', cell: dateTime, ...inHead },
-    { key: 'customer', header: 'Customer', cell: customerLabel },
+    customer,
     { key: 'total', header: 'Total', cell: total, ...amount },
     { key: 'change', header: 'Change', cell: (sale) => (sale.change ?? 0).toLocaleString(), numeric: true },
     { key: 'payment', header: 'Payment', cell: (sale) => sale.payment_method },
@@ -116,7 +125,7 @@ export default function SalesHistoryPage() {
   const marketingColumns: DataListColumn<ListedSale>[] = [
     { key: 'number', header: 'Txn #', cell: shortNumber, ...number },
     { key: 'date', header: 'Date & Time', mobileLabel: 'Date', cell: dateTime },
-    { key: 'customer', header: 'Customer', cell: customerLabel, ...inHead },
+    { ...customer, ...inHead },
     {
       key: 'subtotal',
       header: 'Subtotal',
@@ -156,6 +165,56 @@ export default function SalesHistoryPage() {
     )
   }
   const paging = { history, page, onPageChange: setPage }
+  const views: Record<HistoryView, ReactNode> = {
+    all: (
+      <SaleList
+        {...paging}
+        columns={columns}
+        primary={(sale) => <span className="block whitespace-normal font-mono text-xs">{sale.id}</span>}
+        secondary={dateTime}
+        trailing={total}
+        actions={saleActions}
+        onRowClick={setItemsOf}
+        emptyText="No transactions found."
+      />
+    ),
+    'by-user': (
+      <SaleList
+        {...paging}
+        columns={byUserColumns}
+        primary={shortNumber}
+        secondary={dateTime}
+        trailing={total}
+        actions={saleActions}
+        onRowClick={setItemsOf}
+        emptyText="No transactions found."
+      />
+    ),
+    analytics: (
+      <Outdated when={history.people.isPlaceholderData}>
+        <UserAnalyticsTab userStatsData={history.people.data ?? []} isLoading={history.people.isLoading} />
+      </Outdated>
+    ),
+    marketing: (
+      <>
+        {' '}
+        <Outdated when={history.marketing.isPlaceholderData}>
+          <MarketingSummaryPanel summary={history.marketing.data} />
+        </Outdated>
+        <SaleList
+          {...paging}
+          columns={marketingColumns}
+          primary={shortNumber}
+          secondary={customerLabel}
+          trailing={total}
+          actions={(sale) => (
+            <RowAction label="View Details" icon={<List />} onClick={() => setMarketingOf(sale)} />
+          )}
+          emptyText="No transactions with marketing found."
+        />
+      </>
+    ),
+  }
 
   return (
     <div className="flex flex-col gap-4">
@@ -165,57 +224,8 @@ export default function SalesHistoryPage() {
       ) : (
         <Tabs label="Views" items={VIEWS} value={view} onValueChange={show}>
           <HistoryToolbar filter={filter} view={view} sellers={history.sellers.data} onChange={change} />
-          <TabPanel value="all">
-            <SaleList
-              {...paging}
-              columns={columns}
-              primary={(sale) => sale.id}
-              secondary={dateTime}
-              trailing={total}
-              actions={saleActions}
-              onRowClick={setItemsOf}
-              emptyText="No transactions found."
-            />
-          </TabPanel>
-          <TabPanel value="by-user">
-            <SaleList
-              {...paging}
-              columns={byUserColumns}
-              primary={shortNumber}
-              secondary={dateTime}
-              trailing={total}
-              actions={saleActions}
-              onRowClick={setItemsOf}
-              emptyText="No transactions found."
-            />
-          </TabPanel>
-          <TabPanel value="analytics">
-            {history.people.isError && !history.people.data ? (
-              <FailedState
-                title="Failed to load transactions. Please try again."
-                onRetry={() => history.people.refetch()}
-                retrying={history.people.isFetching}
-              />
-            ) : (
-              <UserAnalyticsTab
-                userStatsData={history.people.data ?? []}
-                isLoading={history.people.isLoading}
-              />
-            )}
-          </TabPanel>
-          <TabPanel value="marketing" className="flex flex-col gap-4">
-            {!history.marketing.isError && <MarketingSummaryPanel summary={history.marketing.data} />}
-            <SaleList
-              {...paging}
-              columns={marketingColumns}
-              primary={shortNumber}
-              secondary={customerLabel}
-              trailing={total}
-              actions={(sale) => (
-                <RowAction label="View Details" icon={<List />} onClick={() => setMarketingOf(sale)} />
-              )}
-              emptyText="No transactions with marketing found."
-            />
+          <TabPanel value={view} className="flex flex-col gap-4">
+            {history.failed.length > 0 ? <LoadFailure reads={history.failed} /> : views[view]}
           </TabPanel>
         </Tabs>
       )}

@@ -156,6 +156,22 @@ test('pages follow each other without gaps', async () => {
   expect(new Set(pages.flat().map(({ id }) => id)).size).toBe(31)
 })
 
+test('a file has each sale once, whatever the device’s clock says and the tills sell meanwhile', async () => {
+  const busy = await openShop(backend, 'Busy')
+  const add = (count: number, at: string) =>
+    backend.database.query(
+      `insert into sales (store_id, total, payment_method, created_at) select $1, n, 'cash', ${at} from generate_series(1, ${count}) n`,
+      [busy.id],
+    )
+  // Ahead of this clock, and more at one moment than a batch holds.
+  await add(4100, `now() + interval '1 hour' + least(n, 1500) * interval '1 microsecond'`)
+  speakFor(backend, busy.token)
+  const sold: Promise<unknown>[] = []
+  const sales = await history.getAllSales(busy.id, {}, () => sold.push(add(1, `now() + interval '2 hours'`)))
+  await Promise.all(sold)
+  expect([sales.length, new Set(sales.map(({ id }) => id)).size]).toEqual([4100, 4100])
+})
+
 test('people are ranked by what they sold, under the name and role of their newest sale', async () => {
   const people = await history.computeUserStats(shop.id, {})
   expect(

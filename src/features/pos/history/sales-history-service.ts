@@ -3,8 +3,8 @@ import { answerOf } from '@/services/answers'
 import type { SalesFilter } from './history-filter'
 
 export const PAGE_SIZE = 25
-/** How many sales a file asks for at a time. */
-const BATCH_SIZE = 10_000
+/** How many sales a file asks for at a time: on the embedded database the tills wait for each batch. */
+const BATCH_SIZE = 2000
 
 async function findSales(storeId: string, filter: SalesFilter, offset: number, limit: number) {
   await setStoreContext(storeId)
@@ -35,16 +35,17 @@ export async function countSales(storeId: string, filter: SalesFilter): Promise<
   )
 }
 
-/** All sales that fit, the newest first. Those that tills commit meanwhile stay out. */
+/** All sales that fit, the newest first. Each batch goes on from the last sale read, so new sales shift nothing. */
 export async function getAllSales(
   storeId: string,
   filter: SalesFilter,
   onProgress: (read: number) => void = () => undefined,
 ): Promise<ListedSale[]> {
-  const settled = { until: new Date().toISOString(), ...filter }
   const sales: ListedSale[] = []
   for (;;) {
-    const batch = await findSales(storeId, settled, sales.length, BATCH_SIZE)
+    const until = sales.at(-1)?.created_at ?? filter.until
+    const readOfThatMoment = sales.filter((sale) => sale.created_at === until).length
+    const batch = await findSales(storeId, { ...filter, until }, readOfThatMoment, BATCH_SIZE)
     sales.push(...batch)
     onProgress(sales.length)
     if (batch.length < BATCH_SIZE) return sales

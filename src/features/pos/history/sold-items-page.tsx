@@ -15,10 +15,10 @@ import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-li
 import { SearchField } from '@/ui/search-field'
 import { Select } from '@/ui/select'
 import { StatCard, StatGrid } from '@/ui/stat-card'
-import { toast } from '@/ui/toast'
 import { Toolbar } from '@/ui/toolbar'
 import { BackToSales } from './back-to-sales'
 import { csvOf, downloadCsv, downloadWorkbook, sheetOf } from './export-files'
+import { Outdated } from './outdated'
 import { type PeriodChoice, periodFileLabel } from './period'
 import { PeriodFilter } from './period-filter'
 import {
@@ -29,6 +29,7 @@ import {
   shownSoldItems,
   WORKBOOK_COLUMNS,
 } from './sold-items'
+import { useExport } from './use-export'
 
 const PAGE_SIZE = 25
 
@@ -43,7 +44,6 @@ export default function SoldItemsPage() {
   const [search, setSearch] = useState('')
   const [sort, setSort] = useState<SoldItemsSort>('quantity')
   const [page, setPage] = useState(1)
-  const [isWriting, setIsWriting] = useState(false)
   const { data, isLoading, isError, isFetching, isPlaceholderData, refetch } = useStoreQuery(
     ['sold-items', period],
     (storeId) => loadSoldItems(storeId, period),
@@ -61,40 +61,29 @@ export default function SoldItemsPage() {
   /** After a failure nothing is known: that is not 0. */
   const known = (figure: string) => (data ? figure : '—')
 
-  const exportSoldItemsCsv = () => {
-    downloadCsv(items.length ? csvOf(items, CSV_COLUMNS) : '', `sold-items-${periodFileLabel(period)}.csv`)
-    toast({
-      title: 'Export Successful',
-      description: `${items.length} sold items exported to CSV`,
-      variant: 'success',
-    })
-  }
-  const exportSoldItemsWorkbook = async () => {
-    setIsWriting(true)
-    try {
-      const sheet = sheetOf('Sold Items', items, WORKBOOK_COLUMNS)
-      await downloadWorkbook([sheet], `sold-items-${periodFileLabel(period)}.xlsx`)
-      toast({
-        title: 'Export Successful',
-        description: `${items.length} sold items exported to Excel`,
-        variant: 'success',
-      })
-    } catch {
-      toast({
-        title: 'Export Failed',
-        description: 'The workbook could not be written.',
-        variant: 'destructive',
-      })
-    }
-    setIsWriting(false)
-  }
+  /** A file is named after the period chosen, so it never takes rows that are still those of another, or missing. */
+  const itemsToExport = async (storeId: string) =>
+    data && !isPlaceholderData && !isError
+      ? items
+      : shownSoldItems(await loadSoldItems(storeId, period), search, sort)
+  const fileName = `sold-items-${periodFileLabel(period)}`
+  const exportSoldItemsCsv = useExport(async (storeId) => {
+    const rows = await itemsToExport(storeId)
+    downloadCsv(rows.length ? csvOf(rows, CSV_COLUMNS) : '', `${fileName}.csv`)
+    return `${rows.length} sold items exported to CSV`
+  })
+  const exportSoldItemsWorkbook = useExport(async (storeId) => {
+    const rows = await itemsToExport(storeId)
+    await downloadWorkbook([sheetOf('Sold Items', rows, WORKBOOK_COLUMNS)], `${fileName}.xlsx`)
+    return `${rows.length} sold items exported to Excel`
+  })
 
   const columns: DataListColumn<SoldItemSummary>[] = [
     {
       key: 'name',
       header: 'Product Name',
       cell: (item) => item.product_name,
-      className: 'font-medium text-ink',
+      className: 'whitespace-normal font-medium text-ink',
       mobile: 'hidden',
     },
     {
@@ -139,28 +128,42 @@ export default function SoldItemsPage() {
   return (
     <div className="flex flex-col gap-4">
       <PageHeader back={<BackToSales />} title="Sold Items Report" />
-      <StatGrid>
-        <StatCard
-          loading={isLoading}
-          label="Total Items Sold"
-          value={known(sumOf(items, 'total_quantity_sold').toLocaleString())}
-        />
-        <StatCard loading={isLoading} label="Total Revenue" value={known(formatPrice(revenue))} />
-        <StatCard loading={isLoading} label="Unique Products" value={known(items.length.toLocaleString())} />
-        <StatCard
-          loading={isLoading}
-          label="Avg Revenue/Product"
-          value={known(formatPrice(items.length ? revenue / items.length : 0, { decimals: 0 }))}
-        />
-      </StatGrid>
+      <Outdated when={isPlaceholderData}>
+        <StatGrid>
+          <StatCard
+            loading={isLoading}
+            label="Total Items Sold"
+            value={known(sumOf(items, 'total_quantity_sold').toLocaleString())}
+          />
+          <StatCard loading={isLoading} label="Total Revenue" value={known(formatPrice(revenue))} />
+          <StatCard
+            loading={isLoading}
+            label="Unique Products"
+            value={known(items.length.toLocaleString())}
+          />
+          <StatCard
+            loading={isLoading}
+            label="Avg Revenue/Product"
+            value={known(formatPrice(items.length ? revenue / items.length : 0, { decimals: 0 }))}
+          />
+        </StatGrid>
+      </Outdated>
       <div className="flex flex-col gap-2">
         <Toolbar
           end={
             <>
-              <Button icon={<Download />} onClick={exportSoldItemsCsv}>
+              <Button
+                icon={<Download />}
+                busy={exportSoldItemsCsv.isRunning}
+                onClick={exportSoldItemsCsv.start}
+              >
                 CSV
               </Button>
-              <Button icon={<FileSpreadsheet />} busy={isWriting} onClick={exportSoldItemsWorkbook}>
+              <Button
+                icon={<FileSpreadsheet />}
+                busy={exportSoldItemsWorkbook.isRunning}
+                onClick={exportSoldItemsWorkbook.start}
+              >
                 Excel
               </Button>
             </>
@@ -208,7 +211,7 @@ export default function SoldItemsPage() {
           retrying={isFetching}
         />
       ) : (
-        <div aria-busy={isPlaceholderData} className={isPlaceholderData ? 'opacity-60' : undefined}>
+        <Outdated when={isPlaceholderData}>
           {isLoading && (
             <p role="status" className="sr-only">
               Loading sold items...
@@ -234,7 +237,7 @@ export default function SoldItemsPage() {
             itemsPerPage={PAGE_SIZE}
             onPageChange={setPage}
           />
-        </div>
+        </Outdated>
       )}
     </div>
   )

@@ -1,8 +1,5 @@
-import { useState } from 'react'
-import { useCurrentStore } from '@/foundation/use-store'
 import { useStoreTimezone } from '@/foundation/use-store-timezone'
-import { toast } from '@/ui/toast'
-import { csvOf, downloadCsv, downloadWorkbook, sheetOf } from './export-files'
+import { csvOf, downloadCsv, downloadWorkbook, type ExportColumn, sheetOf } from './export-files'
 import {
   byUserColumns,
   marketingColumns,
@@ -12,51 +9,36 @@ import {
 import { type HistoryFilter, type HistoryView, historyFileLabel, toSalesFilter } from './history-filter'
 import { countMarketing } from './sale-figures'
 import { computeUserStats, getAllSales, type ListedSale } from './sales-history-service'
+import { useExport, type WriteFile } from './use-export'
 
 const hasMarketing = (sale: ListedSale) => Object.values(countMarketing(sale)).some((count) => count > 0)
 
 /** The files of the history page. Each reads all sales that it is about, also those beyond the page shown. */
 export function useHistoryExports(filter: HistoryFilter, view: HistoryView) {
-  const { storeId } = useCurrentStore()
   const timeZone = useStoreTimezone()
-  const [running, setRunning] = useState<{ file: 'report' | 'workbook'; read: number } | null>(null)
-
-  const run = async (file: 'report' | 'workbook', write: (storeId: string) => Promise<string>) => {
-    if (!storeId) return
-    setRunning({ file, read: 0 })
-    try {
-      toast({ title: 'Export Successful', description: await write(storeId), variant: 'success' })
-    } catch {
-      toast({
-        title: 'Export Failed',
-        description: 'The sales could not be read. Please try again.',
-        variant: 'destructive',
-      })
-    }
-    setRunning(null)
-  }
-
   const label = historyFileLabel(filter)
   const wanted = () => toSalesFilter(filter, view)
-  const onProgress = (read: number) => setRunning((now) => now && { ...now, read })
 
-  const exportSales = async (id: string, name: string, columns: Parameters<typeof csvOf<ListedSale>>[1]) => {
-    const sales = await getAllSales(id, wanted(), onProgress)
-    downloadCsv(csvOf(sales, columns), `${name}-${label}.csv`)
-    return sales.length
-  }
-  const exportTransactionsCsv = async (id: string) =>
-    `${await exportSales(id, 'transactions', transactionColumns(timeZone))} transactions exported to CSV`
-  const exportByUserCsv = async (id: string) =>
-    `${await exportSales(id, 'transactions-by-user', byUserColumns(timeZone))} transactions exported to CSV`
-  const exportMarketingCsv = async (id: string) =>
-    `${await exportSales(id, 'marketing-analytics', marketingColumns(timeZone))} marketing transactions exported to CSV`
-  const exportUserAnalyticsCsv = async (id: string) => {
+  const salesCsv =
+    (name: string, columns: readonly ExportColumn<ListedSale>[], what = 'transactions'): WriteFile =>
+    async (id, onProgress) => {
+      const sales = await getAllSales(id, wanted(), onProgress)
+      downloadCsv(csvOf(sales, columns), `${name}-${label}.csv`)
+      return `${sales.length} ${what} exported to CSV`
+    }
+  const exportTransactionsCsv = salesCsv('transactions', transactionColumns(timeZone))
+  const exportByUserCsv = salesCsv('transactions-by-user', byUserColumns(timeZone))
+  const exportMarketingCsv = salesCsv(
+    'marketing-analytics',
+    marketingColumns(timeZone),
+    'marketing transactions',
+  )
+  const exportUserAnalyticsCsv: WriteFile = async (id) => {
     const people = await computeUserStats(id, wanted())
     downloadCsv(csvOf(people, USER_ANALYTICS_COLUMNS), `user-analytics-${label}.csv`)
     return `${people.length} users' analytics exported to CSV`
   }
-  const exportTransactionsWorkbook = async (id: string) => {
+  const exportTransactionsWorkbook: WriteFile = async (id, onProgress) => {
     const people = await computeUserStats(id, wanted())
     const sales = await getAllSales(id, {}, onProgress)
     const marketing = sales.filter(hasMarketing)
@@ -76,9 +58,5 @@ export function useHistoryExports(filter: HistoryFilter, view: HistoryView) {
     analytics: exportUserAnalyticsCsv,
     marketing: exportMarketingCsv,
   }
-  return {
-    running,
-    downloadReport: () => run('report', reports[view]),
-    downloadAll: () => run('workbook', exportTransactionsWorkbook),
-  }
+  return { report: useExport(reports[view]), workbook: useExport(exportTransactionsWorkbook) }
 }

@@ -3,6 +3,8 @@ import { useCurrency } from '@/foundation/use-currency'
 import { useCurrentStore } from '@/foundation/use-store'
 import { toStoreDetails } from '@/services/checkout/cart'
 import { getSaleItems } from '@/services/sales-service'
+import { getTaxSettings } from '@/services/tax-settings-service'
+import { downloadReceiptPdf } from '@/shared/receipts/receipt-files'
 import { toast } from '@/ui/toast'
 import { sellerOf, subtotalBeforeTax, taxOf, taxTerms } from './sale-figures'
 import { toReceiptItem } from './sale-lines'
@@ -14,20 +16,16 @@ export function useReceiptDownload() {
   const { currency } = useCurrency()
   const [downloading, setDownloading] = useState<ReadonlySet<string>>(new Set())
 
-  const build = async (sale: ListedSale) => {
-    const [lines, { downloadReceiptPdf }] = await Promise.all([
-      getSaleItems(sale.id),
-      import('@/shared/receipts/receipt-files'),
-    ])
-    const items = lines.map(toReceiptItem)
+  const build = async (storeId: string, sale: ListedSale) => {
+    const [lines, taxes] = await Promise.all([getSaleItems(sale.id), getTaxSettings(storeId)])
     const sums = sale.discount_breakdown
     await downloadReceiptPdf(
       {
-        items,
+        items: lines.map(toReceiptItem),
         subtotal: lines.reduce((sum, line) => sum + (line.subtotal || 0), 0),
         subtotalBeforeTax: subtotalBeforeTax(sale),
         tax: taxOf(sale),
-        ...taxTerms(sale),
+        ...taxTerms(sale, { storeRate: taxes?.default_tax_rate ?? 0, lines: lines.length }),
         total: sale.total,
         paymentMethod: sale.payment_method || 'Unknown',
         paymentDetails: {
@@ -58,7 +56,7 @@ export function useReceiptDownload() {
     }
     setDownloading((before) => new Set(before).add(sale.id))
     try {
-      await build(sale)
+      await build(storeId, sale)
       toast({ title: 'Success', description: 'Receipt downloaded successfully', variant: 'success' })
     } catch {
       toast({

@@ -38,5 +38,11 @@ export function useSalesHistory(filter: HistoryFilter, view: HistoryView, page: 
     { ...LIVE, enabled: view === 'marketing' },
   )
   const sellers = useStoreQuery(['sales-history', 'sellers'], getSellers, { enabled: view === 'by-user' })
-  return { sales, count, people, marketing, sellers }
+  const reads = {
+    all: [sales, count],
+    'by-user': [sales, count, sellers],
+    analytics: [people],
+    marketing: [sales, count, marketing],
+  }
+  return { sales, count, people, marketing, sellers, failed: reads[view].filter((read) => read.isError) }
 }

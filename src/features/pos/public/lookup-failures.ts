@@ -10,6 +10,7 @@ export function explainLookupFailure(failure: unknown): string {
     return 'Transaction not found. Please check the transaction ID and try again.'
   }
   if (/JWT|auth/.test(message)) return 'Unable to access transaction. The link may be expired or invalid.'
-  if (/network|fetch/.test(message)) return 'Network error. Please check your connection and try again.'
+  if (/network|fetch|load failed/i.test(message))
+    return 'Network error. Please check your connection and try again.'
   return 'Failed to load transaction data. Please try again later.'
 }

@@ -2,7 +2,7 @@ import { Fragment } from 'react'
 import { getCurrencySymbol } from '@/foundation/currencies'
 import { formatMoney } from '@/foundation/money'
 import type { PublicSale } from '@/services/sales-service'
-import { formatReceiptTime, paymentMethodLabel } from '@/shared/receipts/receipt-rules'
+import { capitaliseWords, formatReceiptTime } from '@/shared/receipts/receipt-rules'
 import { Badge } from '@/ui/badge'
 import { Card } from '@/ui/card'
 import { Table, TableCell, TableHeading } from '@/ui/table'
@@ -20,11 +20,7 @@ type Money = (amount: number) => string
 
 function Items({ items, total, money }: { items: PublicSale['items']; total: number; money: Money }) {
   return (
-    <Card
-      flush
-      title="Items Purchased"
-      description={`${items.length} item${items.length === 1 ? '' : 's'} in this transaction`}
-    >
+    <Card flush title="Items Purchased" description={`${items.length} item(s) in this transaction`}>
       <Table>
         <thead>
           <tr>
@@ -125,7 +121,7 @@ export function SaleSummary({ sale }: { sale: PublicSale }) {
         <dl className="grid grid-cols-2 gap-4 text-sm sm:flex sm:justify-between">
           <Fact label="Date & Time" value={sale.created_at ? formatReceiptTime(sale.created_at) : 'N/A'} />
           <Fact label="Customer" value={sale.is_walk_in ? 'Walk-in Customer' : 'Customer'} />
-          <Fact label="Payment Method" value={paymentMethodLabel(sale.payment_method) || 'Unknown'} />
+          <Fact label="Payment Method" value={capitaliseWords(sale.payment_method) || 'Unknown'} />
           <Fact label="Total Amount" value={money(sale.total)} />
         </dl>
       </Card>

@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
+import { skipToken, useQuery } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
 import { getPublicSale } from '@/services/sales-service'
 import { explainLookupFailure, SLOW_LOOKUP } from './lookup-failures'
@@ -7,45 +7,37 @@ const PATIENCE_MS = 10_000
 
 /** Looks the sale up that the address names, or another that the visitor asks for. */
 export function useSaleLookup(linkedId: string | undefined) {
-  const [search, setSearch] = useState({ linkedId, id: linkedId })
-  if (search.linkedId !== linkedId) setSearch({ linkedId, id: linkedId })
-  const { id } = search
+  // Each attempt is a request of its own, so that a retry doesn't wait for one that hangs.
+  const [search, setSearch] = useState({ linkedId, id: linkedId, attempt: 0 })
+  const { id, attempt } = search
+  const lookUp = (asked: string | undefined) => setSearch({ linkedId, id: asked, attempt: attempt + 1 })
+  if (search.linkedId !== linkedId) lookUp(linkedId)
 
-  const { data, error, errorUpdatedAt, isFetching, refetch } = useQuery({
-    queryKey: ['public-sale', id],
-    queryFn: () => getPublicSale(id ?? ''),
-    enabled: Boolean(id),
-    staleTime: 0,
+  const { data, error, isFetching } = useQuery({
+    queryKey: ['public-sale', id, attempt],
+    queryFn: id ? () => getPublicSale(id) : skipToken,
+    gcTime: 0,
     retry: false,
-    refetchOnWindowFocus: false,
     refetchOnReconnect: false,
   })
 
-  const [isSlow, setIsSlow] = useState(false)
+  const [slowAttempt, setSlowAttempt] = useState<number>()
   useEffect(() => {
     if (!isFetching) return
-    const timer = setTimeout(() => setIsSlow(true), PATIENCE_MS)
+    const timer = setTimeout(() => setSlowAttempt(attempt), PATIENCE_MS)
     return () => clearTimeout(timer)
-  }, [isFetching])
+  }, [isFetching, attempt])
+  const isSlow = slowAttempt === attempt
 
-  const [dismissed, setDismissed] = useState(0)
-  const failure = error && dismissed !== errorUpdatedAt ? explainLookupFailure(error) : null
-
-  function clearFailure() {
-    setIsSlow(false)
-    setDismissed(errorUpdatedAt)
-  }
+  const failure = error ? explainLookupFailure(error) : isSlow ? SLOW_LOOKUP : null
+  const [dismissed, setDismissed] = useState<{ attempt: number; failure: string | null }>()
 
   return {
     sale: data,
-    failure: failure ?? (isSlow ? SLOW_LOOKUP : null),
+    failure: dismissed?.attempt === attempt && dismissed.failure === failure ? null : failure,
     /** The visitor waits; after a while the page says that it takes long instead. */
     isLoading: isFetching && !isSlow,
-    clearFailure,
-    lookUp(asked: string | undefined) {
-      clearFailure()
-      if (asked === id) void refetch()
-      else setSearch({ linkedId, id: asked })
-    },
+    clearFailure: () => setDismissed({ attempt, failure }),
+    lookUp,
   }
 }
