@@ -80,6 +80,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
       )
     } else {
       props.onChange(value)
+      if (search) changeSearch('')
       setOpen(false)
     }
   }
