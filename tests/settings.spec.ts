@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, expectAccessible, openStore, signIn, test } from './journey.ts'
+import { connect, expect, expectAccessible, keys, openStore, signIn, test } from './journey.ts'
 
 const openSection = (page: Page, name: string) =>
   page
@@ -70,4 +70,58 @@ test('the desktop app finds its printers, tries one and keeps it', async ({ page
   await expect(page.getByText('You have unsaved changes')).toBeHidden()
   const { data } = await store.client.from('printer_settings').select('default_printer, footer').single()
   expect(data).toEqual({ default_printer: 'front', footer: 'Thank you' })
+})
+
+test('a key is refused, saved, replaced and tried in the provider’s own window', async ({ page }) => {
+  const store = await openStore()
+  await signIn(page, store, '/settings/payment')
+  const card = page.getByRole('region', { name: 'Paystack' })
+  const secret = card.getByLabel('Secret Key')
+  const save = async () => {
+    await page.getByRole('button', { name: 'Save Changes' }).click()
+    await confirm(page, 'Save changes to payment settings?')
+  }
+  await card.getByRole('switch', { name: 'Paystack in-store' }).click()
+  await card.getByLabel('Public Key').fill('pk_test_1')
+  await secret.fill('sk_test_1')
+  const refuse = { status: 403, json: { code: '42501', message: 'Your role has changed.' } }
+  await page.route('**/rpc/upsert_store_settings', (route) => route.fulfill(refuse))
+  await save()
+  await expect(page.getByText('Your role has changed.')).toBeInViewport()
+  await page.unrouteAll()
+  await save()
+  await expect(page.getByText('Payment settings saved.')).toBeInViewport()
+
+  await expect(secret).toHaveValue(/^•+$/)
+  await expect(card.getByRole('button', { name: 'Show value' })).toBeHidden()
+  await secret.focus()
+  await page.keyboard.type('sk_test_2')
+  await expect(secret).toHaveValue('sk_test_2')
+
+  let script = ''
+  await page.route('**/v1/inline.js', (route) =>
+    route.fulfill({ contentType: 'text/javascript', body: script }),
+  )
+  await card.getByRole('button', { name: 'Test checkout' }).click()
+  await expect(card.getByText('❌ Paystack’s payment window could not be loaded.')).toBeVisible()
+  script = `PaystackPop = { setup: (asked) => ({ openIframe: asked.key === 'pk_test_1' ? asked.callback : asked.onClose }) }`
+  await card.getByRole('button', { name: 'Test checkout' }).click()
+  await expect(card.getByText('✅ Checkout works — your keys are valid.')).toBeVisible()
+})
+
+test('with a tax service a category gets a code of its own, and gives it back', async ({ page }) => {
+  const store = await openStore()
+  await connect(keys().service)
+    .from('integration_settings')
+    .upsert({ store_id: store.id, avalara_enabled: true }, { onConflict: 'store_id' })
+  await signIn(page, store, '/settings/tax')
+  const bakery = page.getByRole('row', { name: /^Bakery/ })
+  const code = bakery.getByRole('textbox')
+  await code.fill('PF050700')
+  await bakery.getByRole('button', { name: 'Save' }).click()
+  await expect(bakery).toContainText('custom')
+  await code.fill('')
+  await bakery.getByRole('button', { name: 'Save' }).click()
+  await expect(code).toHaveValue('P0000000')
+  await expect(bakery).not.toContainText('custom')
 })

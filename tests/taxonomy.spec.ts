@@ -106,6 +106,30 @@ test('a merchant grows a tree and moves a branch of it to another category', asy
   for (const name of levels.slice(1)) await expect(row(page, name)).toBeVisible()
 })
 
+test('of 2,000 subcategories only those in sight are drawn, and every one is found', async ({ page }) => {
+  const store = await openStore()
+  const category_id = await categoryId(store, 'Furniture')
+  const ids = Array.from({ length: 2000 }, () => crypto.randomUUID())
+  // Twenty at the top, four below each.
+  const tree = ids.map((id, at) => ({
+    id,
+    store_id: store.id,
+    category_id,
+    name: `Shelf ${at}`,
+    parent_id: ids[Math.floor((at - 20) / 4)] ?? null,
+  }))
+  expect((await store.client.from('subcategories').insert(tree)).error).toBeNull()
+  await signIn(page, store, '/categories?tab=subcategories')
+  await expect(row(page, 'Shelf 0')).toBeVisible()
+  expect(await page.getByRole('switch').count()).toBeLessThan(50)
+
+  await page.getByRole('button', { name: 'Next' }).click()
+  await expect(row(page, 'Shelf 15')).toBeInViewport()
+  await page.getByLabel('Search subcategories').fill('shelf 1999')
+  await expect(page.getByRole('switch')).toHaveCount(5)
+  await expect(row(page, 'Shelf 1999')).toContainText('Level 5')
+})
+
 test('a deleted subcategory lets its children go, and comes back while its name is free', async ({
   page,
 }) => {
@@ -132,14 +156,14 @@ test('a deleted subcategory lets its children go, and comes back while its name 
     '1 child subcategory will become top-level. You can restore it for the next 90 days.',
   )
   await expect(row(page, 'Boots')).toBeVisible()
+  // Somebody else takes the name.
   await store.client.from('subcategories').insert({ ...shoes, name: 'hiking' })
-  await page.reload()
 
   await show('deleted')
   const restore = row(page, 'Hiking').getByRole('button', { name: 'Restore' })
   await restore.click()
   await expect(page.getByText('The category has another subcategory named "Hiking" by now.')).toBeVisible()
-  await show('active')
+  await page.reload()
   await remove('hiking', 'It will be removed right away. You can restore it for the next 90 days.')
   await show('deleted')
   await restore.click()
@@ -159,7 +183,14 @@ test('a new store takes over ready-made subcategories', async ({ page }) => {
   const rows = page.getByRole('dialog', { name: 'Load Templates for Alcohol & Spirits' })
   await rows.getByRole('button', { name: 'Deselect All' }).click()
   await rows.getByRole('checkbox', { name: /^Beer/ }).check()
-  await rows.getByRole('button', { name: 'Add 1 Subcategory' }).click()
+  const add = rows.getByRole('button', { name: 'Add 1 Subcategory' })
+  await page.route('**/rest/v1/subcategories?*', (route) =>
+    route.request().method() === 'POST' ? route.abort() : route.continue(),
+  )
+  await add.click()
+  await expect(page.getByText('Failed to load templates. Please try again.')).toBeVisible()
+  await page.unrouteAll()
+  await add.click()
   await expect(page.getByText('Added 5 subcategories.')).toBeVisible()
   for (const name of ['Beer', 'Lager', 'Stout & Porter']) await expect(row(page, name)).toBeVisible()
 

@@ -1,6 +1,6 @@
 import { hashPassword, matchesPassword } from '../server/auth/passwords.ts'
 import type { Backend } from '../server/backend.ts'
-import { DEFAULT_DEMO_PASSWORD, isLoopback, StartError } from '../server/settings.ts'
+import { DEFAULT_DEMO_PASSWORD, isLoopback, isPublished, StartError } from '../server/settings.ts'
 import { DEMO_PEOPLE } from './known.ts'
 
 async function demoAccountsIn({ database }: Backend) {
@@ -15,8 +15,8 @@ async function demoAccountsIn({ database }: Backend) {
  * program to other machines while they keep it.
  */
 export async function guardDemoAccounts(backend: Backend): Promise<void> {
-  const { demoPassword, host } = backend.settings
-  if (demoPassword === DEFAULT_DEMO_PASSWORD && isLoopback(host)) return
+  const { demoPassword, host, publicUrl } = backend.settings
+  if (demoPassword === DEFAULT_DEMO_PASSWORD && isLoopback(host) && !isPublished(backend.settings)) return
   const accounts = await demoAccountsIn(backend)
   const published = await Promise.all(
     accounts.map((account) => matchesPassword(DEFAULT_DEMO_PASSWORD, account.password_hash)),
@@ -24,8 +24,9 @@ export async function guardDemoAccounts(backend: Backend): Promise<void> {
   const open = accounts.filter((_, n) => published[n])
   if (!open.length) return
   if (demoPassword === DEFAULT_DEMO_PASSWORD) {
+    const opener = isLoopback(host) ? `PUBLIC_URL ${publicUrl}` : `HOST ${host}`
     throw new StartError(
-      `HOST ${host} opens the program to other machines, but its demo accounts keep their published password. Set DEMO_PASSWORD.`,
+      `${opener} opens the program to other machines, but its demo accounts keep their published password. Set DEMO_PASSWORD.`,
     )
   }
   const hash = await hashPassword(demoPassword)

@@ -12,7 +12,11 @@ const encryptCredential: EdgeFunction = async (call) => {
   if (typeof secretValue !== 'string' || !secretValue.trim()) {
     throw new Refusal('invalid_request', 'The credential is empty.')
   }
-  if (typeof secretName !== 'string' || secretName.replace(NAMES, '') !== store.id) {
+  if (
+    typeof secretName !== 'string' ||
+    !NAMES.test(secretName) ||
+    secretName.replace(NAMES, '') !== store.id
+  ) {
     throw new Refusal('invalid_request', 'This is no name of a payment credential of this store.')
   }
   return { vaultRefId: await keepSecret(call.backend, secretName, secretValue.trim()) }

@@ -221,6 +221,20 @@ create table recurring_expense_templates (
   constraint recurring_expense_templates_store_id_id_key unique (store_id, id)
 );
 
+/** Who may post an entry: those whose work it records; any other entry is the bookkeeper's. */
+create function app.posting_permissions(reference_type text) returns text[] language sql immutable as $$
+  select array['view_accounting'] || case
+    when reference_type in ('SALE', 'SALE_COGS') then '{view_sales,create_sales}'::text[]
+    when reference_type in ('ONLINE_ORDER', 'ONLINE_ORDER_COGS') then '{view_ecommerce,view_sales,create_sales}'
+    when reference_type in ('EXPENSE', 'EXPENSE_ADJUSTMENT') then '{view_expenses}'
+    when reference_type in ('GIFT_CARD_ISSUANCE', 'GIFT_CARD_ADJUSTMENT', 'GIFT_CARD_CANCELLATION', 'GIFT_CARD_REINSTATEMENT')
+      then '{view_gift_cards}'
+    when reference_type = 'INVENTORY_ADDITION' then '{manage_inventory}'
+    when reference_type in ('COLLECTION', 'COLLECTION_REVERSAL', 'BAD_DEBT_WRITEOFF') then '{view_collections}'
+    when reference_type in ('CAMPAIGN_ALLOCATION', 'CAMPAIGN_BUDGET_UPDATE', 'CAMPAIGN_BUDGET_DECREASE') then '{view_campaigns}'
+    else '{}' end
+$$;
+
 -- == keys and row rules ==
 
 -- What refers comes before what it refers to: a store that is deleted takes its rows along in this order.
@@ -339,20 +353,6 @@ select app.always('general_ledger', 'store_id', 'account_id', 'account_code', 'a
 
 -- == procedures ==
 
-/** Who may post an entry: those whose work it records; any other entry is the bookkeeper's. */
-create function app.posting_permissions(reference_type text) returns text[] language sql immutable as $$
-  select array['view_accounting'] || case
-    when reference_type in ('SALE', 'SALE_COGS') then '{view_sales,create_sales}'::text[]
-    when reference_type in ('ONLINE_ORDER', 'ONLINE_ORDER_COGS') then '{view_ecommerce,view_sales,create_sales}'
-    when reference_type in ('EXPENSE', 'EXPENSE_ADJUSTMENT') then '{view_expenses}'
-    when reference_type in ('GIFT_CARD_ISSUANCE', 'GIFT_CARD_ADJUSTMENT', 'GIFT_CARD_CANCELLATION', 'GIFT_CARD_REINSTATEMENT')
-      then '{view_gift_cards}'
-    when reference_type = 'INVENTORY_ADDITION' then '{manage_inventory}'
-    when reference_type in ('COLLECTION', 'COLLECTION_REVERSAL', 'BAD_DEBT_WRITEOFF') then '{view_collections}'
-    when reference_type in ('CAMPAIGN_ALLOCATION', 'CAMPAIGN_BUDGET_UPDATE', 'CAMPAIGN_BUDGET_DECREASE') then '{view_campaigns}'
-    else '{}' end
-$$;
-
 /** Posts one balanced entry or nothing; for procedures, which have checked who calls. The only writer of journal rows. */
 create function app.post_entry(store uuid, header jsonb, lines jsonb) returns uuid
 language plpgsql set search_path = public as $$
@@ -406,8 +406,17 @@ end $$;
 
 create function create_journal_entry(p_store_id uuid, p_header jsonb, p_lines jsonb) returns uuid
 language plpgsql security definer set search_path = public as $$
+declare
+  kind text := p_header ->> 'reference_type';
+  source uuid := substring(p_header ->> 'reference_id' from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$');
 begin
-  perform app.require(p_store_id, variadic app.posting_permissions(p_header ->> 'reference_type'));
+  perform app.require(p_store_id, variadic app.posting_permissions(kind));
+  -- Every till posts sales; one that made up their ids could write whatever it liked into the books.
+  if (kind in ('SALE', 'SALE_COGS') and not exists (select from sales where id = source and store_id = p_store_id)
+      or kind in ('ONLINE_ORDER', 'ONLINE_ORDER_COGS') and not exists (select from online_orders where id = source and store_id = p_store_id))
+    and not app.may(p_store_id, 'view_accounting') then
+    perform app.refuse('This entry belongs to no sale or order of the store.');
+  end if;
   return app.post_entry(p_store_id, p_header, p_lines);
 end $$;
 select app.callable('create_journal_entry');

@@ -192,7 +192,20 @@ describe('a journal entry', () => {
       ['1001', 5, 0],
       ['4001', 0, 5],
     ]
-    expect((await post('SALE', 'sale-3', lines, cashier)).error).toBeNull()
+    const [sale] = await backend.database.query<{ id: string }>(
+      `insert into sales (store_id, total, payment_method) values ($1, 5, 'cash') returning id`,
+      [shop.id],
+    )
+    const saleId = sale?.id ?? ''
+    expect((await post('SALE', saleId, lines, cashier)).error).toBeNull()
+    for (const [type, madeUp] of [
+      ['SALE', shop.id],
+      ['SALE', saleId.toUpperCase()],
+      ['SALE_COGS', null],
+      ['ONLINE_ORDER', saleId],
+    ] as const) {
+      expect((await post(type, madeUp, lines, cashier)).error?.code).toBe('42501')
+    }
     expect((await post('MANUAL', null, lines, cashier)).error?.code).toBe('42501')
     expect((await post('SALE', 'sale-4', lines, backend.client(rival.token))).error?.code).toBe('42501')
     const straight = await owner

@@ -162,7 +162,8 @@ create function app.require(store uuid, variadic needed text[] default '{}') ret
 language plpgsql stable set search_path = public as $$
 begin
   if store is null or not app.may(store, variadic needed) then
-    raise exception 'not authorized for store' using errcode = '42501';
+    perform app.refuse(case when app.may(store) and store is not null
+      then 'Your role does not allow this action. Ask an owner or administrator for access.' else 'not authorized for store' end);
   end if;
 end $$;
 

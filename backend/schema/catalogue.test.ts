@@ -73,13 +73,16 @@ describe('subcategories', () => {
     expect((await states(below))[0]).toMatchObject({ category_id: categories.Bags })
   })
 
-  test('never stand below themselves, nor below another category’s', async () => {
+  test('never stand below themselves, nor below another category’s or a deleted one', async () => {
     const top = await branch('Loafers')
     const below = await branch('Tassel', top)
     const bag = await branch('Totes', null, 'Bags')
     const hang = (parent_id: string) => owner.from('subcategories').update({ parent_id }).eq('id', top)
     expect((await hang(below)).error?.code).toBe('23514')
     expect((await hang(bag)).error?.code).toBe('23503')
+    const gone = await branch('Clogs')
+    await owner.rpc('soft_delete_row', deletion('subcategories', gone))
+    expect((await hang(gone)).error?.message).toBe('The parent subcategory has been deleted.')
   })
 })
 

@@ -159,7 +159,8 @@ select store_id, product_id, variant_id, category_name, selling_price, stock, th
 create view online_inventory_view with (security_invoker = true) as
 select store_id, product_id, variant_id, is_default, coalesce(online_name, name) as name, variant_name, sku, price, online_price, online_sale_price,
   app.online_price(price, online_price, online_sale_price) as selling_price, stock, category_id, category_name, image, primary_media_url
-from inventory_view where is_active and is_online_enabled;
+from inventory_view i where is_active and is_online_enabled
+  and not exists (select from product_variants v where v.id = i.variant_id and not v.is_active);
 
 comment on column inventory_view.variant_attributes is '{Record<string, string> | null}';
 comment on column inventory_view.tracking_mode is $${'quantity' | 'barcode' | null}$$;
@@ -348,10 +349,19 @@ declare
   ids uuid[] := '{}';
   restocked jsonb := '[]';
   chosen uuid;
+  retired uuid[];
+  lost text;
 begin
   perform from inventory_tracking where variant_id = any (known) order by variant_id for update;
-  if (select count(*) from product_variants where product_id = product.id and id = any (known) and deleted_at is null) < cardinality(known) then
-    raise exception 'A variant of this product has been removed meanwhile. Open the product again to see what is left.' using errcode = 'P0002';
+  if (select count(*) from product_variants where product_id = product.id and id = any (known)) < cardinality(known) then
+    raise exception 'A variant is listed twice, or is not one of this product.' using errcode = 'P0002';
+  end if;
+  -- One that somebody else has retired stands in the way only where this save would change it.
+  retired := array(select id from product_variants where id = any (known) and deleted_at is not null);
+  select v.sku into lost from jsonb_array_elements(listed) one join product_variants v on v.id = (one ->> 'id')::uuid
+  where v.id = any (retired) and one - 'id' <> '{}' limit 1;
+  if lost is not null then
+    raise exception 'The variant "%" has been removed meanwhile. Remove it here too and save again.', lost using errcode = 'P0002';
   end if;
   -- Variants may trade their SKUs in one save, which the index would refuse half-way.
   update product_variants v set sku = v.id::text from jsonb_array_elements(listed) one
@@ -359,7 +369,10 @@ begin
     and exists (select from jsonb_array_elements(listed) other where other ->> 'sku' = v.sku);
 
   for given in select value from jsonb_array_elements(listed) loop
-    if given ->> 'id' is null then
+    if (given ->> 'id')::uuid = any (retired) then
+      ids := ids || (given ->> 'id')::uuid;
+      continue;
+    elsif given ->> 'id' is null then
       insert into product_variants select * from jsonb_populate_record(null::product_variants,
         jsonb_build_object('is_active', true, 'cost_price', 0, 'tracking_mode', 'quantity', 'barcode_type', 'CODE128') || app.filled(given)
         || jsonb_build_object('id', gen_random_uuid(), 'store_id', product.store_id, 'product_id', product.id, 'is_default', false,
@@ -368,6 +381,10 @@ begin
       returning * into variant;
     else
       perform app.write_given('product_variants', (given ->> 'id')::uuid, given);
+      -- Editors fall back on the copy among the attributes, which would bring a cleared value back.
+      update product_variants set variant_attributes = variant_attributes - copied
+      from (select array(select key from unnest('{gtin,mpn,condition}'::text[]) key where given ? key) as copied) outdated
+      where id = (given ->> 'id')::uuid and not given ? 'variant_attributes' and variant_attributes ?| copied;
       select * into variant from product_variants where id = (given ->> 'id')::uuid;
     end if;
     if variant.tracking_mode = 'barcode' then
@@ -381,18 +398,20 @@ begin
   -- A product always has one default: the one chosen, else the present one, else the first.
   select id into chosen from product_variants where product_id = product.id and deleted_at is null
   order by id = chosen desc nulls last, is_default desc nulls last, array_position(ids, id) nulls last, created_at limit 1;
+  if chosen is null then
+    raise exception 'The variants that you kept have been removed meanwhile. A product needs at least one.' using errcode = 'P0002';
+  end if;
   update product_variants set is_default = (id = chosen)
   where product_id = product.id and deleted_at is null and is_default is distinct from (id = chosen);
   return jsonb_build_object('product_id', product.id, 'variant_ids', ids, 'restocked', restocked);
 end $$;
 
 /** Creates a product with all its variants, their stock and their units, or nothing. */
-create function create_product_with_variants(p_store_id uuid, p_product jsonb, p_variants jsonb) returns jsonb
-language plpgsql security definer set search_path = public as $$
+create function app.create_product(p_store_id uuid, p_product jsonb, p_variants jsonb) returns jsonb
+language plpgsql set search_path = public as $$
 declare
   product products;
 begin
-  perform app.require(p_store_id, 'manage_inventory');
   if jsonb_array_length(p_variants) = 0 then
     raise exception 'A product needs at least one variant.' using errcode = '22023';
   end if;
@@ -403,21 +422,21 @@ begin
   returning * into product;
   return app.save_variants(product, p_variants);
 end $$;
-select app.callable('create_product_with_variants');
 
 /**
  * Writes what is given of a product and of the variants listed, in one step. A list that comes with `has_variants` is
  * complete: the variants it lacks are retired, of those in `known_variant_ids` where the caller names what it has seen.
  */
-create function update_product_with_variants(p_store_id uuid, p_product jsonb, p_variants jsonb) returns jsonb
-language plpgsql security definer set search_path = public as $$
+create function app.update_product(p_store_id uuid, p_product jsonb, p_variants jsonb) returns jsonb
+language plpgsql set search_path = public as $$
 declare
   product products;
   written jsonb;
 begin
-  perform app.require(p_store_id, 'manage_inventory');
-  select * into product from products where id = (p_product ->> 'id')::uuid and store_id = p_store_id and deleted_at is null for update;
+  select * into product from products where id = (p_product ->> 'id')::uuid and store_id = p_store_id for no key update;
   if product.id is null then
+    raise exception 'Product does not belong to the specified store' using errcode = 'P0002';
+  elsif product.deleted_at is not null then
     raise exception 'This product has been deleted, so it can not be saved.' using errcode = 'P0002';
   end if;
   perform app.write_given('products', product.id, p_product);
@@ -435,15 +454,9 @@ begin
     and (select count(*) from product_variants v where v.product_id = p.id and v.deleted_at is null) > 1;
   return written;
 end $$;
-select app.callable('update_product_with_variants');
-
-comment on function create_product_with_variants is
-  '{{ product_id: string; variant_ids: string[]; restocked: { variant_id: string; sku: string; variant_name: string | null; product_name: string; unit_cost: number; quantity: number; is_opening: boolean }[] }}';
-comment on function update_product_with_variants is
-  '{{ product_id: string; variant_ids: string[]; restocked: { variant_id: string; sku: string; variant_name: string | null; product_name: string; unit_cost: number; quantity: number; is_opening: boolean }[] }}';
 
 /**
- * Enters the goods that a list brought in the accounts, with an entry for each as if they had come one at a time. All are
+ * Enters the goods that a save brought in the accounts, with an entry for each as if they had come one at a time. All are
  * written at once, since lists are long. The goods are in stock whatever becomes of this.
  */
 create function app.post_restocks(store uuid, restocked jsonb) returns void
@@ -453,7 +466,7 @@ declare
   capital uuid := (select id from chart_of_accounts where store_id = store and account_code = '3001' and is_active);
   number text := 'INV-' || to_char(now() at time zone 'UTC', 'YYYYMMDD-HH24MISSMS');
 begin
-  if goods is null or capital is null then return; end if;
+  if restocked = '[]' or goods is null or capital is null then return; end if;
   perform from chart_of_accounts where id in (goods, capital) order by id for no key update;
   with added as materialized (
     select gen_random_uuid() as entry, r.*, quantity * unit_cost as worth, row_number() over () as place
@@ -474,8 +487,35 @@ begin
   from account_types t, (select sum(worth) as worth from added having count(*) > 0) moved
   where a.id in (goods, capital) and t.store_id = a.store_id and t.id = a.account_type_id;
 exception when others then
-  raise warning 'Goods of a list could not be entered in the accounts: %', sqlerrm;
+  raise warning 'Goods could not be entered in the accounts: %', sqlerrm;
 end $$;
+
+/** A save is one step with its entries in the accounts, so that a window closed half-way loses none of them. */
+create function create_product_with_variants(p_store_id uuid, p_product jsonb, p_variants jsonb) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  written jsonb;
+begin
+  perform app.require(p_store_id, 'manage_inventory');
+  written := app.create_product(p_store_id, p_product, p_variants);
+  perform app.post_restocks(p_store_id, written -> 'restocked');
+  return written - 'restocked';
+end $$;
+select app.callable('create_product_with_variants');
+comment on function create_product_with_variants is '{{ product_id: string; variant_ids: string[] }}';
+
+create function update_product_with_variants(p_store_id uuid, p_product jsonb, p_variants jsonb) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  written jsonb;
+begin
+  perform app.require(p_store_id, 'manage_inventory');
+  written := app.update_product(p_store_id, p_product, p_variants);
+  perform app.post_restocks(p_store_id, written -> 'restocked');
+  return written - 'restocked';
+end $$;
+select app.callable('update_product_with_variants');
+comment on function update_product_with_variants is '{{ product_id: string; variant_ids: string[] }}';
 
 /**
  * Writes the rows of a list, each whole or not at all; one that is refused doesn't stop the others. A row changes the
@@ -502,11 +542,11 @@ begin
     begin
       joined := groups ->> (given ->> 'group');
       if joined is not null then
-        written := update_product_with_variants(p_store_id, jsonb_build_object('id', joined), given -> 'variants');
+        written := app.update_product(p_store_id, jsonb_build_object('id', joined), given -> 'variants');
       elsif given #>> '{product,id}' is not null then
-        written := update_product_with_variants(p_store_id, given -> 'product', given -> 'variants');
+        written := app.update_product(p_store_id, given -> 'product', given -> 'variants');
       else
-        written := create_product_with_variants(p_store_id, given -> 'product', given -> 'variants');
+        written := app.create_product(p_store_id, given -> 'product', given -> 'variants');
       end if;
       refused := '[]';
       for field in select value from jsonb_array_elements(case when joined is null then given -> 'custom_fields' else '[]' end) loop
@@ -583,6 +623,30 @@ begin
   return null;
 end $$;
 create trigger lead_with_next after delete on product_media for each row execute function app.lead_with_next();
+
+/**
+ * Lists show the gallery's main picture first, so the gallery follows an address that is written or cleared. It loses no
+ * picture by that, and one that is still empty takes the address in when it is opened.
+ */
+create function app.follow_picture() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  variant uuid := case when tg_table_name = 'product_variants' then new.id end;
+  gallery uuid[] := array(select id from product_media where variant_id = new.id or (product_id = new.id and variant_id is null));
+begin
+  update product_media set is_primary = false where id = any (gallery) and is_primary;
+  if gallery = '{}' or coalesce(new.image, '') = '' then return null; end if;
+  update product_media set is_primary = true where id = (select id from product_media where id = any (gallery) and url = new.image limit 1);
+  if not found then
+    insert into product_media (store_id, product_id, variant_id, url, media_type, is_primary)
+    values (new.store_id, nullif(new.id, variant), variant, new.image, 'image', true);
+  end if;
+  return null;
+end $$;
+create trigger follow_picture after update of image on products for each row
+  when (new.image is distinct from old.image and pg_trigger_depth() = 0) execute function app.follow_picture();
+create trigger follow_picture after update of image on product_variants for each row
+  when (new.image is distinct from old.image and pg_trigger_depth() = 0) execute function app.follow_picture();
 
 /** A store's total is kept as its files come and go; this counts it anew, whatever change the caller names. */
 create function increment_store_storage(p_store_id uuid, p_delta bigint) returns void

@@ -403,7 +403,8 @@ create index on store_closure_exceptions (store_id);
 create index on store_operating_hours (store_id);
 create index on online_orders (store_id, accounting_status) where accounting_status <> 'complete';
 
-select app.members('online_orders', '{view_ecommerce,view_sales,view_customers,view_reports,view_dashboard,view_accounting}', '{}', rights := 'update');
+select app.members('online_orders', '{view_ecommerce,view_sales,view_customers,view_reports,view_dashboard,view_accounting}',
+  app.posting_permissions('ONLINE_ORDER'), rights := 'update');
 select app.settable('online_orders', 'accounting_status', 'accounting_retry_count', 'last_accounting_error', 'last_retry_at', 'accounting_completed_at', 'updated_at');
 select app.members('online_order_items', '{view_ecommerce,view_sales,view_customers,view_reports,view_dashboard,view_accounting}');
 

@@ -56,6 +56,17 @@ beforeEach(async () => {
 const membership = (client: Client, person: string) =>
   client.from('user_stores').select('role').eq('user_id', person).eq('store_id', shop.id)
 
+const openStore = (who: Name, code: string, owner = who) =>
+  clients[who].rpc('create_owner_store', {
+    p_user_id: ids[owner],
+    p_name: owner,
+    p_email: `${owner}@people.test`,
+    p_permissions: [],
+    p_store_name: 'Corner',
+    p_store_code: code,
+    p_currency: 'KES',
+  })
+
 describe('memberships', () => {
   const change = (who: Name, whom: Name, role: string) =>
     clients[who]
@@ -153,24 +164,41 @@ describe('accounts', () => {
     await backend.database.query(`update users set status = 'active'`)
   })
 
-  test('someone switched off is let in nowhere but to a store of their own', async () => {
-    await clients.owner.from('users').update({ status: 'inactive' }).eq('id', ids.staff)
-    const inside = () =>
-      clients.staff.from('roles').select('store_id').not('store_id', 'is', null).eq('name', 'owner')
-    expect((await inside()).data).toEqual([])
-    const own = await clients.staff.rpc('create_owner_store', {
-      p_user_id: ids.staff,
-      p_name: 'Staff',
-      p_email: 'staff@people.test',
-      p_permissions: [],
-      p_store_name: 'Their own',
-      p_store_code: 'THEIRS',
+  describe('that a store has switched off', () => {
+    const setStatus = (status: 'active' | 'inactive') =>
+      clients.owner.from('users').update({ status }).eq('id', ids.staff)
+    const standing = async () => {
+      const user = await clients.staff.from('users').select('status').eq('id', ids.staff).single()
+      const inside = await clients.staff.from('roles').select('store_id').eq('name', 'owner')
+      return [user.data?.status, ...(inside.data ?? []).flatMap(({ store_id }) => store_id ?? [])]
+    }
+    beforeEach(async () => void (await setStatus('inactive')))
+
+    test('are let in no more, until it switches them on', async () => {
+      expect(await standing()).toEqual(['inactive'])
+      await setStatus('active')
+      expect(await standing()).toEqual(['active', shop.id])
     })
-    await backend.database.query(`select app.provision_store($1, 'retail')`, [own.data?.id])
-    expect((await inside()).data).toEqual([{ store_id: own.data?.id }])
-    await backend.database.query('delete from stores where id = $1', [own.data?.id])
-    await clients.owner.from('users').update({ status: 'active' }).eq('id', ids.staff)
-    expect((await clients.staff.from('roles').select('id')).data?.length).toBeGreaterThan(0)
+
+    test('are free again once it lets them go', async () => {
+      await clients.owner.from('user_stores').delete().eq('user_id', ids.staff)
+      expect(await standing()).toEqual(['active'])
+    })
+
+    test('work for the next store that takes them on, and still not here', async () => {
+      await backend
+        .client(other.token)
+        .from('user_stores')
+        .insert({ user_id: ids.staff, store_id: other.id, role: 'cashier' })
+      expect(await standing()).toEqual(['active', other.id])
+    })
+
+    test('can open a store of their own', async () => {
+      const own = await openStore('staff', 'THEIRS')
+      await backend.database.query(`select app.provision_store($1, 'retail')`, [own.data?.id])
+      expect(await standing()).toEqual(['active', own.data?.id])
+      await backend.database.query('delete from stores where id = $1', [own.data?.id])
+    })
   })
 })
 
@@ -211,16 +239,7 @@ describe('roles', () => {
 
 describe('a store', () => {
   test('opens with its owner inside, once for each code', async () => {
-    const open = (code: string) =>
-      clients.stranger.rpc('create_owner_store', {
-        p_user_id: ids.stranger,
-        p_name: 'Stranger',
-        p_email: 'stranger@people.test',
-        p_permissions: [],
-        p_store_name: 'Corner',
-        p_store_code: code,
-        p_currency: 'KES',
-      })
+    const open = (code: string) => openStore('stranger', code)
     const { data } = await open('CORNER')
     expect(data).toMatchObject({ store_code: 'CORNER', owner_id: ids.stranger })
     const held = await clients.stranger
@@ -229,15 +248,24 @@ describe('a store', () => {
       .single()
     expect(held.data).toEqual({ role: 'owner', permissions: ['all'], stores: { store_name: 'Corner' } })
     expect((await open('CORNER')).error?.code).toBe('23505')
-    const forAnother = await clients.staff.rpc('create_owner_store', {
-      p_user_id: ids.stranger,
-      p_name: 'x',
-      p_email: 'x@people.test',
-      p_permissions: [],
-      p_store_name: 'x',
-      p_store_code: 'ANOTHR',
-    })
-    expect(forAnother.error?.code).toBe('42501')
+    expect((await openStore('staff', 'ANOTHR', 'stranger')).error?.code).toBe('42501')
+  })
+
+  test.each([
+    ['marketplace', {}, 'SELF01', false],
+    ['marketplace', { 'merchants.self_signup': true }, 'SELF02', true],
+    ['standard', { 'merchants.self_signup': false }, 'SELF03', false],
+  ])('in the mode %s with %o is opened by anyone (%s): %s', async (mode, overrides, code, allowed) => {
+    const configure = (...values: string[]) =>
+      backend.database.query(
+        'update deployment_config set mode = $1, feature_overrides = $2::text::jsonb',
+        values,
+      )
+    await configure(mode, JSON.stringify(overrides))
+    const { error } = await openStore('stranger', code)
+    await configure('standard', '{}')
+    await backend.database.query('delete from stores where store_code = $1', [code])
+    expect(error?.code).toBe(allowed ? undefined : '42501')
   })
 
   test.each<[Name, Partial<Tables['public']['Tables']['stores']['Update']>, boolean]>([

@@ -209,7 +209,6 @@ create table deployment_config (
   feature_overrides jsonb not null default '{}',
   branding jsonb not null default '{}'
 );
-comment on column store_currencies.region_labels is '{{ name: string; display_name: string; short_name: string }[]}';
 comment on column deployment_config.mode is '{"standard" | "marketplace" | "supplier"}';
 comment on column deployment_config.feature_overrides is '{Record<string, boolean>}';
 comment on column deployment_config.branding is '{Record<string, string>}';
@@ -375,6 +374,10 @@ declare
 begin
   if p_user_id is null or p_user_id is distinct from app.user_id() then
     perform app.refuse('A store is opened by its owner.');
+  end if;
+  if not app.is_service() and exists (select from deployment_config
+      where not coalesce(feature_overrides -> 'merchants.self_signup' = 'true', mode <> 'marketplace')) then
+    perform app.refuse('Stores are opened here by the operator. Ask to join instead.');
   end if;
   if nullif(trim(p_store_name), '') is null then raise exception 'A store needs a name.' using errcode = '22023'; end if;
   if upper(trim(p_store_code)) !~ '^[A-Z0-9]{6}$' then
@@ -651,6 +654,29 @@ begin
   return null;
 end $$;
 create trigger settle_home after insert or update or delete on user_stores for each row execute function app.settle_home();
+
+/**
+ * A store that switched someone off has no say over them once it lets them go, or once they begin elsewhere: their place
+ * there stays off, and the account is theirs again.
+ */
+create function app.release_account() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  person uuid := coalesce(new.user_id, old.user_id);
+begin
+  if tg_op <> 'DELETE' and not new.is_active
+    or not exists (select from users where id = person and status = 'inactive' and not is_super_admin and not is_developer) then
+    return null;
+  end if;
+  insert into user_stores (user_id, store_id, role, is_active)
+  select person, w.store_id, coalesce(w.role, ''), false from app.workplaces(person) w
+  where w.store_id <> coalesce(new.store_id, old.store_id) and w.role is distinct from 'owner'
+  on conflict (user_id, store_id) do update set is_active = false;
+  update users set status = 'active' where id = person;
+  return null;
+end $$;
+create trigger settle_standing after insert or delete or update of is_active on user_stores
+  for each row execute function app.release_account();
 
 /** A role changed on the account itself holds in the home store. */
 create function app.settle_role() returns trigger

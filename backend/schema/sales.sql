@@ -153,7 +153,8 @@ create index on printed_receipts_log (sale_id);
 create index on pending_c2b_payments (store_id, confirmed_at desc);
 create index on payment_transaction_logs (store_id, created_at desc);
 
-select app.members('sales', '{view_sales,create_sales,view_returns,view_customers,view_reports,view_dashboard,view_accounting}', '{}', rights := 'update');
+select app.members('sales', '{view_sales,create_sales,view_returns,view_customers,view_reports,view_dashboard,view_accounting}',
+  app.posting_permissions('SALE'), rights := 'update');
 select app.settable('sales', 'accounting_status', 'accounting_retry_count', 'last_accounting_error', 'last_retry_at', 'accounting_completed_at', 'updated_at');
 select app.members('sale_items', '{view_sales,create_sales,view_returns,view_customers,view_reports,view_dashboard,view_accounting}');
 select app.members('printed_receipts_log', '{}', '{}', rights := 'insert', only_rows := 'coalesce(printed_by = (select app.user_id()), true)');

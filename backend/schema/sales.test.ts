@@ -135,7 +135,7 @@ describe('a sale is refused whole', () => {
     const item = await goods(10, 5)
     await refused(await goods(10, 5, rival), {}, /no longer in the catalogue/)
     const clerk = backend.client(await employ(backend, shop, 'nobody'))
-    expect(await commit(saleOf(item), clerk)).toMatch(/not authorized/)
+    expect(await commit(saleOf(item), clerk)).toMatch(/role does not allow/)
     expect(await commit(saleOf(item), backend.client(rival.token))).toMatch(/not authorized/)
     expect(await commit(saleOf(item), backend.client())).toMatch(/permission denied/)
   })

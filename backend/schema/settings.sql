@@ -315,9 +315,10 @@ begin
     raise exception 'Settings of "%" can not be saved here', p_table using errcode = '22023';
   end if;
   perform app.require(p_store_id, variadic rights);
-  -- A secret's name holds the id of the store that it was kept for.
+  -- A secret is named after its column and its store. Under another column it could be read back as a public key.
   if exists (select from jsonb_each_text(settings) given where given.key like '%\_vault\_id' and given.value is not null
-      and not exists (select from app.secrets s where s.id::text = given.value and strpos(s.name, p_store_id::text) > 0)) then
+      and not exists (select from app.secrets s where s.id::text = given.value
+        and s.name = regexp_replace(given.key, 'vault_id$', p_store_id::text))) then
     perform app.refuse('the settings name a credential that this store has not saved');
   end if;
 

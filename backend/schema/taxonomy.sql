@@ -50,9 +50,12 @@ select app.visitors('subcategories', $$active and deleted_at is null and store_i
 
 select app.touched('categories', 'subcategories');
 
-/** A branch can't hang on itself: its rows would be in no tree. */
-create function app.refuse_loop() returns trigger language plpgsql security definer set search_path = public as $$
+/** A branch hangs neither on itself nor on what somebody has deleted meanwhile: its rows would be in no tree. */
+create function app.check_parent() returns trigger language plpgsql security definer set search_path = public as $$
 begin
+  if exists (select from subcategories where id = new.parent_id and deleted_at is not null) then
+    raise exception 'The parent subcategory has been deleted.' using errcode = '23503';
+  end if;
   if exists (
     with recursive above as (
       select new.parent_id as id
@@ -64,8 +67,8 @@ begin
   end if;
   return new;
 end $$;
-create trigger refuse_loop before insert or update of parent_id on subcategories for each row
-  when (new.parent_id is not null) execute function app.refuse_loop();
+create trigger check_parent before insert or update of parent_id on subcategories for each row
+  when (new.parent_id is not null) execute function app.check_parent();
 
 create function set_category_active_cascade(p_id uuid, p_store_id uuid, p_active boolean) returns integer
 language plpgsql security definer set search_path = public as $$
@@ -201,10 +204,6 @@ declare
   kind app.restorable := app.require_restorable(p_table, p_store_id);
   back integer;
 begin
-  if p_table = 'subcategories' then
-    update subcategories s set parent_id = null where id = p_id and store_id = p_store_id and deleted_at is not null
-      and exists (select from subcategories above where above.id = s.parent_id and above.deleted_at is not null);
-  end if;
   execute format('update %I set deleted_at = null where id = $1 and store_id = $2 and deleted_at > now() - interval ''90 days''', kind.table_name)
   using p_id, p_store_id;
   get diagnostics back = row_count;

@@ -1,31 +1,53 @@
-import { PGlite, types } from '@electric-sql/pglite'
+import type { PGlite } from '@electric-sql/pglite'
 import type { Database, Queries, Row } from './database.ts'
+import { Engine } from './engine.ts'
 
-const parsers = {
-  [types.INT8]: Number,
-  [types.NUMERIC]: Number,
-  [types.DATE]: (text: string) => text,
-  [types.TIMESTAMP]: (text: string) => text,
-  [types.TIMESTAMPTZ]: (text: string) => new Date(text).toISOString(),
-}
+type Hearing = { channel: string; hear: (payload: string) => void }
+
+const queries = (on: Pick<PGlite, 'query'>): Queries => ({
+  query: async <T = Row>(sql: string, values?: unknown[]) => (await on.query<T>(sql, values)).rows,
+})
 
 /** PostgreSQL inside this process, its files in a folder (none: in memory). */
 export async function openEmbedded(folder?: string, configuration: string[] = []): Promise<Database> {
-  const engine = await PGlite.create({ dataDir: folder, parsers, postgresqlconf: configuration })
-  const queries = (on: Pick<PGlite, 'query'>): Queries => ({
-    query: async <T = Row>(sql: string, values?: unknown[]) => (await on.query<T>(sql, values)).rows,
-  })
+  const hearings = new Set<Hearing>()
+  let running = Promise.resolve(await Engine.start(folder, configuration))
   let schemaVersion = 0
+
+  async function restart(crashed: Engine): Promise<Engine> {
+    await crashed.close()
+    const next = await Engine.start(folder, configuration)
+    for (const { channel, hear } of hearings) await next.listen(channel, hear)
+    return next
+  }
+
+  /** As a server does, it starts again after a crash: what was under way fails, what was committed stays. */
+  async function engine(): Promise<Engine> {
+    const asked = running
+    const present = await asked
+    if (!present.crash) return present
+    if (running === asked) running = restart(present)
+    return running
+  }
+
   return {
-    ...queries(engine),
+    query: async (sql, values) => queries(await engine()).query(sql, values),
     get schemaVersion() {
       return schemaVersion
     },
     script: async (sql) => {
-      await engine.exec(sql).finally(() => schemaVersion++)
+      await (await engine()).exec(sql).finally(() => schemaVersion++)
     },
-    transaction: (work) => engine.transaction((inside) => work(queries(inside as unknown as PGlite))),
-    listen: (channel, hear) => engine.listen(channel, hear),
-    close: () => engine.close(),
+    transaction: async (work) => (await engine()).transaction((inside) => work(queries(inside))),
+    listen: async (channel, hear) => {
+      const hearing = { channel, hear }
+      await (await engine()).listen(channel, hear)
+      hearings.add(hearing)
+      return async () => {
+        hearings.delete(hearing)
+        await (await engine()).unlisten(channel, hear)
+      }
+    },
+    close: async () => (await running).close(),
   }
 }

@@ -6,6 +6,7 @@ import type { Backend } from './backend.ts'
 import { callerOf, Unauthorized } from './caller.ts'
 import { asCaller } from './database.ts'
 import { type EdgeFunction, FlatFailure, Refusal } from './edge-function.ts'
+import { type Fields, fieldsOf, textOf } from './json.ts'
 import { logFailure } from './log.ts'
 import { senderOf } from './sender.ts'
 
@@ -31,14 +32,9 @@ function refusalOf(name: string, failure: unknown): Refusal {
   return new Refusal('unexpected_failure', 'Something went wrong. Please try again.', 500)
 }
 
-function bodyOf(request: Request, text: string): Record<string, unknown> {
+function bodyOf(request: Request, text: string): Fields {
   if (request.method === 'GET') return Object.fromEntries(new URL(request.url).searchParams)
-  if (!text) return {}
-  try {
-    const body: unknown = JSON.parse(text)
-    if (typeof body === 'object' && body !== null && !Array.isArray(body)) return { ...body }
-  } catch {}
-  throw new Refusal('bad_json', 'The request needs a JSON object')
+  return text ? fieldsOf(text) : {}
 }
 
 /** Edge functions: each a module of backend/functions, loaded when it is first called. */
@@ -58,7 +54,7 @@ export function functionRoutes(backend: Backend): Hono {
       throw new Refusal('method_not_allowed', 'Call this function with POST', 405)
     const caller = await callerOf(request, backend.keys)
     const storeContext = request.headers.get('x-store-context')
-    const text = await request.text()
+    const text = await textOf(request)
     return module.default({
       request,
       body: bodyOf(request, text),

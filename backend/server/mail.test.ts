@@ -17,7 +17,7 @@ afterEach(async () => {
 async function settingsFor(env: Record<string, string> = {}) {
   const folder = await mkdtemp(join(tmpdir(), 'merovant-mail-'))
   folders.push(folder)
-  return readSettings({ DATA_DIR: folder, PUBLIC_URL: 'https://shop.example', ...env })
+  return readSettings({ DATA_DIR: folder, ...env })
 }
 
 const letter = writeMail({
@@ -49,6 +49,10 @@ test('a mail becomes a file for its owner only, and shows on the page for this m
     ask('http://rebound.example/outbox', '127.0.0.1'),
   ])
   expect(refused.map((answer) => answer.status)).toEqual([404, 404, 404, 404])
+
+  // A server in front passes the world's requests on from this machine, and need not say so.
+  settings.publicUrl = 'https://shop.example'
+  expect((await ask('http://localhost/outbox', '127.0.0.1')).status).toBe(404)
 })
 
 test('a configured mail server gets the same mail, and its refusal is an error', async () => {

@@ -8,7 +8,7 @@ import { readSettings, StartError } from './settings.ts'
 
 async function start(): Promise<void> {
   const wanted = readSettings(process.env)
-  await mkdir(wanted.dataDir, { recursive: true })
+  await mkdir(wanted.dataDir, { recursive: true, mode: 0o700 })
   const unlock = await lockFolder(wanted.dataDir)
   if (!unlock)
     throw new StartError(

@@ -3,12 +3,15 @@ import { cp, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Database } from './database.ts'
 import { openEmbedded } from './embedded.ts'
+import { tidy } from './housekeeping.ts'
 import { openRemote } from './remote.ts'
 import { ensureSchema, holdsOlderSchema, RowsDontFit, schemaScript } from './schema.ts'
 import { type Settings, StartError } from './settings.ts'
 
 /** The usual 128 MB are laid out at every start, which takes a second and speeds up nothing here. */
-const MEMORY = ['shared_buffers=32MB']
+const MEMORY = ['shared_buffers=32MB', 'max_wal_size=128MB']
+/** A commit is on the disk before it is answered, so that a power cut loses no sale. */
+const IN_USE = [...MEMORY, 'fsync=on', 'wal_sync_method=fsync']
 
 interface Opened {
   database: Database
@@ -50,7 +53,7 @@ async function inFolder(folder: string, tell: (line: string) => void, script: st
     await (await openEmbedded(making, MEMORY)).close()
     await rename(making, folder)
   }
-  let database = await openEmbedded(folder, MEMORY)
+  let database = await openEmbedded(folder, IN_USE)
   const copy = `${folder}.before-update`
   try {
     const older = await holdsOlderSchema(database, script)
@@ -58,11 +61,10 @@ async function inFolder(folder: string, tell: (line: string) => void, script: st
       await database.close()
       await rm(copy, { recursive: true, force: true })
       await cp(folder, copy, { recursive: true })
-      database = await openEmbedded(folder, MEMORY)
+      database = await openEmbedded(folder, IN_USE)
     }
     const done = await ensureSchema(database, script)
-    // Nothing else counts the rows here, and without counts large lists are read in slow ways.
-    await database.query('analyze')
+    await tidy(database)
     if (older) tell(`The database was brought up to date; its state before that is kept in ${copy}.`)
     return { database, ...done }
   } catch (error) {

@@ -6,6 +6,7 @@ import PostalMime from 'postal-mime'
 import type { Backend } from './backend.ts'
 import { outboxFolder } from './mail.ts'
 import { isLocal } from './sender.ts'
+import { isLoopback, isPublished } from './settings.ts'
 
 const SHOWN = 50
 
@@ -24,7 +25,7 @@ export function outboxRoutes(backend: Backend): Hono {
   const app = new Hono()
   app.get('/outbox', async (context) => {
     const host = new URL(context.req.url).hostname
-    const fromHere = isLocal(context) && ['localhost', '127.0.0.1', '[::1]'].includes(host)
+    const fromHere = isLocal(context) && isLoopback(host) && !isPublished(backend.settings)
     // Another site's script names its origin, and must not read this page through the visitor's browser.
     if (!fromHere || context.req.header('origin')) return context.notFound()
     const mails = await latestMails(outboxFolder(backend.settings))

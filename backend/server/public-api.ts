@@ -1,9 +1,11 @@
 import { Hono } from 'hono'
 import type { Backend } from './backend.ts'
 import { Refusal } from './edge-function.ts'
+import { bodyOf } from './json.ts'
+import { logFailure } from './log.ts'
 import { generate } from './public/assistant.ts'
 import { catalogCacheRoutes } from './public/catalog-cache.ts'
-import { bodyOf, requireMember } from './public/member.ts'
+import { requireMember } from './public/member.ts'
 
 /** The platform's public interface under /v1/ and the caches that stand before the tables. */
 export function publicApiRoutes(backend: Backend): Hono {
@@ -23,7 +25,7 @@ export function publicApiRoutes(backend: Backend): Hono {
 
   app.onError((error, c) => {
     const refusal = error instanceof Refusal ? error : null
-    if (!refusal) console.error(`${c.req.path} failed:`, error)
+    if (!refusal) logFailure(c.req.path, error)
     const { code, message, status } =
       refusal ?? new Refusal('unexpected_failure', 'Something went wrong. Please try again.', 500)
     return Response.json({ error: { code, message } }, { status })

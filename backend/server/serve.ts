@@ -4,10 +4,13 @@ import { describeDemoAccounts, guardDemoAccounts } from '../demo/accounts.ts'
 import { createApp } from './app.ts'
 import type { Backend } from './backend.ts'
 import { serveBuiltClient, serveClientSources } from './client.ts'
+import { keepHouse } from './housekeeping.ts'
 import { listen } from './listen.ts'
+import { logFailure } from './log.ts'
+import { outboxFolder } from './mail.ts'
 import { attachRealtime } from './realtime/attach.ts'
 import { markComplete } from './schema.ts'
-import { isLoopback } from './settings.ts'
+import { isLoopback, isPublished } from './settings.ts'
 import { followAddress } from './storage/address.ts'
 
 /** Answers requests until the process is told to end. */
@@ -32,6 +35,9 @@ export async function serve(backend: Backend, fresh: boolean, unlock: () => Prom
   else serveBuiltClient(app, backend)
   const closeRealtime = attachRealtime(server, backend)
   await listen(server, settings)
+  const endHousekeeping = settings.databaseUrl ? undefined : keepHouse(database)
+  // Work that failed with nobody waiting for it must not close every till.
+  process.on('unhandledRejection', (failure) => logFailure('unawaited', failure))
 
   let closing = false
   const close = async () => {
@@ -40,18 +46,18 @@ export async function serve(backend: Backend, fresh: boolean, unlock: () => Prom
     const closed = new Promise((done) => server.close(done))
     server.closeIdleConnections()
     setTimeout(() => server.closeAllConnections(), 2000).unref()
-    await Promise.all([closeClient(), closeRealtime()])
+    await Promise.all([closeClient(), closeRealtime(), endHousekeeping?.()])
     await closed
     await database.close()
     await unlock()
     process.exit(0)
   }
-  process.on('SIGINT', close)
-  process.on('SIGTERM', close)
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, close)
 
   const host = settings.host.includes(':') ? `[${settings.host}]` : settings.host
   const address = `http://${isLoopback(settings.host) ? 'localhost' : host}:${settings.port}`
   console.log(`Merovant runs at ${address}`)
   for (const line of await describeDemoAccounts(backend)) console.log(line)
-  if (!settings.smtpUrl) console.log(`Mails it writes are at ${address}/outbox`)
+  const mails = isPublished(settings) ? `in ${outboxFolder(settings)}` : `at ${address}/outbox`
+  if (!settings.smtpUrl) console.log(`Mails it writes are ${mails}`)
 }

@@ -37,7 +37,11 @@ export const DEFAULT_DEMO_PASSWORD = 'try-it-out'
 /** Ends the start with one line for the person who started it. */
 export class StartError extends Error {}
 
-export const isLoopback = (host: string) => /^(localhost|127(\.\d+){3}|::1)$/.test(host)
+export const isLoopback = (host: string) => /^(localhost|127(\.\d+){3}|::1|\[::1\])$/.test(host)
+
+/** People reach the program under another name than this machine's own: a server in front may pass their requests on as local ones. */
+export const isPublished = ({ publicUrl }: Pick<Settings, 'publicUrl'>) =>
+  !isLoopback(new URL(publicUrl).hostname)
 
 function port(text: string): number {
   const value = Number(text)

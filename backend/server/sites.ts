@@ -1,4 +1,5 @@
 import type { Backend } from './backend.ts'
+import { isLoopback } from './settings.ts'
 
 /** A host that serves this deployment: its own, or that of an agency which runs it under its own name. */
 export interface Site {
@@ -8,7 +9,6 @@ export interface Site {
 }
 
 const PRODUCT_NAME = 'Merovant'
-const LOOPBACK = new Set(['localhost', '127.0.0.1', '[::1]'])
 
 /** The site that an address sent by a client belongs to; the deployment's own where it names a stranger's. */
 export async function siteOf(backend: Backend, address: unknown): Promise<Site> {
@@ -23,7 +23,7 @@ export async function siteOf(backend: Backend, address: unknown): Promise<Site> 
   const [config] = await backend.database.query<{ name: string | null }>(
     `select branding ->> 'name' as name from deployment_config where id = 1`,
   )
-  const sameMachine = LOOPBACK.has(own.hostname) && LOOPBACK.has(given.hostname) && own.port === given.port
+  const sameMachine = isLoopback(own.hostname) && isLoopback(given.hostname) && own.port === given.port
   return {
     origin: sameMachine ? given.origin : own.origin,
     name: config?.name || PRODUCT_NAME,

@@ -1,11 +1,12 @@
 import { Store, TriangleAlert } from 'lucide-react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/foundation/use-auth'
-import { useCurrentStore } from '@/foundation/use-store'
+import { useCurrentStore, useStore } from '@/foundation/use-store'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/empty-state'
+import { FailedState } from '@/ui/failed-state'
 
 function Warning({ className }: { className: string }) {
   return (
@@ -20,10 +21,21 @@ function Warning({ className }: { className: string }) {
   )
 }
 
-/** For people who work nowhere: no page here would let them in. */
+/** For people who work nowhere, or whose stores are not known: no page here would let them in. */
 function NoStore() {
   const navigate = useNavigate()
-  const { logout } = useAuth()
+  const { user, logout } = useAuth()
+  const { error, isLoading, refreshStores } = useStore()
+  if (error || isLoading) {
+    return (
+      <FailedState
+        title="Your stores could not be loaded"
+        error={error}
+        retrying={isLoading}
+        onRetry={() => refreshStores(user ?? undefined)}
+      />
+    )
+  }
   return (
     <EmptyState
       icon={<Store />}

@@ -1,6 +1,7 @@
 import { type AuthError, isAuthRetryableFetchError, type Session } from '@supabase/auth-js'
 import type { AuthUser, StoreMembership } from '@/foundation/auth-user'
 import { backendClient } from '@/foundation/backend-client'
+import { normalizeBackendError } from '@/foundation/backend-errors'
 import { invokeEdgeFunction } from '@/foundation/edge-functions'
 import { removeLocal } from '@/foundation/local-storage'
 import { validatePassword } from '@/foundation/password-rules'
@@ -83,7 +84,7 @@ const failed = (error: unknown, fallback: string): LoginResult => ({
   defaultStore: null,
   availableStores: [],
   session: null,
-  error: (error instanceof Error && error.message) || fallback,
+  error: normalizeBackendError(error).message || fallback,
 })
 
 async function readMemberships(profile: Omit<AuthUser, 'stores'>): Promise<StoreMembership[]> {

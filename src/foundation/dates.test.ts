@@ -50,6 +50,7 @@ test('an unknown zone gives the time of the device, and no date at all a dash', 
     '—',
     '—',
   ])
+  expect(['', 'soon'].map(formatTimeAgo)).toEqual(['—', '—'])
 })
 
 describe('by the clock of the device', () => {

@@ -45,6 +45,7 @@ export function formatStoreTime(value: Timestamp, timeZone?: string): string {
 export function formatTimeAgo(timestamp: string | number | Date): string {
   const ago = (count: number, unit: string) => `${count} ${unit}${count === 1 ? '' : 's'} ago`
   const minutes = Math.floor((Date.now() - new Date(timestamp).getTime()) / 60_000)
+  if (Number.isNaN(minutes)) return NOTHING
   if (minutes < 1) return 'just now'
   if (minutes < 60) return ago(minutes, 'minute')
   const hours = Math.floor(minutes / 60)

@@ -36,7 +36,7 @@ export function ProtectedRoute({
   permission,
   anyPermissions = [],
   allPermissions = [],
-  fallbackPath = '/sales',
+  fallbackPath,
   showMessage = false,
 }: ProtectedRouteProps) {
   const { isAuthenticated, isLoading } = useAuth()
@@ -56,9 +56,11 @@ export function ProtectedRoute({
     hasAllPermissions(...allPermissions)
   if (granted) return children
 
+  // Who may not see the sales either would stand before the same dialog again.
+  const wayOn = fallbackPath ?? (hasPermission('view_sales') ? '/sales' : '/dashboard-redirect')
   return (
     <Suspense fallback={<Waiting text="Checking access..." />}>
-      <AccessDenied fallbackPath={fallbackPath} showMessage={showMessage} />
+      <AccessDenied fallbackPath={wayOn} showMessage={showMessage} />
     </Suspense>
   )
 }

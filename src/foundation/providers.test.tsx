@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { createRoot, type Root } from 'react-dom/client'
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { takeToasts } from '@/ui/toast'
 import { openProgram } from '../../backend/testing/program.ts'
 import { type AuthContextValue, useAuth } from './use-auth.ts'
@@ -18,6 +18,7 @@ const { CurrencyProvider } = await import('./currency-provider.tsx')
 const { ProtectedRoute } = await import('./protected-route.tsx')
 const { appQueryClient } = await import('./query-client.ts')
 const { StoreProvider } = await import('./store-provider.tsx')
+const { forgetUserStores } = await import('./store-service.ts')
 
 let auth: AuthContextValue
 let store: StoreContextValue
@@ -177,6 +178,74 @@ test('someone without the permission is told so in place of the page', async () 
   expect(document.body.textContent).not.toContain('The team')
   expect(document.body.textContent).toContain('Go to Sales')
   expect(stored().some((key) => key.startsWith('user_permissions_cache_'))).toBe(true)
+})
+
+test.each([
+  ['cashier', '/sales'],
+  ['staff', '/dashboard-redirect'],
+])('a refused %s is led on to %s', async (role, target) => {
+  const give = (name: string) =>
+    backend.database.query(`update user_stores set role = $1 where role <> 'owner'`, [name])
+  await give(role)
+  onTestFinished(async () => void (await give('cashier')))
+  await openPage('/login')
+  await signIn('cas')
+  await openPage()
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Go to Sales'))
+  document.querySelector<HTMLElement>('[data-autofocus]')?.click()
+  await vi.waitFor(() => expect(path).toBe(target))
+})
+
+test('what a role may do reaches a page that stays open', async () => {
+  await openPage('/login')
+  await signIn('cas')
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  await openPage()
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Access denied'))
+  await backend.database.query(
+    `update roles set permissions = permissions || '"view_users"' where name = 'cashier'`,
+  )
+  vi.advanceTimersByTime(6 * 60_000)
+  await vi.waitFor(() => expect(document.body.textContent).toBe('The team'))
+})
+
+test('the open store is read anew with the list, and closes for someone who was let go', async () => {
+  await openPage('/login')
+  await signIn('cas')
+  const reload = async () => {
+    forgetUserStores()
+    await openPage()
+    await store.refreshStores(auth.user ?? undefined)
+  }
+  await backend.database.query(`update stores set timezone = 'Asia/Tokyo'`)
+  await reload()
+  await vi.waitFor(() => expect(store.currentStore?.timezone).toBe('Asia/Tokyo'))
+
+  await backend.database.query(`delete from user_stores where role = 'cashier'`)
+  await reload()
+  await vi.waitFor(() => expect(document.body.textContent).toContain("You don't belong to a store yet"))
+  expect(stored()).not.toContain('merovant:current_store_data')
+})
+
+test('stores that could not be read are not taken for none, and are asked for again', async () => {
+  const reachable = globalThis.fetch
+  globalThis.fetch = async (input, init) =>
+    /user_stores\?select=store_id|users\?select=home/.test(String(input))
+      ? Response.json({ message: 'The database is busy.' }, { status: 500 })
+      : reachable(input, init)
+  onTestFinished(() => {
+    globalThis.fetch = reachable
+  })
+  await openPage('/login')
+  await signIn('bob')
+  expect(said()).toContain('Error loading stores: The database is busy.')
+  await openPage()
+  await vi.waitFor(() => expect(store.error).toBe('Failed to load stores'))
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Your stores could not be loaded'))
+  globalThis.fetch = reachable
+  document.querySelector('button')?.click()
+  await vi.waitFor(() => expect(document.body.textContent).toBe('The team'))
 })
 
 test('people who work nowhere see no store', async () => {

@@ -1,3 +1,4 @@
+import type { PostgrestSingleResponse } from '@supabase/postgrest-js'
 import { backendClient, setStoreContext } from '@/foundation/backend-client'
 import { SORTED_CURRENCY_LIST } from '@/foundation/currency-list'
 import type { Database } from '@/foundation/database'
@@ -25,13 +26,12 @@ async function refreshBothCaches(storeId: string): Promise<void> {
   void refreshStoreInfoCache(storeId)
 }
 
-async function storeOf(currencyId: string): Promise<string | undefined> {
-  const { data } = await backendClient
-    .from('store_currencies')
-    .select('store_id')
-    .eq('id', currencyId)
-    .maybeSingle()
-  return data?.store_id
+/** The row rules refuse a change by finding no row, which must not pass for a success. */
+async function afterChange({ data, error }: PostgrestSingleResponse<{ store_id: string }[]>): Promise<void> {
+  if (error) throw error
+  const [changed] = data
+  if (!changed) throw new Error('This currency is gone, or your role does not allow changing it.')
+  await refreshBothCaches(changed.store_id)
 }
 
 /** A region of the world in which a store shows one of its currencies. */
@@ -83,13 +83,13 @@ export const storeCurrencyService = {
   },
 
   async updateStoreCurrency(id: string, patch: RowChanges<'store_currencies'>): Promise<void> {
-    const storeId = await storeOf(id)
-    const { error } = await backendClient
-      .from('store_currencies')
-      .update({ ...patch, updated_at: new Date().toISOString() })
-      .eq('id', id)
-    if (error) throw error
-    if (storeId) await refreshBothCaches(storeId)
+    await afterChange(
+      await backendClient
+        .from('store_currencies')
+        .update({ ...patch, updated_at: new Date().toISOString() })
+        .eq('id', id)
+        .select('store_id'),
+    )
   },
 
   async getStoreBaseCurrency(storeId: string): Promise<string | null> {
@@ -100,10 +100,7 @@ export const storeCurrencyService = {
   },
 
   async deleteStoreCurrency(id: string): Promise<void> {
-    const storeId = await storeOf(id)
-    const { error } = await backendClient.from('store_currencies').delete().eq('id', id)
-    if (error) throw error
-    if (storeId) await refreshBothCaches(storeId)
+    await afterChange(await backendClient.from('store_currencies').delete().eq('id', id).select('store_id'))
   },
 
   async getCurrencyRegions(storeId: string, code: string): Promise<CurrencyRegion[]> {

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import type { AuthUser } from '@/foundation/auth-user'
 import { isSuperAdminWildcardActive, setGlobalStoreContext } from '@/foundation/backend-client'
+import { normalizeBackendError } from '@/foundation/backend-errors'
 import { readLocal, removeLocal, writeLocal } from '@/foundation/local-storage'
 import type { Store } from '@/foundation/records'
 import { forgetUserStores, getCurrentUserStores } from '@/foundation/store-service'
@@ -40,6 +41,8 @@ function rememberOpenStore(store: Store): void {
 
 const rememberList = (stores: Store[]) => writeLocal('all_stores_data', JSON.stringify(stores))
 
+const withId = (stores: Store[], id: string | null | undefined) => stores.find((store) => store.id === id)
+
 const replaced = (stores: Store[], store: Store) => stores.map((one) => (one.id === store.id ? store : one))
 
 /** Holds the stores and which of them is open; `show` draws every new state. */
@@ -58,7 +61,8 @@ function createStoreKeeper(show: (state: StoreState) => void) {
     show(state)
   }
 
-  async function load(user: AuthUser | undefined, choose: (stores: Store[]) => Store | undefined) {
+  /** Where no store is open, it opens the one used last, else the preferred one, else the first. */
+  async function load(user: AuthUser | undefined, preferredId?: string | null) {
     const mine = Symbol('load')
     running = mine
     change({ hasTriedToLoad: true })
@@ -66,9 +70,14 @@ function createStoreKeeper(show: (state: StoreState) => void) {
       const stores = await getCurrentUserStores(user)
       if (running !== mine) return
       rememberList(stores)
-      const open = choose(stores)
-      if (open) rememberOpenStore(open)
-      change({ stores, currentStore: open ?? state.currentStore })
+      const open = state.currentStore
+        ? (withId(stores, state.currentStore.id) ?? state.currentStore)
+        : (withId(stores, readLocal('current_store')) ?? withId(stores, preferredId) ?? stores[0])
+      // Who works nowhere any more doesn't keep the store that was open.
+      const currentStore = open && stores.length > 0 ? open : null
+      if (currentStore) rememberOpenStore(currentStore)
+      else removeLocal('current_store_data')
+      change({ stores, currentStore, error: null })
     } catch (failure) {
       if (running === mine) throw failure
     } finally {
@@ -79,18 +88,12 @@ function createStoreKeeper(show: (state: StoreState) => void) {
     }
   }
 
-  const withId = (stores: Store[], id: string | null | undefined) => stores.find((store) => store.id === id)
-
   async function firstLoad() {
     if (running) return
     const user = readStoredUser()
     if (!user) return change({ hasTriedToLoad: true, isLoading: false, isInitialized: true })
     try {
-      await load(user, (stores) =>
-        state.currentStore
-          ? withId(stores, state.currentStore.id)
-          : (withId(stores, readLocal('current_store')) ?? stores[0]),
-      )
+      await load(user)
     } catch {
       change({ error: 'Failed to load stores' })
     }
@@ -99,13 +102,9 @@ function createStoreKeeper(show: (state: StoreState) => void) {
   async function loadFor(user?: AuthUser) {
     change({ isLoading: true, error: null })
     try {
-      await load(user, (stores) =>
-        state.currentStore
-          ? undefined
-          : (withId(stores, readLocal('current_store')) ?? withId(stores, user?.store_id) ?? stores[0]),
-      )
+      await load(user, user?.store_id)
     } catch (failure) {
-      const error = (failure instanceof Error && failure.message) || 'Failed to load stores'
+      const error = normalizeBackendError(failure).message || 'Failed to load stores'
       change({ error })
       if (!error.includes('Auth session missing')) {
         toast({ title: 'Error loading stores', description: error, variant: 'destructive' })

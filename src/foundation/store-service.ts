@@ -56,6 +56,23 @@ async function signedInUser(): Promise<StoreSeeker | null> {
   return user
 }
 
+const readOwnedStores = (userId: string) =>
+  backendClient
+    .from('stores')
+    .select('*')
+    .eq('owner_id', userId)
+    .order('created_at', { ascending: false })
+    .limit(DEFAULT_QUERY_CAP)
+
+/** Through the person's row: the home that this browser remembers may have let them go since. */
+async function readHomeStore(userId: string) {
+  const answer = await backendClient
+    .from('users')
+    .select('home:stores!users_store_id_fkey(*)')
+    .eq('id', userId)
+  return answer.error ? answer : { data: answer.data.flatMap(({ home }) => home ?? []), error: null }
+}
+
 async function readStores(user: StoreSeeker): Promise<Store[]> {
   const memberships = await backendClient
     .from('user_stores')
@@ -65,11 +82,13 @@ async function readStores(user: StoreSeeker): Promise<Store[]> {
   if (memberships.data?.length) {
     return memberships.data.flatMap(({ stores }) => (stores?.is_active ? [stores] : []))
   }
-  if (!user.vendor_id && !user.store_id) return []
+  if (!user.vendor_id && !user.store_id) {
+    // A read that failed doesn't say that the person works nowhere.
+    if (memberships.error) throw memberships.error
+    return []
+  }
 
-  const all = backendClient.from('stores').select('*')
-  const own = user.vendor_id ? all.eq('owner_id', user.id) : all.eq('id', user.store_id ?? '')
-  const { data, error } = await own.order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP)
+  const { data, error } = await (user.vendor_id ? readOwnedStores(user.id) : readHomeStore(user.id))
   if (error) {
     console.error('Error fetching user stores:', error)
     throw error

@@ -1,6 +1,6 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { openProgram } from '../../backend/testing/program.ts'
-import { openShop, sessionToken } from '../../backend/testing/shops.ts'
+import { employ, openShop, sessionToken } from '../../backend/testing/shops.ts'
 
 const backend = await openProgram()
 const { backendClient: client, setGlobalStoreContext } = await import('./backend-client.ts')
@@ -13,8 +13,8 @@ const ada = await openShop(backend, 'Ada')
 const bob = await openShop(backend, 'Bob')
 const rows = <Row extends object>(sql: string, values: unknown[] = []) =>
   backend.database.query<Row>(sql, values)
-const signIn = async (userId: string) => {
-  const token = await sessionToken(backend, userId)
+const signIn = async (userId: string) => signInWith(await sessionToken(backend, userId))
+const signInWith = (token: string) => {
   vi.spyOn(client.auth, 'getSession').mockResolvedValue({
     data: { session: { access_token: token } },
     error: null,
@@ -46,6 +46,9 @@ test('people see the active stores that they work in, and without any place to w
   await signIn(loner?.id ?? '')
   expect(await listed({ id: loner?.id })).toEqual([])
   expect(await listed({ id: loner?.id, store_id: stores.MASTER_STORE_ID })).toEqual([])
+  expect(await listed({ id: loner?.id, store_id: bob.id })).toEqual([])
+  await rows('update users set store_id = $1 where id = $2', [bob.id, loner?.id])
+  expect(await listed({ id: loner?.id, store_id: bob.id })).toEqual(['Bob'])
 })
 
 test('the list is read once in 30 seconds', async () => {
@@ -103,6 +106,58 @@ test('a store keeps one default currency, one for other regions, and the outline
   expect(first?.region_labels).toEqual([{ name: 'Kenya', display_name: 'Kenya', short_name: 'KE' }])
 
   await expect(currencies.setFallbackCurrency(bob.id, null)).rejects.toMatchObject({ code: '42501' })
+})
+
+test('a change of a currency that the role does not allow is no success', async () => {
+  await currencies.createStoreCurrency(ada.id, { currency_code: 'JPY' })
+  const yen = async () =>
+    (await currencies.getStoreCurrencies(ada.id)).find(({ currency_code }) => currency_code === 'JPY')
+  const id = (await yen())?.id ?? ''
+  await currencies.updateStoreCurrency(id, { exchange_rate: 150 })
+
+  signInWith(await employ(backend, ada, 'manager'))
+  await expect(currencies.updateStoreCurrency(id, { exchange_rate: 1 })).rejects.toThrow('does not allow')
+  await expect(currencies.deleteStoreCurrency(id)).rejects.toThrow('does not allow')
+  expect(await yen()).toMatchObject({ exchange_rate: 150 })
+
+  await signIn(ada.ownerId)
+  await currencies.deleteStoreCurrency(id)
+  expect(await yen()).toBeUndefined()
+})
+
+test('rates and places come from outside services, and are empty where those fail', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  const outside = vi.spyOn(globalThis, 'fetch')
+  onTestFinished(() => outside.mockRestore())
+  outside.mockResolvedValueOnce(Response.json({ rates: { KES: 140 } }))
+  expect(await currencies.getLatestExchangeRates('EUR')).toEqual({ KES: 140 })
+  expect(outside.mock.lastCall?.[0]).toMatch(/\/v6\/latest\/EUR$/)
+  expect(await currencies.searchRegions('ab')).toEqual([])
+  expect(outside).toHaveBeenCalledOnce()
+
+  outside.mockResolvedValue(new Response('', { status: 503 }))
+  expect([await currencies.getLatestExchangeRates(), await currencies.searchRegions('A & B')]).toEqual([
+    {},
+    [],
+  ])
+  expect(outside.mock.lastCall?.[0]).toContain('/search?q=A+%26+B&format=json&limit=8')
+})
+
+test('a store’s logo is the one for the place, else its own, and nothing for strangers', async () => {
+  await rows("update stores set logo_url = '/ada.png' where id = $1", [ada.id])
+  await rows("insert into store_settings (store_id, theme_color) values ($1, '#123456')", [ada.id])
+  expect(await stores.getStoreBranding(ada.id)).toEqual({
+    logoUrl: '/ada.png',
+    themeColor: '#123456',
+    logoNote: null,
+  })
+  await rows(
+    "insert into store_logo_variants (store_id, variant, url, usage_note) values ($1, 'primary', '/wide.png', 'On white')",
+    [ada.id],
+  )
+  expect(await stores.getStoreBranding(ada.id)).toMatchObject({ logoUrl: '/wide.png', logoNote: 'On white' })
+  await signIn(bob.ownerId)
+  expect(await stores.getStoreBranding(ada.id)).toEqual({ logoUrl: null, themeColor: null, logoNote: null })
 })
 
 test('only a currency that was really read is remembered', async () => {

@@ -18,19 +18,19 @@ const EVERYTHING: Granted = {
   roleData: { name: 'owner', label: 'Owner', permissions: ['all'] },
 }
 
+/** A till stays open all day; a look costs a request only once the cached permissions have run out. */
+const LOOK_AGAIN_MS = 30_000
+
+const ownOf = (user: AuthUser): Granted => ({ permissions: user.permissions ?? [], roleData: null })
+
 async function readGranted(user: AuthUser, storeId: string, roleName: string | null): Promise<Granted> {
   const cached = readPermissionCache(storeId, user.id)
   if (cached?.length) return { permissions: cached, roleData: null }
-  const own = { permissions: user.permissions ?? [], roleData: null }
-  try {
-    const role = (await getRoles(storeId)).find(({ name }) => name === roleName)
-    if (!role) return own
-    const permissions = role.permissions ?? []
-    writePermissionCache(storeId, user.id, role.name, permissions)
-    return { permissions, roleData: role }
-  } catch {
-    return own
-  }
+  const role = (await getRoles(storeId)).find(({ name }) => name === roleName)
+  if (!role) return ownOf(user)
+  const permissions = role.permissions ?? []
+  writePermissionCache(storeId, user.id, role.name, permissions)
+  return { permissions, roleData: role }
 }
 
 /** What the signed-in person may do in the open store. */
@@ -55,11 +55,20 @@ export function usePermissions() {
   useEffect(() => {
     if (!user || !storeId || !subject || roleName === 'owner') return
     let current = true
-    readGranted(user, storeId, roleName).then((granted) => {
-      if (current) setFound({ subject, ...granted })
-    })
+    const look = async () => {
+      const granted = await readGranted(user, storeId, roleName).catch(() => null)
+      if (!current) return
+      setFound((before) => {
+        const stands =
+          before?.subject === subject && (!granted || `${granted.permissions}` === `${before.permissions}`)
+        return stands ? before : { subject, ...(granted ?? ownOf(user)) }
+      })
+    }
+    void look()
+    const timer = setInterval(look, LOOK_AGAIN_MS)
     return () => {
       current = false
+      clearInterval(timer)
     }
   }, [user, storeId, subject, roleName])
 

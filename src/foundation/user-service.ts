@@ -364,6 +364,8 @@ export async function revokeUserInvitation(storeId: string, inviteId: string): P
 
 // == audit log ==
 
+export type AuditLogEntry = Row<'audit_log'>
+
 export interface AuditLogOptions {
   actorId?: string
   entityType?: string
@@ -375,7 +377,7 @@ export interface AuditLogOptions {
 export async function getAuditLog(
   storeId: string,
   { actorId, entityType, action, since, limit = 500 }: AuditLogOptions = {},
-): Promise<Row<'audit_log'>[]> {
+): Promise<AuditLogEntry[]> {
   await setStoreContext(storeId)
   let query = backendClient
     .from('audit_log')

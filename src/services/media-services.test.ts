@@ -164,6 +164,26 @@ describe('products', () => {
     expect(await media.getVariantMedia(variant_id, shop.id)).toEqual([])
   })
 
+  test.each(['products', 'product_variants'])(
+    'in %s an address written by hand leads the gallery',
+    async (table) => {
+      const product_id = await add('products', { name: 'Jug' })
+      const variant_id = await variantOf(product_id)
+      const [id, owner, read] =
+        table === 'products'
+          ? [product_id, { product_id }, media.getBaseProductMedia]
+          : [variant_id, { variant_id }, media.getVariantMedia]
+      await media.addProductMedia({ ...owner, url: 'a.png', media_type: 'image', is_primary: true }, shop.id)
+      const galleryAfter = async (image: string | null) => {
+        await backend.database.query(`update ${table} set image = $1 where id = $2`, [image, id])
+        return (await read(id, shop.id)).map(({ url, is_primary }) => (is_primary ? `${url} leads` : url))
+      }
+      expect(await galleryAfter('b.png')).toEqual(['a.png', 'b.png leads'])
+      expect(await galleryAfter('a.png')).toEqual(['a.png leads', 'b.png'])
+      expect(await galleryAfter(null)).toEqual(['a.png', 'b.png'])
+    },
+  )
+
   test('units are sold and removed only while they are available', async () => {
     const variant_id = await variantOf(await add('products', { name: 'Phone' }))
     const free = await add('barcode_inventory', { variant_id, barcode: 'A1' })

@@ -2,8 +2,8 @@ import { backendClient } from '@/foundation/backend-client'
 import type { Database } from '@/foundation/database'
 import type { RowChanges } from '@/foundation/records'
 import { answerOf } from '@/services/answers'
-import { refreshCatalog } from '@/services/catalog-cache'
 import { openStore } from '@/services/open-store'
+import { refreshCatalogProductsNow } from '@/services/product-catalog'
 import type { Product } from '@/services/product-records'
 
 export type ZeroPricedOnlineProduct =
@@ -35,7 +35,7 @@ export const OnlineProductService = {
       .select('*')
       .maybeSingle()
     if (error) throw error
-    await refreshCatalog(['products', 'products_online'], storeId, 'product')
+    await refreshCatalogProductsNow(storeId)
     return data
   },
 }

@@ -17,3 +17,8 @@ export async function refreshProductCatalog(storeId: string): Promise<void> {
   await refreshCatalog(['products', 'products_online'], storeId, 'product', abort.signal)
   clearTimeout(timer)
 }
+
+/** As above, also during another screen's long run and however long it takes. */
+export function refreshCatalogProductsNow(storeId: string): Promise<void> {
+  return refreshCatalog(['products', 'products_online'], storeId, 'product')
+}

@@ -166,7 +166,7 @@ describe('creating', () => {
     const rival = await openShop(backend, 'Rival')
     for (const token of [await employ(backend, shop, 'cashier'), rival.token]) {
       speakFor(backend, token)
-      await expect(mug()).rejects.toThrow('not authorized for store')
+      await expect(mug()).rejects.toThrow(/Your role does not allow|not authorized for store/)
     }
   })
 })
@@ -194,6 +194,12 @@ describe('updating', () => {
       updated_at: expect.anything(),
       variants: [{ ...variant, price: 11, mpn: null, updated_at: expect.anything() }],
     })
+  })
+
+  test('of a GTIN leaves no old one among the attributes', async () => {
+    const { id, variantId } = await mug({}, { gtin: '400', variant_attributes: { gtin: '400', Size: 'S' } })
+    await update(id, {}, { id: variantId, gtin: null })
+    expect((await detail(id)).variants[0]?.variant_attributes).toEqual({ Size: 'S' })
   })
 
   test('of a description alone outdates its blocks; both together stay', async () => {
@@ -331,7 +337,26 @@ describe('the list of variants', () => {
       has_variants: false,
       variants: [{ id: late, is_default: true }],
     })
-    await expect(update(id, {}, { id: b, price: 1 })).rejects.toThrow('has been removed meanwhile')
+  })
+
+  test('may hold one that somebody else has retired, as long as it is unchanged and not the last', async () => {
+    const { id, a, b, c, skus } = await shirt()
+    const opened = { has_variants: true, known_variant_ids: [a, b, c] }
+    await update(id, opened, { id: b }, { id: c })
+    await update(id, opened, { id: a }, { id: b, price: 6 }, { id: c })
+    await expect(update(id, opened, { id: a, price: 1 }, { id: b })).rejects.toThrow(
+      `"${skus[0]}" has been removed meanwhile`,
+    )
+    await expect(update(id, opened, { id: a })).rejects.toThrow('A product needs at least one.')
+    await expect(update(id, {}, { id: (await mug()).variantId })).rejects.toThrow('not one of this product')
+    expect((await detail(id)).variants).toMatchObject([{ id: b, price: 6, is_default: true }, { id: c }])
+  })
+
+  test('is sold online without those that are switched off', async () => {
+    const { id, a, b, c } = await shirt()
+    await update(id, {}, { id: b, is_active: false })
+    const sold = await rows('select variant_id from online_inventory_view where product_id = $1', id)
+    expect(sold.map(({ variant_id }) => variant_id).sort()).toEqual([a, c].sort())
   })
 
   test('may trade SKUs and choose another default', async () => {

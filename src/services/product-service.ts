@@ -1,6 +1,5 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
 import { normalizeBackendError } from '@/foundation/backend-errors'
-import type { Database } from '@/foundation/database'
 import { createInventoryRestockJournalEntry } from '@/services/accounting/event-postings'
 import { answerOf } from '@/services/answers'
 import { readCatalog } from '@/services/catalog-cache'
@@ -20,8 +19,6 @@ import type {
 } from '@/services/product-records'
 import { softDeleteRow } from '@/services/soft-deletion'
 import { ensureSubcategoryActiveChain } from '@/services/subcategory-service'
-
-type Written = Database['public']['Functions']['create_product_with_variants']['Returns']
 
 /** Thrown by every write that would give a variant a SKU that another one has. */
 export class DuplicateSkuError extends Error {
@@ -104,18 +101,21 @@ const EMPTY_TO_NULL = [
 ] as const
 const LISTS = ['seo_keywords', 'tags'] as const
 
-/** What is sent of a product's fields: the keys given and no others. */
-export async function productPayload(fields: ProductChanges) {
+function normalizeOnlineFields(fields: ProductChanges): ProductChanges {
   const payload = { ...fields }
   for (const key of EMPTY_TO_NULL) if (payload[key] === '') payload[key] = null
   for (const key of LISTS) {
     if (payload[key] !== undefined && !Array.isArray(payload[key])) payload[key] = null
   }
-  if (payload.description) {
-    const { sanitizeHtml } = await import('@/services/html-sanitiser')
-    payload.description = sanitizeHtml(payload.description)
-  }
   return payload
+}
+
+/** What is sent of a product's fields: the keys given and no others. */
+export async function productPayload(fields: ProductChanges) {
+  const payload = normalizeOnlineFields(fields)
+  if (!payload.description) return { ...payload }
+  const { sanitizeHtml } = await import('@/services/html-sanitiser')
+  return { ...payload, description: sanitizeHtml(payload.description) }
 }
 
 /** Units with codes of their own share none. */
@@ -130,26 +130,6 @@ function readable(error: unknown): unknown {
   const { code, message, details } = normalizeBackendError(error)
   if (code !== '23505' || !message.includes('product_variants_sku_key')) return error
   return new DuplicateSkuError(details?.match(/=\([^,]+, (.*)\) already exists/)?.[1] ?? '', error)
-}
-
-/** Enters goods that were added by hand in the accounts. Never throws: they are in stock already. */
-async function postRestocks(restocked: Written['restocked'], storeId: string): Promise<void> {
-  for (const { variant_id, quantity, unit_cost, product_name, sku, is_opening } of restocked) {
-    if (unit_cost <= 0) continue
-    try {
-      await createInventoryRestockJournalEntry(
-        variant_id,
-        quantity,
-        unit_cost,
-        product_name,
-        sku,
-        storeId,
-        is_opening,
-      )
-    } catch (error) {
-      console.error('Error creating inventory journal entry:', error)
-    }
-  }
 }
 
 async function write(
@@ -168,7 +148,6 @@ async function write(
     console.error(`Error in ${procedure}:`, error)
     throw readable(error)
   }
-  await postRestocks(data.restocked, storeId)
   return { productId: data.product_id, variantIds: data.variant_ids }
 }
 
@@ -271,14 +250,14 @@ export async function updateInventoryTracking(
     }),
     `Error changing the stock of variant ${variantId}:`,
   )
-  await postRestocks(
-    restocked.map((one) => ({
-      ...one,
-      product_name: one.variant_name ? `${one.product_name} (${one.variant_name})` : one.product_name,
-      is_opening: false,
-    })),
-    storeId,
-  )
+  for (const { quantity, unit_cost, product_name, variant_name, sku } of restocked) {
+    if (unit_cost <= 0) continue
+    const name = variant_name ? `${product_name} (${variant_name})` : product_name
+    // The goods are in stock whatever becomes of their entry.
+    await createInventoryRestockJournalEntry(variantId, quantity, unit_cost, name, sku, storeId).catch(
+      (error) => console.error('Error creating inventory restock journal entry:', error),
+    )
+  }
   await refreshProductCatalog(storeId)
   return tracking
 }

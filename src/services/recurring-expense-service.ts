@@ -2,9 +2,15 @@ import { backendClient, setStoreContext } from '@/foundation/backend-client'
 import type { Row } from '@/foundation/records'
 import { answerOf } from '@/services/answers'
 
+export type RecurringExpenseTemplate = Row<'recurring_expense_templates'> & {
+  expense_categories: { name: string } | null
+}
 export type RecurringExpenseInstance = Row<'recurring_expense_instances'>
 
-export async function getRecurringExpenseTemplate(templateId: string, storeId: string) {
+export async function getRecurringExpenseTemplate(
+  templateId: string,
+  storeId: string,
+): Promise<RecurringExpenseTemplate> {
   await setStoreContext(storeId)
   return answerOf(
     await backendClient

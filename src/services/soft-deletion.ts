@@ -2,6 +2,7 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import type { Database } from '@/foundation/database'
 import { refreshCachesAfterSoftDelete } from '@/foundation/edge-caches'
 import { PRODUCTION_PARTITIONED_TABLES } from '@/foundation/production'
+import { RESTORE_WINDOW_DAYS } from '@/ui/restore-window'
 
 type Tables = Database['public']['Tables']
 type Table = keyof Tables
@@ -43,13 +44,17 @@ export function restoreRow(table: Table, id: string, storeId: string): Promise<S
   return change('restore_row', 'Could not restore this record', table, id, storeId)
 }
 
-/** The store's deleted rows, the latest first: whole, or the columns asked for, in the caller's words for them. */
+/**
+ * The store's deleted rows that can still be restored, the latest first: whole, or the columns asked for, in the caller's
+ * words for them. Older ones stay in their tables, where past sales and the books refer to them.
+ */
 export async function listDeletedRows<Name extends Deletable, Listed = Tables[Name]['Row']>(
   table: Name,
   storeId: string,
   columns = '*',
 ): Promise<Listed[]> {
   await setStoreContext(storeId)
+  const oldest = new Date(Date.now() - RESTORE_WINDOW_DAYS * 86_400_000)
   const deleted = backendClient
     .from(table)
     .select(columns)
@@ -57,7 +62,7 @@ export async function listDeletedRows<Name extends Deletable, Listed = Tables[Na
       store_id: storeId,
       ...(PRODUCTION_PARTITIONED_TABLES.has(table) && { environment: 'production' }),
     })
-    .not('deleted_at', 'is', null)
+    .filter('deleted_at', 'gt', oldest.toISOString())
     .order('deleted_at', { ascending: false })
     .limit(DEFAULT_QUERY_CAP)
   const { data, error } = await deleted.overrideTypes<Listed[], { merge: false }>()

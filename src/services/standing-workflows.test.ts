@@ -34,7 +34,7 @@ test('the assistant is given the workflows by those who manage the settings', as
   expect(await state()).toMatchObject({ enabled: true, paused_reason: null })
 
   speakFor(backend, await employ(backend, shop, 'cashier'))
-  await expect(setAutonomyEnabled(shop.id, false)).rejects.toThrow('not authorized for store')
+  await expect(setAutonomyEnabled(shop.id, false)).rejects.toThrow('Your role does not allow this action.')
   expect(await state()).toMatchObject({ enabled: true })
 })
 

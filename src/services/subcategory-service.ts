@@ -1,12 +1,11 @@
-import type { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
 import { normalizeBackendError } from '@/foundation/backend-errors'
 import type { NewRow, RowChanges } from '@/foundation/records'
-import { answerOf } from '@/services/answers'
+import { answerOf, isAlreadyThere } from '@/services/answers'
 import { readCatalog, refreshCatalog } from '@/services/catalog-cache'
 import { openStore } from '@/services/open-store'
 import { restoreRow, softDeleteRow } from '@/services/soft-deletion'
-import type { Subcategory } from '@/services/subcategory-tree'
+import { chainUpwards, type Subcategory } from '@/services/subcategory-tree'
 
 export interface FiledSubcategory extends Subcategory {
   categories: { id: string; name: string } | null
@@ -58,9 +57,6 @@ export async function getAllSubcategories(storeId: string, categoryId?: string):
   )
 }
 
-const isDuplicate = ({ code, message }: PostgrestError) =>
-  code === '23505' || /duplicate key|unique/i.test(message)
-
 async function findByName(
   name: string,
   categoryId: string,
@@ -89,7 +85,7 @@ export async function createSubcategory(fields: NewSubcategory, storeId: string)
     .select(WITH_CATEGORY)
     .single()
   let subcategory: FiledSubcategory | null | undefined = data
-  if (error && isDuplicate(error)) {
+  if (error && isAlreadyThere(error)) {
     await backendClient.rpc('set_store_context', { p_store_id: storeId })
     subcategory = await findByName(fields.name, fields.category_id, storeId)
   }
@@ -114,26 +110,13 @@ export async function updateSubcategory(
       .update(changes)
       .eq('id', subcategoryId)
       .eq('store_id', storeId)
+      .is('deleted_at', null)
       .select(WITH_CATEGORY)
       .single(),
     `Error updating subcategory with ID ${subcategoryId}:`,
   )
   await refreshSubcategoryCatalog(storeId)
   return subcategory
-}
-
-function chainUpwards<Item extends { id: string; parent_id: string | null }>(
-  id: string,
-  items: readonly Item[],
-): Item[] {
-  const byId = new Map(items.map((item) => [item.id, item]))
-  const chain = new Set<Item>()
-  let item = byId.get(id)
-  while (item && !chain.has(item)) {
-    chain.add(item)
-    item = byId.get(item.parent_id ?? '')
-  }
-  return [...chain]
 }
 
 /** Switches on the subcategory and everything above it, for a product that is being saved into it. Never throws. */

@@ -52,23 +52,29 @@ export function countActiveDescendants(subcategoryId: string, subcategories: rea
   return [...descendantsOf(subcategoryId, subcategories).values()].filter(({ active }) => active).length
 }
 
+/** The item with this id, its parent, and so on to the top; a loop ends the way. */
+export function chainUpwards<Item extends { id: string; parent_id: string | null }>(
+  id: string | null,
+  items: readonly Item[],
+): Item[] {
+  const byId = new Map<string | null, Item>(items.map((item) => [item.id, item]))
+  const chain = new Set<Item>()
+  let item = byId.get(id)
+  while (item && !chain.has(item)) {
+    chain.add(item)
+    item = byId.get(item.parent_id)
+  }
+  return [...chain]
+}
+
 /** Everything above that has to be on before this one can be, its category included. */
 export function countInactiveAncestors(
   subcategoryId: string,
   subcategories: readonly Subcategory[],
   categories: readonly { id: string; active: boolean }[],
 ): number {
-  const byId = new Map(subcategories.map((subcategory) => [subcategory.id, subcategory]))
-  const start = byId.get(subcategoryId)
+  const [start, ...above] = chainUpwards(subcategoryId, subcategories)
   if (!start) return 0
-  const category = categories.find(({ id }) => id === start.category_id)
-  let count = category && !category.active ? 1 : 0
-  const visited = new Set([start.id])
-  let above = byId.get(start.parent_id ?? '')
-  while (above && !visited.has(above.id)) {
-    visited.add(above.id)
-    if (!above.active) count += 1
-    above = byId.get(above.parent_id ?? '')
-  }
-  return count
+  const category = categories.filter(({ id }) => id === start.category_id)
+  return [...above, ...category].filter(({ active }) => !active).length
 }

@@ -103,6 +103,7 @@ describe('subcategories', () => {
     expect((await create('50% *SALE*')).id).toBe(first.id)
     await subcategories.deleteSubcategory(first.id, shop.id)
     expect(await subcategories.getSubcategoryById(first.id, shop.id)).toBeNull()
+    await expect(subcategories.updateSubcategory(first.id, { name: 'Late' }, shop.id)).rejects.toThrow()
     const second = await create('50% *SALE*')
     expect(second.id).not.toBe(first.id)
     await expect(subcategories.restoreSubcategory(first.id, shop.id)).rejects.toThrow(
@@ -151,7 +152,7 @@ test('a restored subcategory is off where what stands above it is off by now', a
   })
 })
 
-test('deleted rows are listed the latest first, live data only', async () => {
+test('deleted rows are listed the latest first, live data only and only while they can be restored', async () => {
   const shelves = await category('Shelves')
   for (const name of ['Low', 'High']) {
     await subcategories.deleteSubcategory(await branch(name, shelves), shop.id)
@@ -161,9 +162,10 @@ test('deleted rows are listed the latest first, live data only', async () => {
     { name: 'High', categories: { name: 'Shelves' } },
     { name: 'Low', categories: { name: 'Shelves' } },
   ])
-  const customer = (name: string, environment: string) =>
-    add('customers', { name, environment, deleted_at: new Date() })
+  const customer = (name: string, environment: string, daysAgo = 89) =>
+    add('customers', { name, environment, deleted_at: new Date(Date.now() - daysAgo * 86_400_000) })
   await customer('Real', 'production')
   await customer('Trial', 'sandbox')
+  await customer('Long gone', 'production', 91)
   expect(await deletion.listDeletedRows('customers', shop.id, 'name')).toEqual([{ name: 'Real' }])
 })

@@ -36,9 +36,11 @@ export function CredentialField({
         autoComplete={isSecret ? 'new-password' : 'off'}
         spellCheck={false}
         trailing={
-          isSecret && (
+          // Stays beside a mask: a box that gains a button is drawn anew, and would lose the focus at the first key.
+          type === 'secret' && (
             <button
               type="button"
+              hidden={!isSecret}
               tabIndex={-1}
               aria-label={isShown ? 'Hide value' : 'Show value'}
               onClick={() => setIsShown(!isShown)}

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { Subcategory } from '@/services/subcategory-tree'
+import { chainUpwards, type Subcategory } from '@/services/subcategory-tree'
 import { SubcategoryImageField } from '@/shared/subcategory-image-field'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
@@ -34,20 +34,6 @@ export interface SubcategoryFormModalProps {
   initialData?: Pick<Subcategory, 'id' | 'name' | 'description' | 'category_id' | 'parent_id' | 'image'>
   /** The one category that it may stand in. */
   selectedCategory?: string
-}
-
-/** The names from the top down to what is being edited. */
-function ancestorNames(id: string | null, parentId: string | null, subcategories: readonly Subcategory[]) {
-  const byId = new Map(subcategories.map((one) => [one.id, one]))
-  const names: string[] = []
-  const met = new Set([id])
-  let above = byId.get(parentId ?? '')
-  while (above && !met.has(above.id)) {
-    met.add(above.id)
-    names.unshift(above.name)
-    above = byId.get(above.parent_id ?? '')
-  }
-  return names
 }
 
 interface FormErrors {
@@ -103,7 +89,8 @@ function SubcategoryForm({
   const parents = subcategories.filter(
     (one) => one.category_id === category_id && one.id !== editedId && !excludeParentIds?.has(one.id),
   )
-  const above = [...(category ? [category.name] : []), ...ancestorNames(editedId, parent_id, subcategories)]
+  const ancestors = chainUpwards(parent_id, subcategories).filter(({ id }) => id !== editedId)
+  const above = [...(category ? [category] : []), ...ancestors.reverse()]
 
   const submit = async () => {
     const found = validate(form)
@@ -148,7 +135,7 @@ function SubcategoryForm({
         <SearchableSelect
           options={categories.map((one) => ({ value: one.id, label: one.name }))}
           value={category_id}
-          onChange={(value) => change({ category_id: value, parent_id: null })}
+          onChange={(value) => value !== category_id && change({ category_id: value, parent_id: null })}
           placeholder="No category selected"
           searchPlaceholder="Search categories…"
           emptyText="No categories found"
@@ -180,7 +167,7 @@ function SubcategoryForm({
         <div className="rounded-lg bg-canvas px-3 py-2">
           <p className="text-ink-faint text-xs">Location</p>
           <p className="mt-0.5 break-words text-ink-soft">
-            {above.map((one) => `${one} › `)}
+            {above.map((one) => `${one.name} › `)}
             <span className="font-medium text-brand-700">
               {name.trim() || (initialData ? 'This subcategory' : 'New subcategory')}
             </span>

@@ -1,5 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { ImagePlus, Trash2 } from 'lucide-react'
+import { normalizeBackendError } from '@/foundation/backend-errors'
 import { useCurrentStore } from '@/foundation/use-store'
 import { updateSubcategory } from '@/services/subcategory-service'
 import { uploadViaPresignedUrl } from '@/services/uploads'
@@ -18,7 +19,7 @@ export interface SubcategoryImageFieldProps {
   disabled: boolean
 }
 
-const messageOf = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback
+const messageOf = (error: unknown, fallback: string) => normalizeBackendError(error).message || fallback
 
 /** An image that is saved with its subcategory, or at once where there is one already. */
 export function SubcategoryImageField({

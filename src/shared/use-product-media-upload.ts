@@ -1,4 +1,5 @@
 import { useCallback, useState } from 'react'
+import { normalizeBackendError } from '@/foundation/backend-errors'
 import { addProductMedia, mediaKindOf, type ProductMedia } from '@/services/product-media'
 import { uploadViaPresignedUrl } from '@/services/uploads'
 
@@ -28,7 +29,7 @@ interface Progress {
 
 const IDLE: Progress = { isUploading: false, progress: 0, error: null }
 
-const messageOf = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback
+const messageOf = (error: unknown, fallback: string) => normalizeBackendError(error).message || fallback
 
 /** Uploads pictures, videos and documents of products, each with its record. */
 export function useProductMediaUpload() {

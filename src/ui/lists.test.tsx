@@ -33,9 +33,11 @@ test.each([0, 10])('%i items on pages of 10 need no footer', async (totalItems) 
   expect(document.body.textContent).toBe('')
 })
 
-test('a page whose rows went away shows the last one that is left', () => {
+test('a page whose rows went away shows the last one that is left', async () => {
   expect(pageRows([1, 2, 3, 4, 5], 9, 2)).toEqual([5])
   expect(pageRows([], 3, 2)).toEqual([])
+  await render(<PaginationFooter currentPage={9} totalItems={5} itemsPerPage={2} onPageChange={vi.fn()} />)
+  expect(document.body.textContent).toMatch(/Showing 5 to 5 of 5 items.*3 of 3/)
 })
 
 const open = vi.fn()

@@ -22,7 +22,9 @@ export function PaginationFooter({
 }: PaginationFooterProps) {
   const pages = pageCount(totalItems, itemsPerPage)
   if (pages <= 1) return null
-  const { first, last } = pageRange(currentPage, totalItems, itemsPerPage)
+  // Rows may have gone since the page was chosen; `pageRows` shows the last one then.
+  const page = Math.min(currentPage, pages)
+  const { first, last } = pageRange(page, totalItems, itemsPerPage)
   return (
     <nav
       aria-label={`Pages of ${label}`}
@@ -33,17 +35,13 @@ export function PaginationFooter({
         <Button
           size="sm"
           icon={<ChevronLeft />}
-          disabled={currentPage <= 1}
-          onClick={() => onPageChange(Math.max(currentPage - 1, 1))}
+          disabled={page <= 1}
+          onClick={() => onPageChange(Math.max(page - 1, 1))}
         >
           Previous
         </Button>
-        <span className="min-w-16 text-center">{`${currentPage} of ${pages}`}</span>
-        <Button
-          size="sm"
-          disabled={currentPage >= pages}
-          onClick={() => onPageChange(Math.min(currentPage + 1, pages))}
-        >
+        <span className="min-w-16 text-center">{`${page} of ${pages}`}</span>
+        <Button size="sm" disabled={page >= pages} onClick={() => onPageChange(Math.min(page + 1, pages))}>
           Next
           <ChevronRight />
         </Button>

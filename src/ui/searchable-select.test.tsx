@@ -84,7 +84,11 @@ test('lists everything it is given when the caller searches', async () => {
 })
 
 test('of thousands of options the first are drawn, and typing finds the others', async () => {
-  const options = Array.from({ length: 3000 }, (_, at) => ({ value: String(at), label: `Shelf ${at}` }))
+  const options = Array.from({ length: 3000 }, (_, at) => ({
+    // Every id holds the number that is sought.
+    value: `${String(at).padStart(8, '0')}-2999-4000-8000-000000000000`,
+    label: `Shelf ${at}`,
+  }))
   await render(<SearchableSelect options={options} onChange={vi.fn()} />)
   await click('combobox', 'Select…')
   expect(rows()).toHaveLength(200)

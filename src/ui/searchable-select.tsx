@@ -193,8 +193,11 @@ export function SearchableSelect(props: SearchableSelectProps) {
   )
 }
 
-function optionMatches(option: SelectOption, search: string): boolean {
-  return matchesSearch([option.label, option.description, ...(option.keywords ?? []), option.value], search)
+/** Nobody looks for a record by its id, while "12" or "bed" stand in many. */
+const RECORD_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
+
+function optionMatches({ label, description, keywords = [], value }: SelectOption, search: string): boolean {
+  return matchesSearch([label, description, ...keywords, value.replace(RECORD_ID, '')], search)
 }
 
 interface ClosedValueProps {

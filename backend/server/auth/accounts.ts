@@ -25,7 +25,7 @@ interface NewAccount {
 /** An address as accounts keep it, or a refusal. */
 export function emailOf(value: unknown): string {
   const email = typeof value === 'string' ? value.trim().toLowerCase() : ''
-  if (!/^[^\s@]+@[^\s@]+$/.test(email) || email.length > 320)
+  if (!/^[^\s@\p{Cc}]+@[^\s@\p{Cc}]+$/u.test(email) || email.length > 320)
     throw new Refusal('email_address_invalid', 'Enter a valid email address', 422)
   return email
 }

@@ -1,7 +1,8 @@
-import { type Context, Hono } from 'hono'
+import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
 import { Refusal } from '../edge-function.ts'
+import { bodyOf, type Fields, isRecord } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { senderOf } from '../sender.ts'
 import { returnAddress } from '../sites.ts'
@@ -17,17 +18,6 @@ import { forgive, limit } from './limits.ts'
 import { mailRecovery, mailSignIn, signInByCode, signInByLink } from './mailed.ts'
 import { hashPassword, matchesPassword, requireStrongPassword } from './passwords.ts'
 import { endSessions, openSession, refreshSession } from './sessions.ts'
-
-type Body = Record<string, unknown>
-
-const isRecord = (value: unknown): value is Body =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-async function bodyOf(context: Context): Promise<Body> {
-  const body: unknown = await context.req.json().catch(() => null)
-  if (!isRecord(body)) throw new Refusal('bad_json', 'The request needs a JSON object')
-  return body
-}
 
 /** The account of a session that is still open. */
 async function signedIn(
@@ -46,7 +36,7 @@ async function signedIn(
   return { account, sessionId: caller.sessionId }
 }
 
-async function passwordSignIn(backend: Backend, sender: string, body: Body) {
+async function passwordSignIn(backend: Backend, sender: string, body: Fields) {
   const email = emailOf(body.email)
   const counted = [`password:${email}`, `password:${sender}`] as const
   await limit(backend, counted[0], 10)
@@ -84,7 +74,7 @@ export function authRoutes(backend: Backend): Hono {
   })
 
   app.post('/signup', async (context) => {
-    const body = await bodyOf(context)
+    const body = await bodyOf(context.req.raw)
     const email = emailOf(body.email)
     await limit(backend, `signup:${senderOf(context)}`, 50)
     const passwordHash = await hashPassword(requireStrongPassword(body.password))
@@ -94,7 +84,7 @@ export function authRoutes(backend: Backend): Hono {
   })
 
   app.post('/token', async (context) => {
-    const body = await bodyOf(context)
+    const body = await bodyOf(context.req.raw)
     const kind = context.req.query('grant_type')
     if (kind === 'password') return context.json(await passwordSignIn(backend, senderOf(context), body))
     if (kind === 'refresh_token') return context.json(await refreshSession(backend, body.refresh_token))
@@ -107,7 +97,7 @@ export function authRoutes(backend: Backend): Hono {
 
   app.put('/user', async (context) => {
     const { account, sessionId } = await signedIn(backend, context.req.raw)
-    const { password, email, data } = await bodyOf(context)
+    const { password, email, data } = await bodyOf(context.req.raw)
     if (email !== undefined && emailOf(email) !== account.email)
       throw new Refusal('validation_failed', 'The email address of an account cannot be changed', 422)
     const hash = password === undefined ? null : await hashPassword(requireStrongPassword(password))
@@ -134,14 +124,14 @@ export function authRoutes(backend: Backend): Hono {
   })
 
   app.post('/recover', async (context) => {
-    const { email } = await bodyOf(context)
+    const { email } = await bodyOf(context.req.raw)
     const redirectTo = context.req.query('redirect_to')
     await mailRecovery(backend, { email, redirectTo, sender: senderOf(context) })
     return context.json({})
   })
 
   app.post('/otp', async (context) => {
-    const { email, create_user, data } = await bodyOf(context)
+    const { email, create_user, data } = await bodyOf(context.req.raw)
     await mailSignIn(backend, {
       email,
       redirectTo: context.req.query('redirect_to'),
@@ -153,7 +143,7 @@ export function authRoutes(backend: Backend): Hono {
   })
 
   app.post('/verify', async (context) => {
-    const { email, token, token_hash, type } = await bodyOf(context)
+    const { email, token, token_hash, type } = await bodyOf(context.req.raw)
     const purpose = type === 'recovery' ? 'recovery' : 'sign-in'
     return context.json(
       token_hash

@@ -1,7 +1,9 @@
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { Refusal } from '../edge-function.ts'
-import { bodyOf, personOf, requireMember } from './member.ts'
+import { bodyOf } from '../json.ts'
+import { logFailure } from '../log.ts'
+import { personOf, requireMember } from './member.ts'
 
 /** What each resource reads, for the store $1. Much code takes a product's first row, so its default variant leads. */
 const RESOURCES: Record<string, string> = {
@@ -32,15 +34,20 @@ export function catalogCacheRoutes(backend: Backend): Hono {
     const read = Object.hasOwn(RESOURCES, String(resource)) ? RESOURCES[String(resource)] : undefined
     if (!read) throw new Refusal('unknown_resource', `The catalogue has no resource "${resource}".`)
     if (mode === 'refresh') return c.json({})
-    const [rows] = await backend.database.query<{ json: string }>(
-      `select coalesce(json_agg(r), '[]')::text as json from (${read}) r`,
-      [storeId],
-    )
+    const [rows] = await backend.database.transaction(async (inside) => {
+      // Right after an import the database still takes the store for empty, and would hold every product against every
+      // variant: half a minute for ten thousand.
+      await inside.query('set local enable_nestloop = off')
+      return inside.query<{ json: string }>(
+        `select coalesce(json_agg(r), '[]')::text as json from (${read}) r`,
+        [storeId],
+      )
+    })
     return c.body(`{"data":${rows?.json ?? '[]'}}`, 200, { 'content-type': 'application/json' })
   })
   app.onError((error, c) => {
     if (error instanceof Refusal) return new Response(error.message, { status: error.status })
-    console.error('The catalogue could not be read:', error)
+    logFailure('catalogue', error)
     return c.text('The catalogue could not be loaded. Please try again.', 500)
   })
   return app

@@ -28,9 +28,3 @@ export async function requireMember(backend: Backend, request: Request, store: u
   if (!answer?.may) throw new Refusal('forbidden', 'You do not belong to this store.', 403)
   return caller
 }
-
-export async function bodyOf(request: Request): Promise<Record<string, unknown>> {
-  const body: unknown = await request.json().catch(() => null)
-  if (body && typeof body === 'object' && !Array.isArray(body)) return { ...body }
-  throw new Refusal('bad_json', 'The request needs a JSON object.')
-}

@@ -128,6 +128,7 @@ describe('the assistant', () => {
     backend.settings.assistantUrl = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
     expect(await ask({}, rival.token)).toMatchObject({ status: 403 })
     expect(await ask({ model: 'another' })).toMatchObject({ error: { code: 'unknown_model' } })
+    expect(await ask({ prompt: 'x'.repeat(200_001) })).toMatchObject({ status: 413 })
     expect(heard).toEqual([])
     expect(await ask()).toEqual({ status: 200, content: [{ type: 'text', text: '[]' }] })
     expect(heard).toMatchObject([
@@ -137,5 +138,16 @@ describe('the assistant', () => {
       },
     ])
     expect(await ask()).toMatchObject({ status: 502, error: { code: 'unavailable' } })
+  })
+
+  it('asks no more for a store that has used up its hour, and goes on for the others', async () => {
+    await backend.database.query('update auth.attempts set count = 1500 where what = $1', [
+      `assistant:${shop.id}`,
+    ])
+    const asked = heard.length
+    expect(await ask()).toMatchObject({ status: 429 })
+    expect(heard).toHaveLength(asked)
+    await ask({ store_id: rival.id }, rival.token)
+    expect(heard).toHaveLength(asked + 1)
   })
 })

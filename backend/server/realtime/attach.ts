@@ -5,6 +5,8 @@ import { type WebSocket, WebSocketServer } from 'ws'
 import type { Backend } from '../backend.ts'
 import { bearerOf, Unauthorized } from '../caller.ts'
 import { asCaller, type Caller } from '../database.ts'
+import { type Fields, isRecord } from '../json.ts'
+import { logFailure } from '../log.ts'
 import { type Change, deliver } from './changes.ts'
 import { type Channel, expired, send, type Wanted } from './channel.ts'
 import { readFilter } from './filters.ts'
@@ -17,8 +19,7 @@ const PING_SECONDS = 30
 /** Changes that come in a burst are read together. */
 const GATHER_MS = 10
 
-type Fields = Record<string, unknown>
-const fields = (value: unknown): Fields => (value && typeof value === 'object' ? (value as Fields) : {})
+const fields = (value: unknown): Fields => (isRecord(value) ? value : {})
 
 class JoinRefused extends Error {}
 
@@ -60,7 +61,7 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
     const channels = [...topics.values()].flatMap((channels) => [...channels])
     delivering = delivering
       .then(() => deliver(database, changes, channels))
-      .catch((error) => console.error('Row changes could not be delivered:', error))
+      .catch((error) => logFailure('row changes', error))
   }
 
   function broadcast(
@@ -227,21 +228,24 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
           return message ? hearText(socket, key, message) : undefined
         })
         .catch((error) => {
-          console.error('A live channel failed:', error)
+          logFailure('live channel', error)
           socket.close(1011)
         })
     })
   })
 
   async function upgrade(request: IncomingMessage, connection: Duplex, head: Buffer): Promise<void> {
-    const { pathname, searchParams } = new URL(request.url ?? '', 'http://localhost')
-    if (pathname !== PATH) return
-    const key = searchParams.get('apikey') ?? ''
+    // From here on the HTTP server no longer hears of this connection's errors, and an unheard one ends the process.
+    connection.on('error', () => connection.destroy())
+    const refuse = (status: string) => void connection.end(`HTTP/1.1 ${status}\r\nConnection: close\r\n\r\n`)
+    const [path, query] = (request.url ?? '').split('?')
+    // The development server has a socket of its own.
+    if (path !== PATH) return server.listenerCount('upgrade') > 1 ? undefined : refuse('404 Not Found')
+    const key = new URLSearchParams(query).get('apikey') ?? ''
     try {
       await bearerOf(key, keys)
     } catch {
-      connection.end('HTTP/1.1 401 Unauthorized\r\nConnection: close\r\n\r\n')
-      return
+      return refuse('401 Unauthorized')
     }
     gate.handleUpgrade(request, connection, head, (socket) => gate.emit('connection', socket, request, key))
   }

@@ -21,8 +21,6 @@ const OPERATORS: Record<string, (value: unknown, wanted: string) => boolean> = {
 
 export interface Filter {
   column: string
-  /** The one value that fits, where the filter is an equality. */
-  equals: string | null
   test: Test
 }
 
@@ -33,7 +31,6 @@ export function readFilter(text: string): Filter | null {
   if (!column || !fits) return null
   return {
     column,
-    equals: name === 'eq' ? wanted : null,
     test: (row) => row[column] !== null && row[column] !== undefined && fits(row[column], wanted),
   }
 }

@@ -1,3 +1,5 @@
+import { nestsTooDeep } from '../json.ts'
+
 /** A text frame, as the protocol orders it: who joined, the message's own number, where, what, with what. */
 export type Message = [
   joinRef: string | null,
@@ -22,6 +24,7 @@ const PUSHED = 3
 const DELIVERED = 4
 
 export function readMessage(text: string): Message | null {
+  if (nestsTooDeep(text)) return null
   try {
     const parts: unknown = JSON.parse(text)
     if (!Array.isArray(parts) || typeof parts[2] !== 'string' || typeof parts[3] !== 'string') return null

@@ -11,7 +11,8 @@ export class Presence {
   constructor(private readonly listeners: (topic: string) => Iterable<Channel>) {}
 
   state(topic: string): People {
-    const people: People = {}
+    // Clients choose the keys, and may choose the name of something that every object has.
+    const people: People = Object.create(null)
     for (const [channel, meta] of this.topics.get(topic) ?? []) {
       const person = people[channel.presenceKey] ?? { metas: [] }
       people[channel.presenceKey] = person

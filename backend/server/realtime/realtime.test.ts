@@ -1,5 +1,6 @@
+import { once } from 'node:events'
 import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { type AddressInfo, createConnection } from 'node:net'
 import { getRequestListener } from '@hono/node-server'
 import { createClient, type RealtimeChannel, type SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
@@ -199,6 +200,23 @@ describe('channels', () => {
     await ann.unsubscribe()
     await vi.waitFor(() => expect(seen()).toEqual([]))
   })
+
+  it('take any name for whoever is present', async () => {
+    const channel = (await connect()).channel('hall', { config: { presence: { key: 'constructor' } } })
+    await subscribe(channel)
+    expect(await channel.track({ at: 1 })).toBe('ok')
+  })
+
+  it.each(['//', '/elsewhere', '/realtime/v1/websocket?apikey=wrong'])(
+    'are not opened at %s',
+    async (path) => {
+      const socket = createConnection(Number(new URL(address).port), '127.0.0.1')
+      socket.write(`GET ${path} HTTP/1.1\r\nHost: shop\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n`)
+      const [answer] = await once(socket, 'data')
+      socket.resetAndDestroy()
+      expect(String(answer)).toMatch(/^HTTP\/1.1 40[14] /)
+    },
+  )
 
   it('end with the session’s token', async () => {
     const heard: unknown[] = []

@@ -1,6 +1,9 @@
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
+import { Refusal } from '../edge-function.ts'
+import { bodyOf, isRecord } from '../json.ts'
+import { logFailure } from '../log.ts'
 import { mayJoin } from './attach.ts'
 
 /** What NOTIFY carries at most. */
@@ -13,7 +16,7 @@ export function realtimeRoutes(backend: Backend): Hono {
   async function pass(request: Request, messages: unknown[]): Promise<Response> {
     const caller = await callerOf(request, backend.keys)
     for (const message of messages) {
-      const { topic, event, payload } = (message ?? {}) as Record<string, unknown>
+      const { topic, event, payload } = isRecord(message) ? message : {}
       if (typeof topic !== 'string' || typeof event !== 'string')
         return Response.json({ message: 'A message needs a topic and an event' }, { status: 422 })
       if ((await mayJoin(backend, caller, topic)) === false)
@@ -27,15 +30,16 @@ export function realtimeRoutes(backend: Backend): Hono {
   }
 
   app.post('/api/broadcast', async (c) => {
-    const { messages } = await c.req.json<{ messages?: unknown }>().catch(() => ({ messages: null }))
+    const { messages } = await bodyOf(c.req.raw)
     return pass(c.req.raw, Array.isArray(messages) ? messages : [null])
   })
   app.post('/api/broadcast/:topic/events/:event', async (c) =>
-    pass(c.req.raw, [{ ...c.req.param(), payload: await c.req.json().catch(() => null) }]),
+    pass(c.req.raw, [{ ...c.req.param(), payload: await bodyOf(c.req.raw) }]),
   )
   app.onError((error, c) => {
-    if (error instanceof Unauthorized) return c.json({ message: error.message }, 401)
-    console.error('A broadcast failed:', error)
+    if (error instanceof Unauthorized || error instanceof Refusal)
+      return Response.json({ message: error.message }, { status: error.status })
+    logFailure('broadcast', error)
     return c.json({ message: 'The message could not be passed on' }, 500)
   })
   return app

@@ -11,6 +11,10 @@ export class Failure extends Error {
   }
 }
 
+/** For requests that would take all the stack or time of the database. */
+export const tooIntricate = () =>
+  new Failure(400, '54001', 'A filter is too long, or the request is nested too deeply')
+
 const BY_CODE: Record<string, number> = {
   '23503': 409,
   '23505': 409,

@@ -1,4 +1,5 @@
-import { Failure } from './failure.ts'
+import { MAX_NESTING, nestsTooDeep } from '../json.ts'
+import { Failure, tooIntricate } from './failure.ts'
 
 export interface Path {
   column: string
@@ -58,6 +59,11 @@ const KEY = /"((?:[^"\\]|\\.)*)"|(?:(?!->)[^,().:"])+/y
 const QUOTED = /"((?:[^"\\]|\\.)*)"(?=[,)]|$)/y
 const QUOTED_BADLY = /"(.*?)"(?=[,)]|$)/sy
 
+/** Each sign of a pattern may take the database one level deeper. */
+const MAX_PATTERN = 1000
+/** An embedded table is several levels of SQL. */
+const MAX_LEVELS = 30
+
 const unescaped = (text: string) => text.replace(/\\(.)/gs, '$1')
 
 /** Reads one parameter of the address from left to right. */
@@ -110,7 +116,7 @@ class Reader {
     let asText = false
     while (!asText && this.eat('->')) {
       asText = this.eat('>')
-      keys.push(this.name(KEY))
+      if (keys.push(this.name(KEY)) > MAX_NESTING) throw tooIntricate()
     }
     return { column, keys, asText }
   }
@@ -162,15 +168,16 @@ class Reader {
   }
 }
 
-function items(reader: Reader): Item[] {
+function items(reader: Reader, depth = 0): Item[] {
+  if (depth > MAX_LEVELS) throw tooIntricate()
   const found: Item[] = []
   do {
-    found.push(item(reader))
+    found.push(item(reader, depth))
   } while (reader.eat(','))
   return found
 }
 
-function item(reader: Reader): Item {
+function item(reader: Reader, depth: number): Item {
   if (reader.eat('*')) return { kind: 'all' }
   let name = reader.name()
   let alias: string | null = null
@@ -187,7 +194,7 @@ function item(reader: Reader): Item {
   }
   if (name === 'count' && reader.eat('()')) return { kind: 'count', alias: alias ?? name }
   if (reader.eat('(')) {
-    const inside = reader.eat(')') ? [] : items(reader)
+    const inside = reader.eat(')') ? [] : items(reader, depth + 1)
     if (inside.length) reader.need(')')
     return { kind: 'embed', name, alias: alias ?? name, hint, inner, items: inside }
   }
@@ -204,17 +211,20 @@ function test(reader: Reader, path: Path, grouped: boolean): Test {
   const each = found[2] === 'any' || found[2] === 'all' ? found[2] : null
   const list = operator === 'in' ? reader.list() : []
   const value = operator === 'in' ? '' : grouped ? reader.value() : reader.rest()
+  const pattern = /like|match/.test(operator)
+  if ((pattern && value.length > MAX_PATTERN) || [value, ...list].some(nestsTooDeep)) throw tooIntricate()
   return { kind: 'test', negated, path, operator, each, value, list }
 }
 
-function group(reader: Reader, negated: boolean, all: boolean): Condition {
+function group(reader: Reader, negated: boolean, all: boolean, depth = 0): Condition {
+  if (depth > MAX_LEVELS) throw tooIntricate()
   reader.need('(')
   const parts: Condition[] = []
   do {
     const inside = reader.match(/(not\.)?(and|or)(?=\()/y)
     parts.push(
       inside
-        ? group(reader, inside[1] !== undefined, inside[2] === 'and')
+        ? group(reader, inside[1] !== undefined, inside[2] === 'and', depth + 1)
         : ((path) => {
             reader.need('.')
             return test(reader, path, true)

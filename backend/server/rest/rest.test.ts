@@ -379,6 +379,34 @@ describe('errors', () => {
   })
 })
 
+describe('what would bring the database down', () => {
+  const within = (open: string, core: string, close: string) => open.repeat(2000) + core + close.repeat(2000)
+  it.each<[string, string, string | undefined, number]>([
+    ['a deep body', 'rpc/add', `{"p_a": ${within('[', '', ']')}}`, 400],
+    ['a deep value', `books?facts=cs.${within('[', '', ']')}`, undefined, 400],
+    ['deep conditions', `books?or=(${within('not.or(id.eq.2,', 'id.eq.1', ')')})`, undefined, 400],
+    ['deep embedding', `books?select=${within('covers(books(', 'id', '))')}`, undefined, 400],
+    [
+      'going round in circles',
+      `books?select=${'covers(books(writers(books('.repeat(2)}id))))))))`,
+      undefined,
+      400,
+    ],
+    ['a long path', `books?select=facts${'->0'.repeat(2000)}`, undefined, 400],
+    ['a long pattern', `books?title=match.${within('(', 'a', ')')}`, undefined, 400],
+    ['a huge body', 'rpc/add', ' '.repeat(33 * 1024 * 1024), 413],
+  ])('%s is refused', async (_, path, body, status) => {
+    const answer = await backend.fetch(`http://merovant.test/rest/v1/${path}`, {
+      method: body ? 'POST' : 'GET',
+      body,
+    })
+    expect([answer.status, (await answer.json()).code]).toEqual([
+      status,
+      status === 400 ? '54001' : 'too_large',
+    ])
+  })
+})
+
 describe('writes', () => {
   beforeEach(() => backend.database.script(ROWS))
 

@@ -3,10 +3,13 @@ import { countWrongTry } from '../auth/codes.ts'
 import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
 import { asCaller, type Caller, type Queries } from '../database.ts'
+import { Refusal } from '../edge-function.ts'
+import { isRecord, nestsTooDeep, textOf } from '../json.ts'
+import { logFailure } from '../log.ts'
 import { sealSecret } from '../vault.ts'
 import { callProcedure, procedureOf } from './call.ts'
 import { type Catalogue, Catalogues, readable, relationOf } from './catalogue.ts'
-import { Failure, fromDatabase } from './failure.ts'
+import { Failure, fromDatabase, tooIntricate } from './failure.ts'
 import { parseQuery } from './parse.ts'
 import { type Answer, answer } from './read.ts'
 import { located, Statement } from './statement.ts'
@@ -34,12 +37,15 @@ async function asked(request: Request, name: string, procedure: boolean): Promis
     throw new Failure(405, 'PGRST117', `Unsupported HTTP method: ${method}`)
   }
   const mark = request.url.indexOf('?')
+  const parameters = mark < 0 ? [] : [...new URLSearchParams(request.url.slice(mark + 1))]
+  const text = method === 'GET' || method === 'HEAD' ? '' : await textOf(request)
+  if (nestsTooDeep(text)) throw tooIntricate()
   return {
     method,
     name,
     procedure,
-    parameters: mark < 0 ? [] : [...new URLSearchParams(request.url.slice(mark + 1))],
-    text: method === 'GET' || method === 'HEAD' ? '' : await request.text(),
+    parameters,
+    text,
     prefer: new Set((headers.get('prefer') ?? '').split(',').map((wish) => wish.trim())),
     single: headers.get('accept')?.includes('application/vnd.pgrst.object+json') ?? false,
   }
@@ -53,9 +59,7 @@ function call(catalogue: Catalogue, { method, name, parameters, text }: Asked) {
     } catch {
       throw new Failure(400, 'PGRST102', 'Empty or invalid json')
     }
-    if (typeof body !== 'object' || body === null || Array.isArray(body)) {
-      throw new Failure(400, 'PGRST102', 'The parameters must be one object')
-    }
+    if (!isRecord(body)) throw new Failure(400, 'PGRST102', 'The parameters must be one object')
     const given = Object.keys(body)
     return {
       call: { procedure: procedureOf(catalogue, name, given), parameters: text || '{}', given },
@@ -70,6 +74,7 @@ function call(catalogue: Catalogue, { method, name, parameters, text }: Asked) {
   const procedure = procedureOf(catalogue, name, given)
   const values = own.map(([key, value]) => {
     const json = /^jsonb?$/.test(procedure.inputs.find((input) => input.name === key)?.type ?? '')
+    if (json && nestsTooDeep(value)) throw tooIntricate()
     return `${JSON.stringify(key)}:${json ? value : JSON.stringify(value)}`
   })
   return {
@@ -184,9 +189,11 @@ export function restRoutes(backend: Backend): Hono {
       return respond(ask, found)
     } catch (error) {
       if (error instanceof Unauthorized) return Response.json(error.body, { status: error.status })
+      if (error instanceof Refusal)
+        return refuse(new Failure(error.status, error.code, error.message), request.method)
       const failure = error instanceof Failure ? error : fromDatabase(error, caller?.role !== 'anon')
       if (!failure) {
-        console.error(error)
+        logFailure(name, error)
         return refuse(new Failure(500, 'XX000', 'The backend failed to answer'), request.method)
       }
       if (DOUBTFUL.has(failure.code)) catalogues.doubt()

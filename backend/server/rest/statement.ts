@@ -1,6 +1,6 @@
 import type { Caller, Queries } from '../database.ts'
 import { type Catalogue, type Column, type Link, linkTo, type Relation, readable } from './catalogue.ts'
-import { Failure } from './failure.ts'
+import { Failure, tooIntricate } from './failure.ts'
 import type { Condition, Embed, Item, Level, Order, Path, Query, Test } from './parse.ts'
 
 /** Marks where a value goes until the statement is complete and its parameters can be numbered. */
@@ -10,6 +10,9 @@ const MARK = '\ue000'
 export const quoted = (name: string) =>
   `"${name.replaceAll(MARK, '').replaceAll('\0', '').replaceAll('"', '""')}"`
 export const located = (relation: Relation) => `${quoted(relation.schema)}.${quoted(relation.name)}`
+
+/** Going up to one row and down to many again multiplies the rows of an answer each time. */
+const MAX_TURNS = 2
 
 const NOTHING: Level = { where: [], order: [], limit: null, offset: 0 }
 
@@ -47,7 +50,7 @@ const arrayText = (values: string[]) =>
   `{${values.map((value) => `"${value.replace(/[\\"]/g, '\\$&')}"`).join(',')}}`
 
 /** One table of a request with those embedded in it: `s<n>` are its rows while chosen, `t<n>` once chosen. */
-interface Node {
+export interface Node {
   relation: Relation
   /** The table's name in the catalogue of links; a list that belongs to no table has none. */
   table: string | null
@@ -108,7 +111,9 @@ export class Statement {
     return node
   }
 
-  private node(source: Source, items: Item[], levels: Map<string, Level>): Node {
+  private node(source: Source, items: Item[], levels: Map<string, Level>, way: Link[] = []): Node {
+    if (way.filter((link, n) => !link.single && (way[n - 1]?.single || link.between)).length > MAX_TURNS)
+      throw tooIntricate()
     const number = this.count++
     const node: Node = {
       relation: source.relation,
@@ -134,7 +139,7 @@ export class Statement {
       if (!target) throw new Error(`no relation ${link.to}`)
       const read = readable(this.catalogue, target, this.role)
       const from = { relation: read, table: target.name, from: located(read) }
-      const child = this.node(from, embed.items, below.get(embed) ?? new Map())
+      const child = this.node(from, embed.items, below.get(embed) ?? new Map(), [...way, link])
       node.embeds.push({ embed, link, node: child })
     }
     return node
@@ -354,4 +359,3 @@ export class Statement {
     return node.level.limit !== null || node.level.offset > 0
   }
 }
-export type { Node }

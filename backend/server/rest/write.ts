@@ -1,4 +1,5 @@
 import type { Caller, Queries } from '../database.ts'
+import { isRecord } from '../json.ts'
 import { type Catalogue, type Column, type Relation, readable } from './catalogue.ts'
 import { Failure } from './failure.ts'
 import type { Query } from './parse.ts'
@@ -23,9 +24,7 @@ function objects(text: string): { rows: Record<string, unknown>[]; single: boole
     throw new Failure(400, 'PGRST102', 'Empty or invalid json')
   }
   const rows: unknown[] = Array.isArray(body) ? body : [body]
-  const isRow = (row: unknown): row is Record<string, unknown> =>
-    typeof row === 'object' && row !== null && !Array.isArray(row)
-  if (!rows.every(isRow)) throw new Failure(400, 'PGRST102', 'All rows must be objects')
+  if (!rows.every(isRecord)) throw new Failure(400, 'PGRST102', 'All rows must be objects')
   return { rows, single: !Array.isArray(body) }
 }
 

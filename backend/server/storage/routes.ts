@@ -2,6 +2,8 @@ import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
 import { asCaller } from '../database.ts'
+import { bodyOf, type Fields, isRecord } from '../json.ts'
+import { logFailure } from '../log.ts'
 import { isUuid } from '../uuid.ts'
 import { bareType } from './file-types.ts'
 import {
@@ -19,7 +21,7 @@ import {
 import { downloadLink, openDownloadLink, openUploadLink, uploadLink } from './links.ts'
 import { serveFile } from './serve.ts'
 
-type Fields = Record<string, unknown>
+const askedIn = (request: Request): Promise<Fields> => bodyOf(request).catch(() => ({}))
 
 const refused = () =>
   new StorageRefusal(403, 'Unauthorized', 'You may only change files of a store that you belong to')
@@ -81,11 +83,6 @@ export function storageRoutes(backend: Backend): Hono {
     return owner
   }
 
-  async function bodyOf(request: Request): Promise<Fields> {
-    const body: unknown = await request.json().catch(() => null)
-    return body && typeof body === 'object' ? (body as Fields) : {}
-  }
-
   app.put('/object/upload/sign/*', async (c) => {
     const { bucket, name } = place(c.req.raw, 'upload/sign/')
     const allowed = await openUploadLink(backend, c.req.query('token'), bucket, name)
@@ -116,7 +113,7 @@ export function storageRoutes(backend: Backend): Hono {
 
   app.post('/object/sign/*', async (c) => {
     const { bucket, name } = place(c.req.raw, 'sign/')
-    const { expiresIn } = await bodyOf(c.req.raw)
+    const { expiresIn } = await askedIn(c.req.raw)
     const file = await readable(c.req.raw, bucket, name)
     const seconds = typeof expiresIn === 'number' && expiresIn > 0 ? expiresIn : 3600
     return c.json({ signedURL: await downloadLink(backend, file.bucket, file.name, seconds) })
@@ -136,7 +133,7 @@ export function storageRoutes(backend: Backend): Hono {
 
   app.post('/object/list/:bucket', async (c) => {
     const bucket = bucketOf(c.req.param('bucket'))
-    const wanted = await bodyOf(c.req.raw)
+    const wanted = await askedIn(c.req.raw)
     const prefix = typeof wanted.prefix === 'string' ? wanted.prefix.replace(/^\/+|\/+$/g, '') : ''
     await ownPlace(c.req.raw, bucket, prefix)
     return c.json(await listFiles(backend, bucket, prefix && `${prefix}/`, wanted))
@@ -144,7 +141,7 @@ export function storageRoutes(backend: Backend): Hono {
 
   app.delete('/object/:bucket', async (c) => {
     const bucket = bucketOf(c.req.param('bucket'))
-    const { prefixes } = await bodyOf(c.req.raw)
+    const { prefixes } = await askedIn(c.req.raw)
     const names = Array.isArray(prefixes) ? prefixes.filter((name) => typeof name === 'string') : []
     const files = await Promise.all(names.map((name) => findAsWritten(bucket, name)))
     const found = files.flatMap((file) => file ?? [])
@@ -215,7 +212,7 @@ export function storageRoutes(backend: Backend): Hono {
     if (error instanceof Unauthorized)
       return c.json({ statusCode: '401', error: 'Unauthorized', message: error.message }, 401)
     // An upload that its sender broke off is no fault of the server's.
-    if (!c.req.raw.signal.aborted) console.error('Storage request failed:', error)
+    if (!c.req.raw.signal.aborted) logFailure('storage', error)
     return c.json({ statusCode: '500', error: 'internal', message: 'The file could not be handled' }, 500)
   })
   return app
@@ -225,7 +222,7 @@ export function storageRoutes(backend: Backend): Hono {
 async function listFiles(backend: Backend, bucket: Bucket, prefix: string, wanted: Fields) {
   const whole = (value: unknown, otherwise: number) =>
     Number.isInteger(value) && Number(value) >= 0 ? Number(value) : otherwise
-  const sort = (wanted.sortBy ?? {}) as Fields
+  const sort = isRecord(wanted.sortBy) ? wanted.sortBy : {}
   const column = ['created_at', 'updated_at'].includes(String(sort.column)) ? String(sort.column) : 'name'
   return backend.database.query(
     `select entry as name, id, created_at, updated_at, updated_at as last_accessed_at,

@@ -10,7 +10,7 @@ import { Select } from '@/ui/select'
 import { Toolbar } from '@/ui/toolbar'
 import { ViewSwitch } from '@/ui/view-switch'
 
-export const STOCK_CHOICES: { value: StockFilter; label: string }[] = [
+const STOCK_CHOICES: { value: StockFilter; label: string }[] = [
   { value: 'all', label: 'All Stock' },
   { value: 'in', label: 'In Stock' },
   { value: 'low', label: 'Low Stock' },

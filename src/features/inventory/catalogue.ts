@@ -70,6 +70,11 @@ export function getVisibleProducts(
     : groupByProduct(passing)
 }
 
+/** A line that stands for one of a product's several variants says which. */
+export function variantNameOf({ item, variants }: CatalogueEntry): string | null {
+  return item.has_variants && variants === 1 ? item.variant_name : null
+}
+
 export function pictureOf({ primary_media_url, image }: InventoryItem): string | null {
   return primary_media_url || image
 }

@@ -1,5 +1,6 @@
 import { CircleCheck, PowerOff, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
+import { counted } from '@/features/inventory/counted'
 import { ProductPicture } from '@/features/inventory/product-entry'
 import { useUnpricedProducts, type ZeroPricedOnlineProduct } from '@/features/inventory/use-unpriced-products'
 import { explainBackendError } from '@/foundation/backend-errors'
@@ -64,7 +65,7 @@ export function FixOnlinePricingModal({ storeId, onClose, onComplete }: FixOnlin
       }
     }
     if (updated > 0) {
-      notifySuccess('Online pricing fixed', `Updated ${updated} product${updated === 1 ? '' : 's'}.`)
+      notifySuccess('Online pricing fixed', `Updated ${counted(updated, 'product')}.`)
       onComplete()
       await refetch()
     }

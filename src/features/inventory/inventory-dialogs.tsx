@@ -11,6 +11,9 @@ import { toast } from '@/ui/toast'
 
 export type InventoryDialog = 'choice' | 'import' | 'export' | 'ai-tools' | 'enhancer' | 'pricing'
 
+/** These wait until the whole catalogue is there. */
+export const NEED_CATALOGUE: ReadonlySet<InventoryDialog> = new Set(['export', 'ai-tools', 'enhancer'])
+
 export interface InventoryDialogsProps {
   open: InventoryDialog
   onOpen: (dialog: InventoryDialog | null) => void

@@ -1,4 +1,5 @@
 import { Layers, Plus, Sparkles, SquarePen, Tag } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { Link } from 'react-router'
 import type { InventoryDialog } from '@/features/inventory/inventory-dialogs'
 import { Badge } from '@/ui/badge'
@@ -7,7 +8,7 @@ import { PageHeader } from '@/ui/page-header'
 
 export interface InventoryHeaderProps {
   /** What the list shows, in figures. */
-  description: string
+  description: ReactNode
   canManage: boolean
   /** How many products are online without a price, for those who came to mend them. */
   unpriced: number
@@ -50,11 +51,11 @@ export function InventoryHeader({ description, canManage, unpriced, onOpen, ...a
               <SquarePen aria-hidden="true" />
               <Label long="Bulk Edit" short="Bulk" />
             </Link>
-            <Button icon={<Layers />} onClick={add.onAddWithVariants}>
-              <Label long="Add with Variants" short="+ Variants" />
-            </Button>
             <Button variant="primary" icon={<Plus />} onClick={add.onAddSimple}>
               Quick Add
+            </Button>
+            <Button icon={<Layers />} onClick={add.onAddWithVariants}>
+              <Label long="Add with Variants" short="+ Variants" />
             </Button>
           </>
         )

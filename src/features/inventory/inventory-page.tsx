@@ -3,7 +3,7 @@ import { useDeferredValue, useMemo, useState } from 'react'
 import { getVisibleProducts, INVENTORY_PAGE_SIZE } from '@/features/inventory/catalogue'
 import { CatalogueToolbar, type CatalogueView } from '@/features/inventory/catalogue-toolbar'
 import { DeletedProducts } from '@/features/inventory/deleted-products'
-import { InventoryDialogs } from '@/features/inventory/inventory-dialogs'
+import { InventoryDialogs, NEED_CATALOGUE } from '@/features/inventory/inventory-dialogs'
 import { InventoryHeader } from '@/features/inventory/inventory-header'
 import { ProductGrid } from '@/features/inventory/product-grid'
 import { ProductTable } from '@/features/inventory/product-table'
@@ -48,10 +48,9 @@ const FIRST_VIEW: CatalogueView = {
 function Inventory({ storeId }: { storeId: string }) {
   const canManage = usePermissions().hasPermission(PERMISSIONS.MANAGE_INVENTORY)
   const catalogue = useCatalogue()
-  const { items, categories, isPartial } = catalogue
-  const reload = () => void catalogue.reload()
+  const { items, categories, isPartial, reloadProducts } = catalogue
   const changes = useCatalogueChanges(catalogue)
-  const editors = useProductEditors(categories, reload)
+  const editors = useProductEditors(categories, reloadProducts)
   const { dialog, setDialog, asksForPricing } = useInventoryDialog(canManage)
   const unpriced = useUnpricedProducts(asksForPricing).data?.length ?? 0
 
@@ -70,7 +69,7 @@ function Inventory({ storeId }: { storeId: string }) {
 
   const list = () => {
     if (shown.records === 'deleted') {
-      return <DeletedProducts search={settled.search} onRestored={reload} />
+      return <DeletedProducts search={settled.search} onRestored={reloadProducts} />
     }
     if (catalogue.isFailed) {
       return (
@@ -127,7 +126,7 @@ function Inventory({ storeId }: { storeId: string }) {
   return (
     <div className="flex flex-col gap-4">
       <InventoryHeader
-        description={isPartial ? 'Loading products…' : figures}
+        description={isPartial ? 'Loading products…' : !catalogue.isFailed && figures}
         canManage={canManage}
         unpriced={asksForPricing ? unpriced : 0}
         onOpen={setDialog}
@@ -146,7 +145,7 @@ function Inventory({ storeId }: { storeId: string }) {
                 Import
               </Button>
             )}
-            <Button icon={<Download />} onClick={() => setDialog('export')}>
+            <Button icon={<Download />} disabled={catalogue.isFailed} onClick={() => setDialog('export')}>
               Export
             </Button>
           </>
@@ -155,12 +154,12 @@ function Inventory({ storeId }: { storeId: string }) {
       {list()}
       {editors.editors}
       {changes.dialog}
-      {dialog && !isPartial && (
+      {dialog && !(isPartial && NEED_CATALOGUE.has(dialog)) && (
         <InventoryDialogs
           open={dialog}
           onOpen={setDialog}
           {...{ storeId, items, categories, editors }}
-          onChanged={reload}
+          onChanged={reloadProducts}
         />
       )}
     </div>

@@ -30,11 +30,12 @@ export function ProductPicture({ source, name = '', className = 'size-10 rounded
 
 export interface ProductActionButtonsProps extends ProductActions {
   entry: CatalogueEntry
+  addVariantsTitle?: string
   look?: Pick<IconButtonProps, 'variant' | 'size' | 'className'>
 }
 
 export function ProductActionButtons(props: ProductActionButtonsProps) {
-  const { entry, onEdit, onDelete, onAddVariants, look } = props
+  const { entry, onEdit, onDelete, onAddVariants, addVariantsTitle = 'Add variants', look } = props
   const { name } = entry.item
   return (
     <>
@@ -52,7 +53,7 @@ export function ProductActionButtons(props: ProductActionButtonsProps) {
         <IconButton
           size="sm"
           {...look}
-          title="Add variants"
+          title={addVariantsTitle}
           label={`Add variants to ${name}`}
           icon={<ListPlus />}
           onClick={() => onAddVariants(entry)}

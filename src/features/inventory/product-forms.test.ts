@@ -40,7 +40,7 @@ describe('the editor of a product sold in one form', () => {
       'the way of tracking',
       { tracking_mode: 'barcode', stock: 2 },
       {},
-      [{ tracking_mode: 'barcode', barcode: null, stock: 0 }],
+      [{ tracking_mode: 'barcode', barcode: null }],
     ],
     [
       'the text',
@@ -51,6 +51,13 @@ describe('the editor of a product sold in one form', () => {
   ])('sends %s alone when that was changed', (_, changes, product, variants) => {
     const write = productChanges('v1', edited(changes))
     expect(write).toEqual({ product, variants: variants.map((variant) => ({ ...variant, id: 'v1' })) })
+  })
+
+  test('leaves the number of units standing when they are to be counted by hand', () => {
+    const _loaded: ProductFormValues = { ...LOADED, tracking_mode: 'barcode' }
+    const sent = (stock: number) => productChanges('v1', edited({ _loaded, barcode: '', stock })).variants
+    expect(sent(10)).toEqual([{ id: 'v1', tracking_mode: 'quantity' }])
+    expect(sent(0)).toEqual([{ id: 'v1', tracking_mode: 'quantity', stock: 0 }])
   })
 
   test('registers a new product’s units in place of a stock and a shared code', () => {
@@ -124,6 +131,11 @@ describe('the editor of all variants', () => {
       product: { has_variants: false, known_variant_ids: ['v1', 'v2'] },
       variants: [{ id: 'v1' }],
     })
+  })
+
+  test('clears a picture that was uploaded and removed again', () => {
+    const details = { ...detailsDraftOf(PRODUCT), _storedImage: 'https://x.test/a.png' }
+    expect(productWithVariantsChanges(PRODUCT, details, drafts).product).toMatchObject({ image: null })
   })
 
   test('puts the default variant of a new product first', () => {

@@ -55,6 +55,8 @@ export interface ProductFormSubmission extends ProductFormValues {
 
 export interface ProductDetailsDraft extends ProductValues {
   has_variants: boolean
+  /** The picture that an upload has given the product since the editor opened. */
+  _storedImage?: string
 }
 
 export interface VariantDraft {
@@ -165,6 +167,9 @@ const onlyVariantFields = (values: ProductFormValues, units?: string[]): Variant
 
 const CONDITIONS: readonly Condition[] = ['new', 'refurbished', 'used']
 
+export const conditionOf = (attributes: Record<string, string>) =>
+  CONDITIONS.find((condition) => condition === attributes.condition)
+
 const variantFields = (draft: VariantDraft): VariantFields => ({
   sku: draft.sku,
   name: draft.name || null,
@@ -174,7 +179,7 @@ const variantFields = (draft: VariantDraft): VariantFields => ({
   image: draft.image || null,
   variant_attributes: draft.variant_attributes,
   gtin: draft.variant_attributes.gtin || null,
-  condition: CONDITIONS.find((condition) => condition === draft.variant_attributes.condition) ?? null,
+  condition: conditionOf(draft.variant_attributes) ?? null,
   mpn: draft.mpn || null,
   weight_grams: draft.weight_grams,
   dimensions_cm: draft.dimensions_cm || null,
@@ -192,12 +197,20 @@ function differences<Fields extends object>(after: Fields, before: Fields): Part
   return changed
 }
 
-function variantChanges(id: string, after: VariantFields, before: VariantFields): VariantChanges {
-  const { stock, ...changes } = differences(after, before)
-  if (changes.tracking_mode) return { ...changes, stock: after.stock, id }
-  if (stock === undefined) return { ...changes, id }
+/** `shown` is the stock that the editor opened with. */
+function variantChanges(
+  id: string,
+  after: VariantFields,
+  before: VariantFields,
+  shown: number,
+): VariantChanges {
+  const { stock: _, ...changes } = differences(after, before)
+  const { stock = shown } = after
+  if (after.tracking_mode === 'barcode' || stock === shown) return { ...changes, id }
+  // Units may have come and gone in the editor, so a number typed in their place counts from nothing.
+  if (changes.tracking_mode) return { ...changes, stock, id }
   // Counted from what the editor showed, so that pieces sold since then stay sold.
-  return { ...changes, stock_change: stock - (before.stock ?? 0), id }
+  return { ...changes, stock_change: stock - shown, id }
 }
 
 export interface ProductWrite<Product, Variant> {
@@ -218,7 +231,12 @@ export function productChanges(
   const { _loaded: loaded } = form
   if (!loaded)
     return { product: productFields(form), variants: [{ ...onlyVariantFields(form), id: variantId }] }
-  const changes = variantChanges(variantId, onlyVariantFields(form), onlyVariantFields(loaded))
+  const changes = variantChanges(
+    variantId,
+    onlyVariantFields(form),
+    onlyVariantFields(loaded),
+    loaded.stock ?? 0,
+  )
   return {
     product: differences(productFields(form), productFields(loaded)),
     variants: Object.keys(changes).length > 1 ? [changes] : [],
@@ -244,19 +262,20 @@ export function productWithVariantsChanges(
   details: ProductDetailsDraft,
   drafts: readonly VariantDraft[],
 ): ProductWrite<ProductChanges, VariantFields | VariantChanges> {
-  const before = new Map(
-    opened.variants.map((variant) => [variant.id, variantFields(variantDraftOf(variant))]),
-  )
+  const before = new Map(opened.variants.map((variant) => [variant.id, variantDraftOf(variant)]))
+  const stored = detailsDraftOf({ ...opened, image: details._storedImage ?? opened.image })
   return {
     product: {
-      ...differences(productFields(details), productFields(detailsDraftOf(opened))),
+      ...differences(productFields(details), productFields(stored)),
       has_variants: drafts.length > 1,
       known_variant_ids: [...before.keys()],
     },
     variants: drafts.map((draft) => {
       const loaded = before.get(draft.id ?? '')
       const fields = variantFields(draft)
-      return draft.id && loaded ? variantChanges(draft.id, fields, loaded) : fields
+      return draft.id && loaded
+        ? variantChanges(draft.id, fields, variantFields(loaded), loaded.stock)
+        : fields
     }),
   }
 }

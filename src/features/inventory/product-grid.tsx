@@ -1,5 +1,11 @@
 import type { ReactNode } from 'react'
-import { type CatalogueEntry, STOCK_STATUS, stockStatusOf } from '@/features/inventory/catalogue'
+import {
+  type CatalogueEntry,
+  pictureOf,
+  STOCK_STATUS,
+  stockStatusOf,
+  variantNameOf,
+} from '@/features/inventory/catalogue'
 import { ProductActionButtons, type ProductActions, ProductPicture } from '@/features/inventory/product-entry'
 import { useCurrency } from '@/foundation/use-currency'
 import { Badge } from '@/ui/badge'
@@ -30,15 +36,12 @@ function ProductCard({ entry, ...actions }: ProductActions & { entry: CatalogueE
   const { item, variants, hasVariants } = entry
   const { onEdit, onDelete, onAddVariants } = actions
   const status = stockStatusOf(item.stock, item.threshold)
+  const variant = variantNameOf(entry)
   const isGood = status === 'good'
   return (
     <li className="group/card flex min-w-0 flex-col overflow-hidden rounded-xl border border-line bg-surface text-sm">
       <div className="relative">
-        <ProductPicture
-          source={item.primary_media_url || item.image}
-          name={item.name}
-          className="aspect-square w-full"
-        />
+        <ProductPicture source={pictureOf(item)} name={item.name} className="aspect-square w-full" />
         <Badge tone={isGood ? 'success' : 'danger'} className="absolute top-2 left-2">
           {STOCK_STATUS[status].label}
         </Badge>
@@ -46,6 +49,7 @@ function ProductCard({ entry, ...actions }: ProductActions & { entry: CatalogueE
           <ProductActionButtons
             entry={entry}
             {...actions}
+            addVariantsTitle="Add variants to product"
             look={{ variant: 'secondary', className: 'rounded-full' }}
           />
         </div>
@@ -53,6 +57,7 @@ function ProductCard({ entry, ...actions }: ProductActions & { entry: CatalogueE
       <div className="flex flex-1 flex-col gap-1 p-3">
         <p className="truncate font-medium text-ink" title={item.name}>
           {item.name}
+          {variant && <span className="font-normal text-ink-soft">{` · ${variant}`}</span>}
         </p>
         <p className="flex justify-between gap-2 text-ink-faint text-xs">
           <span className="truncate">{`SKU: ${item.sku}`}</span>

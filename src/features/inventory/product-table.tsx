@@ -1,6 +1,12 @@
 import { Layers, TriangleAlert } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import { type CatalogueEntry, STOCK_STATUS, stockStatusOf } from '@/features/inventory/catalogue'
+import {
+  type CatalogueEntry,
+  pictureOf,
+  STOCK_STATUS,
+  stockStatusOf,
+  variantNameOf,
+} from '@/features/inventory/catalogue'
 import { ProductActionButtons, type ProductActions, ProductPicture } from '@/features/inventory/product-entry'
 import { StockControl } from '@/features/inventory/stock-control'
 import { useCurrency } from '@/foundation/use-currency'
@@ -30,14 +36,12 @@ export function ProductTable({ products, onStockAdjustment, footer, ...actions }
       setBusyId(null)
     }
   }
-  const stockControl = ({ item }: CatalogueEntry, count?: ReactNode) => (
+  const stockControl = ({ item }: CatalogueEntry) => (
     <StockControl
       item={item}
       busy={busyId === item.variant_id}
       onAdjust={(delta) => void adjust(item.variant_id, delta)}
-    >
-      {count}
-    </StockControl>
+    />
   )
 
   const List = wide ? WideRows : NarrowRows
@@ -52,7 +56,7 @@ export function ProductTable({ products, onStockAdjustment, footer, ...actions }
 interface RowsProps {
   products: readonly CatalogueEntry[]
   actions: ProductActions
-  stockControl?: (entry: CatalogueEntry, count?: ReactNode) => ReactNode
+  stockControl?: (entry: CatalogueEntry) => ReactNode
 }
 
 function WideRows({ products, actions, stockControl }: RowsProps) {
@@ -77,9 +81,7 @@ function WideRows({ products, actions, stockControl }: RowsProps) {
       className: 'text-ink',
       cell: (entry) => <Stock entry={entry} />,
     },
-    ...(stockControl
-      ? [{ key: 'adjust', header: 'Stock Ctrl', cell: (entry: CatalogueEntry) => stockControl(entry) }]
-      : []),
+    ...(stockControl ? [{ key: 'adjust', header: 'Stock Ctrl', cell: stockControl }] : []),
     {
       key: 'price',
       header: 'Price',
@@ -115,16 +117,15 @@ function NarrowRows({ products, actions, stockControl }: RowsProps) {
               <ProductActionButtons entry={entry} {...actions} />
             </span>
           </div>
-          <div className="flex items-center justify-between gap-2">
-            <span className="whitespace-nowrap font-medium text-ink tabular-nums">
-              {formatPrice(entry.item.price)}
+          <div className="flex items-center gap-2">
+            <span className="flex flex-wrap items-center gap-x-2 gap-y-0.5">
+              <span className="whitespace-nowrap font-medium text-ink tabular-nums">
+                {formatPrice(entry.item.price)}
+              </span>
+              <Status entry={entry} />
             </span>
-            <Status entry={entry} />
-            {stockControl ? (
-              stockControl(entry, <span className="min-w-8 text-center">{entry.item.stock}</span>)
-            ) : (
-              <span className="text-ink-soft tabular-nums">{`Stock: ${entry.item.stock}`}</span>
-            )}
+            <span className="ml-auto whitespace-nowrap text-ink-soft tabular-nums">{`Stock: ${entry.item.stock}`}</span>
+            {stockControl?.(entry)}
           </div>
         </li>
       ))}
@@ -133,12 +134,11 @@ function NarrowRows({ products, actions, stockControl }: RowsProps) {
 }
 
 function ProductTitle({ entry, withCategory = false }: { entry: CatalogueEntry; withCategory?: boolean }) {
-  const { item, variants, hasVariants } = entry
-  // A line that stands for one of several variants says which.
-  const variant = hasVariants && variants === 1 ? item.variant_name : null
+  const { item, variants } = entry
+  const variant = variantNameOf(entry)
   return (
     <span className="flex min-w-0 items-center gap-3">
-      <ProductPicture source={item.primary_media_url || item.image} name={item.name} />
+      <ProductPicture source={pictureOf(item)} name={item.name} />
       <span className="min-w-0">
         <span className="block truncate font-medium text-ink" title={item.name}>
           {item.name}

@@ -1,5 +1,4 @@
 import { Minus, Plus } from 'lucide-react'
-import type { ReactNode } from 'react'
 import type { InventoryItem } from '@/services/product-records'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
@@ -7,17 +6,15 @@ import { Spinner } from '@/ui/spinner'
 export interface StockControlProps {
   item: InventoryItem
   busy: boolean
-  /** Stands between the buttons while nothing runs. */
-  children?: ReactNode
   onAdjust: (delta: 1 | -1) => void
 }
 
 /** One piece less or more than there are. */
-export function StockControl({ item, busy, children, onAdjust }: StockControlProps) {
+export function StockControl({ item, busy, onAdjust }: StockControlProps) {
   // Kept from being disabled while it is busy: it would lose the focus, and the next press of Enter with it.
   const button = { variant: 'secondary', size: 'sm', 'aria-disabled': busy } as const
   return (
-    <span className="inline-flex items-center gap-1">
+    <span className="inline-flex items-center gap-0.5">
       <IconButton
         {...button}
         title="Decrease stock"
@@ -26,9 +23,7 @@ export function StockControl({ item, busy, children, onAdjust }: StockControlPro
         disabled={!busy && item.stock <= 0}
         onClick={() => onAdjust(-1)}
       />
-      <span className="grid min-w-4 place-items-center tabular-nums">
-        {busy ? <Spinner className="size-3.5" /> : children}
-      </span>
+      <span className="grid min-w-4 place-items-center">{busy && <Spinner className="size-3.5" />}</span>
       <IconButton
         {...button}
         title="Increase stock"

@@ -1,7 +1,7 @@
 import type { CatalogueEntry } from '@/features/inventory/catalogue'
 import type { useCatalogue } from '@/features/inventory/use-catalogue'
 import { deleteProduct, updateInventoryTracking } from '@/services/product-service'
-import { deleteQuestion, useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useNotify } from '@/ui/use-notify'
 
 /** What the list itself changes: a piece more or less, and products that go. `dialog` is shown once. */
@@ -10,7 +10,7 @@ export function useCatalogueChanges({
   patch,
 }: Pick<ReturnType<typeof useCatalogue>, 'items' | 'patch'>) {
   const { notify, notifyError } = useNotify()
-  const { confirm, dialog } = useConfirmDialog()
+  const { confirmDelete, dialog } = useConfirmDialog()
 
   const handleStockAdjustment = async (itemId: string, delta: 1 | -1) => {
     const item = items.find(({ variant_id }) => variant_id === itemId)
@@ -38,7 +38,7 @@ export function useCatalogueChanges({
   const handleDeleteProduct = async ({ item }: CatalogueEntry) => {
     const variants = items.filter(({ product_id }) => product_id === item.product_id).length
     const name = variants > 1 ? `${item.name} with all its ${variants} variants` : item.name
-    if (!(await confirm(deleteQuestion(name, { noun: 'product' })))) return
+    if (!(await confirmDelete(name, { noun: 'product' }))) return
     try {
       await deleteProduct(item.product_id, item.store_id)
       await patch((now) => now.filter(({ product_id }) => product_id !== item.product_id))

@@ -1,4 +1,4 @@
-import { useQueryClient } from '@tanstack/react-query'
+import { type QueryClient, useQueryClient } from '@tanstack/react-query'
 import { INVENTORY_PAGE_SIZE } from '@/features/inventory/catalogue'
 import { backendClient, setStoreContext } from '@/foundation/backend-client'
 import { useCurrentStore } from '@/foundation/use-store'
@@ -9,6 +9,7 @@ import type { InventoryItem } from '@/services/product-records'
 import { getProducts } from '@/services/product-service'
 
 const ITEMS = ['products', 'catalogue']
+const FIRST_PAGE = ['products', 'first-page']
 const NONE: never[] = []
 
 /** What the list opens with: ten thousand products take a moment to arrive. */
@@ -29,12 +30,19 @@ async function readFirstPage(storeId: string): Promise<InventoryItem[]> {
   )
 }
 
+/** After products were written, for the till too. Writing them creates subcategories and switches categories on. */
+export function invalidateCatalogue(queryClient: QueryClient, storeId: string | null): void {
+  for (const key of ['products', 'categories', 'subcategories']) {
+    void queryClient.invalidateQueries({ queryKey: [storeId, key] })
+  }
+}
+
 /** The store's catalogue and categories. What was read before shows at once and is read again on arrival. */
 export function useCatalogue() {
   const queryClient = useQueryClient()
   const { storeId } = useCurrentStore()
   const hasWhole = queryClient.getQueryData([storeId, ...ITEMS]) !== undefined
-  const firstPage = useStoreQuery(['products', 'first-page'], readFirstPage, {
+  const firstPage = useStoreQuery(FIRST_PAGE, readFirstPage, {
     enabled: !hasWhole,
     gcTime: 0,
     retry: false,
@@ -47,7 +55,7 @@ export function useCatalogue() {
   const categories = useStoreQuery(['categories', 'all'], getAllCategories, { staleTime: 0 })
 
   /** Every list of products is read again; what stands there stays until then, also when that fails. */
-  const reload = () => queryClient.invalidateQueries({ queryKey: [storeId, 'products'] })
+  const reloadProducts = () => invalidateCatalogue(queryClient, storeId)
 
   /** Shows a change that the backend has made already. */
   const patch = async (change: (items: InventoryItem[]) => InventoryItem[]) => {
@@ -55,12 +63,15 @@ export function useCatalogue() {
     // A read that began before the change would bring the old rows back.
     const isReading = queryClient.isFetching({ queryKey }) > 0
     await queryClient.cancelQueries({ queryKey })
-    queryClient.setQueryData<InventoryItem[]>(queryKey, (now) => now && change(now))
+    for (const key of [ITEMS, FIRST_PAGE]) {
+      queryClient.setQueryData<InventoryItem[]>([storeId, ...key], (now) => now && change(now))
+    }
     if (isReading) void queryClient.invalidateQueries({ queryKey })
   }
 
   return {
-    items: items.data ?? firstPage.data ?? NONE,
+    // A first page that nothing follows must not pass for the catalogue.
+    items: items.data ?? (items.isPending ? firstPage.data : undefined) ?? NONE,
     categories: categories.data ?? NONE,
     /** Only the first page is there yet. */
     isPartial: items.isPending,
@@ -68,7 +79,7 @@ export function useCatalogue() {
     isFailed: items.isLoadingError || categories.isLoadingError,
     isFetching: items.isFetching || categories.isFetching,
     retry: () => void Promise.all([items.refetch(), categories.refetch()]),
-    reload,
+    reloadProducts,
     patch,
   }
 }

@@ -1,10 +1,13 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { CatalogueEntry } from '@/features/inventory/catalogue'
+import { readOutdatedLists } from '@/features/inventory/editor/outdated-lists'
 import { ProductFormModal } from '@/features/inventory/editor/product-form-modal'
 import { ProductVariantsModal } from '@/features/inventory/editor/product-variants-modal'
 import { useProductSaves } from '@/features/inventory/use-product-saves'
 import { useCurrentStore } from '@/foundation/use-store'
 import type { Category } from '@/services/category-service'
+import { findProductByItemId } from '@/services/product-items'
 import type { InventoryItem, ProductDetail } from '@/services/product-records'
 import { getProductById } from '@/services/product-service'
 import { useCustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
@@ -15,36 +18,52 @@ type Editor = { kind: 'simple'; item?: InventoryItem } | { kind: 'variants'; pro
 /** The two editors of the inventory page: `editors` is shown once, and one of them opens at a time. */
 export function useProductEditors(categories: readonly Category[], onSaved: () => void) {
   const { storeId } = useCurrentStore()
+  const queryClient = useQueryClient()
   const { notifyError } = useNotify()
   const customFields = useCustomFieldsForm('products', storeId)
   const saves = useProductSaves({ storeId, customFields, onSaved })
   const [editor, setEditor] = useState<Editor | null>(null)
 
-  const editVariants = async ({ item }: CatalogueEntry) => {
+  function open(next: Editor) {
+    customFields.reset()
+    // An answer that comes late leaves the editor alone that has been opened meanwhile.
+    setEditor((now) => now ?? next)
+  }
+
+  async function editVariants({ product_id, store_id }: InventoryItem) {
     try {
-      const product = await getProductById(item.product_id, item.store_id)
-      if (!product) throw new Error('The product is gone.')
-      setEditor({ kind: 'variants', product })
+      const product = await getProductById(product_id, store_id)
+      if (!product || product.deleted_at) throw new Error('The product is gone.')
+      open({ kind: 'variants', product })
     } catch {
       notifyError('Error', 'Failed to load product details. Please try again.')
     }
   }
 
+  /** The list may be hours old, and a stock that is typed counts from the one that the editor shows. */
+  async function editItem(listed: InventoryItem) {
+    const item = (await findProductByItemId(listed.variant_id, listed.store_id).catch(() => null)) ?? listed
+    if (item.has_variants && !listed.has_variants) return editVariants(item)
+    open({ kind: 'simple', item })
+  }
+
   const shared = {
     categories,
     submitting: saves.submitting,
-    onClose: () => setEditor(null),
+    onClose: () => {
+      setEditor(null)
+      readOutdatedLists(queryClient, storeId)
+    },
   }
   const simple = editor?.kind === 'simple' ? editor : null
   const several = editor?.kind === 'variants' ? editor : null
 
   return {
-    addSimple: () => setEditor({ kind: 'simple' }),
-    addWithVariants: () => setEditor({ kind: 'variants' }),
-    editItem: (item: InventoryItem) => setEditor({ kind: 'simple', item }),
-    edit: (entry: CatalogueEntry) =>
-      entry.hasVariants ? void editVariants(entry) : setEditor({ kind: 'simple', item: entry.item }),
-    addVariants: (entry: CatalogueEntry) => void editVariants(entry),
+    addSimple: () => open({ kind: 'simple' }),
+    addWithVariants: () => open({ kind: 'variants' }),
+    editItem: (item: InventoryItem) => void editItem(item),
+    edit: ({ item, hasVariants }: CatalogueEntry) => void (hasVariants ? editVariants(item) : editItem(item)),
+    addVariants: ({ item }: CatalogueEntry) => void editVariants(item),
     editors: (
       <>
         <ProductFormModal

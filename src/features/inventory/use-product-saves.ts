@@ -64,13 +64,13 @@ export function useProductSaves({ storeId, customFields, onSaved }: ProductSaves
 
   /** The variant is the one that the editor was opened for. */
   const handleUpdateProduct = (
-    { product_id, variant_id }: Pick<InventoryItem, 'product_id' | 'variant_id'>,
+    { product_id, variant_id, image }: Pick<InventoryItem, 'product_id' | 'variant_id' | 'image'>,
     form: ProductFormSubmission,
   ) =>
     save('Failed to update product.', async (store) => {
       const { product, variants } = productChanges(variant_id, form)
       await updateProductWithAllVariants(product_id, product, variants, store)
-      if (form._loaded?.image !== form.image) void removeUnusedFiles([form._loaded?.image])
+      if (image !== form.image) void removeUnusedFiles([image])
       onSaved()
       const updated = form._changes.length > 0 ? 'Product Updated Successfully' : 'Product Updated'
       notifySuccess(updated, form._changes.join('. ') || `${form.name} has been updated`)

@@ -1,8 +1,8 @@
 import { Skeleton } from '@/ui/skeleton'
 
-export function SectionSkeleton({ cards }: { cards: number }) {
+export function SectionSkeleton({ cards, label = 'Loading' }: { cards: number; label?: string }) {
   return (
-    <div role="status" aria-label="Loading" className="flex flex-col gap-4">
+    <div role="status" aria-label={label} className="flex flex-col gap-4">
       <Skeleton className="h-6 w-56" />
       {Array.from({ length: cards }, (_, card) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the cards are all alike.

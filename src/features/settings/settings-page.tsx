@@ -7,7 +7,7 @@ import { buttonStyles } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
-import { SettingsSection } from './settings-section'
+import { renderSettingsSection } from './settings-section'
 import { SettingsSelector } from './settings-selector'
 import { readSettingsPath, visibleSettingsGroups } from './settings-tabs'
 
@@ -54,7 +54,9 @@ export default function SettingsPage() {
         }
       />
       <SettingsSelector prefix={prefix} section={section} groups={visibleSettingsGroups(context)} />
-      <SettingsSection key={section} section={section} {...context} />
+      <div className="-mx-4 border-line border-y bg-surface p-4 empty:hidden sm:mx-0 sm:rounded-xl sm:border sm:p-6">
+        {renderSettingsSection(section, context)}
+      </div>
     </div>
   )
 }

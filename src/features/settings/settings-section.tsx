@@ -1,31 +1,37 @@
-import PageToCome from '@/shared/page-to-come'
+import type { ComponentType, ReactNode } from 'react'
 import type { SettingsContext } from '@/shared/settings-sections'
+import { EmptyState } from '@/ui/empty-state'
 import { Notice } from '@/ui/notice'
 import { PaymentSettingsTab } from './payment/payment-settings-tab'
 import { PrinterSettingsTab } from './printer/printer-settings-tab'
 import { SETTINGS_TABS } from './settings-tabs'
 import { TaxSettingsTab } from './tax/tax-settings-tab'
 
-const BODIES: Record<string, () => React.ReactNode> = {
+const BODIES: Record<string, ComponentType> = {
   payment: PaymentSettingsTab,
   printer: PrinterSettingsTab,
   tax: TaxSettingsTab,
 }
 
-const OWNERS_ONLY = ['earnings', 'onboarding', 'data-export']
-
-export interface SettingsSectionProps extends SettingsContext {
-  section: string
-}
+const OF_THE_MARKETPLACE = ['earnings', 'onboarding']
+const OWNERS_ONLY = [...OF_THE_MARKETPLACE, 'data-export']
 
 /** The body of one section; nothing for an address that names none. */
-export function SettingsSection({ section, isOwner }: SettingsSectionProps) {
+export function renderSettingsSection(
+  section: string,
+  { isOwner, marketplaceEnabled }: SettingsContext,
+): ReactNode {
   if (OWNERS_ONLY.includes(section) && !isOwner) {
     return (
       <Notice title="For the store owner">Only the store owner can view and manage these settings.</Notice>
     )
   }
-  const Body = Object.hasOwn(BODIES, section) ? BODIES[section] : undefined
+  const shown = OF_THE_MARKETPLACE.includes(section) && !marketplaceEnabled ? 'general' : section
+  const tab = SETTINGS_TABS.find(({ id }) => id === shown)
+  if (!tab) return null
+  const Body = BODIES[tab.id]
   if (Body) return <Body />
-  return SETTINGS_TABS.some(({ id }) => id === section) ? <PageToCome /> : null
+  return (
+    <EmptyState icon={<tab.icon />} title={tab.name} description="These settings aren't available yet." />
+  )
 }

@@ -26,7 +26,7 @@ function Strip({ prefix, section, groups }: SettingsSelectorProps) {
   return (
     <nav
       aria-label="Settings"
-      className="[scrollbar-width:none] flex items-center gap-2.5 overflow-x-auto 2xl:gap-4 shadow-[inset_0_-1px_0_var(--mv-line)]"
+      className="[scrollbar-width:thin] flex items-center gap-2.5 overflow-x-auto 2xl:gap-4 shadow-[inset_0_-1px_0_var(--mv-line)]"
     >
       {groups.map(({ group, tabs }, at) => (
         <Fragment key={group}>

@@ -1,8 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { LayoutGrid, List, ListChecks, Tags } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { requestCatalogCache } from '@/foundation/edge-caches'
-import { getEdgeErrorMessage } from '@/foundation/edge-functions'
 import { useCurrentStore } from '@/foundation/use-store'
 import {
   type Category,
@@ -18,7 +17,6 @@ import { FailedState } from '@/ui/failed-state'
 import { pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { SearchField } from '@/ui/search-field'
-import { Select } from '@/ui/select'
 import { toast } from '@/ui/toast'
 import { Toolbar } from '@/ui/toolbar'
 import { useFileChooser } from '@/ui/use-file-chooser'
@@ -26,7 +24,9 @@ import { ViewSwitch } from '@/ui/view-switch'
 import { CategoryCard, CategoryRow } from './category-entry'
 import { filterCategories } from './category-filter'
 import { CategoryPicker } from './category-picker'
+import { reasonOf, tellFailure } from './failures'
 import { RowsSkeleton } from './rows-skeleton'
+import { StatusSelect } from './status-select'
 import { type Status, subcategoryNoun } from './subcategory-rows'
 import { TaxonomyNoticeDialog } from './taxonomy-notice-dialog'
 import { useCategories } from './use-categories'
@@ -44,7 +44,10 @@ const EMPTY_TEXT = {
   inactive: 'No inactive categories found',
 }
 
-const fail = (description: string, title = 'Error') => toast({ title, description, variant: 'destructive' })
+const refreshCategoryCache = (storeId: string) =>
+  requestCatalogCache({ storeId, resource: 'categories', mode: 'refresh' }).catch((error) =>
+    console.warn('Failed to refresh category cache:', error),
+  )
 
 /** The platform's categories: which of them the store sells in, and their images. */
 export function CategoriesTab() {
@@ -57,6 +60,11 @@ export function CategoriesTab() {
     page: 1,
   })
   const change = (changes: Partial<typeof shown>) => setShown({ ...shown, page: 1, ...changes })
+  const top = useRef<HTMLDivElement>(null)
+  const turnTo = (page: number) => {
+    change({ page })
+    top.current?.scrollIntoView()
+  }
   const [switchingId, setSwitchingId] = useState<string | null>(null)
   const [uploadingId, setUploadingId] = useState<string | null>(null)
   const [pending, setPending] = useState<{ id: string; name: string; subCount: number } | null>(null)
@@ -78,7 +86,6 @@ export function CategoriesTab() {
   const page = pageRows(passing, shown.page, PAGE_SIZE)
   const pageActive = page.filter((category) => category.active)
   const pageInactive = page.filter((category) => !category.active)
-  const activeCount = categories.filter((category) => category.active).length
 
   /** Runs one change of a switch; the others wait. */
   const whileSwitching = async (id: string, failure: string, work: () => Promise<void>) => {
@@ -86,7 +93,7 @@ export function CategoriesTab() {
     try {
       await work()
     } catch {
-      fail(failure)
+      tellFailure(failure)
     }
     setSwitchingId(null)
   }
@@ -131,13 +138,11 @@ export function CategoriesTab() {
     try {
       const image = await uploadAsChosen(file, { storeId, categoryId })
       const category = await updateCategory(categoryId, { image }, storeId)
-      await requestCatalogCache({ storeId, resource: 'categories', mode: 'refresh' }).catch((error) =>
-        console.warn('Failed to refresh category cache:', error),
-      )
+      await refreshCategoryCache(storeId)
       await replace(category)
       toast({ title: 'Image uploaded', description: 'Category image uploaded successfully' })
     } catch (error) {
-      fail(getEdgeErrorMessage(error, 'Unable to upload image'), 'Upload failed')
+      tellFailure(reasonOf(error, 'Unable to upload image'), 'Upload failed')
     }
     setUploadingId(null)
   }
@@ -171,7 +176,7 @@ export function CategoriesTab() {
     )
 
   return (
-    <div className="flex flex-col gap-4">
+    <div ref={top} className="flex scroll-mt-4 flex-col gap-4">
       <p className="max-w-prose text-pretty text-ink-soft">
         Categories come with your store. Switch on the ones you sell, switch off the rest, and give each an
         image. Names are fixed — they link your products, templates and storefront styling — so grouping of
@@ -198,18 +203,11 @@ export function CategoriesTab() {
           value={shown.search}
           onValueChange={(search) => change({ search })}
         />
-        <Select
-          aria-label="Filter by status"
+        <StatusSelect
           className="sm:w-auto"
+          counted={categories}
           value={shown.status}
-          onValueChange={(status) =>
-            change({ status: status === 'active' || status === 'inactive' ? status : 'all' })
-          }
-          options={[
-            { value: 'all', label: `All statuses (${categories.length})` },
-            { value: 'active', label: `Active (${activeCount})` },
-            { value: 'inactive', label: `Inactive (${categories.length - activeCount})` },
-          ]}
+          onChange={(status) => change({ status })}
         />
       </Toolbar>
       <CategoryPicker open={isPicking} onClose={() => setIsPicking(false)} onSaved={() => void reload()} />
@@ -237,7 +235,7 @@ export function CategoriesTab() {
             currentPage={shown.page}
             totalItems={passing.length}
             itemsPerPage={PAGE_SIZE}
-            onPageChange={(next) => change({ page: next })}
+            onPageChange={turnTo}
           />
         </>
       )}

@@ -1,9 +1,9 @@
 import { ImagePlus, Images } from 'lucide-react'
 import type { Category } from '@/services/category-service'
-import { StatusBadge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
 import { ToggleSwitch } from '@/ui/toggle-switch'
+import { ActiveStatus } from './active-status'
 
 export interface CategoryEntryProps {
   category: Category
@@ -72,12 +72,6 @@ function CategorySwitch({ category, isSwitching, onSwitch }: CategoryEntryProps)
   )
 }
 
-const CategoryStatus = ({ active, className }: { active: boolean; className?: string }) => (
-  <StatusBadge tone={active ? 'success' : 'neutral'} className={className}>
-    {active ? 'Active' : 'Inactive'}
-  </StatusBadge>
-)
-
 export function CategoryRow(props: CategoryEntryProps) {
   const { name, description, active } = props.category
   return (
@@ -91,7 +85,7 @@ export function CategoryRow(props: CategoryEntryProps) {
           </p>
         )}
       </div>
-      <CategoryStatus active={active} className="w-20 max-sm:hidden" />
+      <ActiveStatus active={active} className="w-20 max-sm:hidden" />
       <CategorySwitch {...props} />
     </li>
   )
@@ -102,7 +96,7 @@ export function CategoryCard(props: CategoryEntryProps) {
   return (
     <li className="relative flex flex-col overflow-hidden rounded-xl border border-line bg-surface">
       <CategoryImage {...props} className="aspect-[16/9] w-full rounded-t-xl border-0 border-b bg-canvas" />
-      <CategoryStatus
+      <ActiveStatus
         active={active}
         className="absolute top-2 left-2 rounded-md bg-surface/90 px-1.5 py-0.5 text-xs"
       />

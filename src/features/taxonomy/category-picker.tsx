@@ -10,6 +10,7 @@ import { FailedState } from '@/ui/failed-state'
 import { SearchField } from '@/ui/search-field'
 import { Spinner } from '@/ui/spinner'
 import { toast } from '@/ui/toast'
+import { reasonOf, tellFailure } from './failures'
 import { mentions } from './mentions'
 
 export interface CategoryPickerProps {
@@ -17,8 +18,6 @@ export interface CategoryPickerProps {
   onClose: () => void
   onSaved?: () => void
 }
-
-const messageOf = (error: unknown) => (error instanceof Error && error.message) || 'Please try again.'
 
 interface PickedCategoriesProps {
   categories: readonly Category[]
@@ -87,7 +86,7 @@ function OpenPicker({ onClose, onSaved }: Omit<CategoryPickerProps, 'open'>) {
       try {
         return await getAllCategories(storeId ?? '')
       } catch (failure) {
-        toast({ title: 'Could not load categories', description: messageOf(failure), variant: 'destructive' })
+        tellFailure(reasonOf(failure, 'Please try again.'), 'Could not load categories')
         throw failure
       }
     },
@@ -123,7 +122,7 @@ function OpenPicker({ onClose, onSaved }: Omit<CategoryPickerProps, 'open'>) {
       onSaved?.()
       onClose()
     } catch (failure) {
-      toast({ title: 'Could not save', description: messageOf(failure), variant: 'destructive' })
+      tellFailure(reasonOf(failure, 'Please try again.'), 'Could not save')
     }
     setIsSaving(false)
   }
@@ -149,7 +148,7 @@ function OpenPicker({ onClose, onSaved }: Omit<CategoryPickerProps, 'open'>) {
       {isFetching ? (
         <Spinner className="mx-auto my-16 size-5 text-ink-faint" />
       ) : error ? (
-        <FailedState title="Could not load categories" error={error} onRetry={() => refetch()} />
+        <FailedState title="Could not load categories" error={error.message} onRetry={() => refetch()} />
       ) : (
         <PickedCategories categories={categories} selected={selected} onChange={setChanged} />
       )}

@@ -5,6 +5,7 @@ import { FailedState } from '@/ui/failed-state'
 import { pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { toast } from '@/ui/toast'
+import { tellFailure } from './failures'
 import { mentions } from './mentions'
 import { RowsSkeleton } from './rows-skeleton'
 import type { SubcategoryFilter } from './subcategory-rows'
@@ -36,24 +37,20 @@ export function DeletedSubcategories({
       mentions([one.name, one.description], filter.search),
   )
 
-  const restore = async ({ id, name, category_id }: FiledSubcategory) => {
+  const restore = async ({ id, name }: FiledSubcategory) => {
     if (!storeId || restoringId) return
     setRestoringId(id)
     try {
       await restoreSubcategory(id, storeId)
       await Promise.all([taxonomy.reload(), deleted.refetch({ throwOnError: true })])
       toast({ title: 'Restored', description: `Subcategory "${name}" is back.` })
-    } catch {
-      const isNameTaken = taxonomy.subcategories.some(
-        (one) => one.category_id === category_id && one.name.toLowerCase() === name.toLowerCase(),
-      )
-      toast({
-        title: 'Error',
-        description: isNameTaken
+    } catch (error) {
+      const isNameTaken = error instanceof Error && /taken/.test(String(error.cause))
+      tellFailure(
+        isNameTaken
           ? `The category has another subcategory named "${name}" by now. Rename that one first.`
           : 'Failed to restore subcategory. Please try again.',
-        variant: 'destructive',
-      })
+      )
     }
     setRestoringId(null)
   }

@@ -1,8 +1,8 @@
 import { FolderTree, LayoutGrid, LayoutTemplate, List, ListTree, Plus } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { useCurrentStore } from '@/foundation/use-store'
 import type { FiledSubcategory } from '@/services/subcategory-service'
-import { getSubcategoryDescendantIds } from '@/services/subcategory-tree'
+import { buildSubcategoryTree, getSubcategoryDescendantIds } from '@/services/subcategory-tree'
 import { type DeletedFilter, DeletedFilterSelect } from '@/shared/recently-deleted'
 import { SubcategoryFormModal, type SubcategoryValues } from '@/shared/subcategory-form-modal'
 import { Button } from '@/ui/button'
@@ -12,15 +12,15 @@ import { pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { SearchField } from '@/ui/search-field'
 import { SearchableSelect } from '@/ui/searchable-select'
-import { Select } from '@/ui/select'
 import { Toolbar } from '@/ui/toolbar'
 import { useMediaQuery } from '@/ui/use-media-query'
 import { ViewSwitch } from '@/ui/view-switch'
 import { DeletedSubcategories } from './deleted-subcategories'
 import { RowsSkeleton } from './rows-skeleton'
+import { StatusSelect } from './status-select'
 import { SubcategoryCommandsContext } from './subcategory-entry'
 import { SubcategoryGrid, SubcategoryList } from './subcategory-flat-views'
-import { filterSubcategories, flatten, type Status, treeOf } from './subcategory-rows'
+import { filterSubcategories, flatten, type Status } from './subcategory-rows'
 import { SubcategoryTreeView } from './subcategory-tree-view'
 import { useStarterTemplates } from './use-starter-templates'
 import { useSubcategories } from './use-subcategories'
@@ -68,12 +68,11 @@ export function SubcategoriesTab() {
 
   const { categoryId, search, status, view, record, page } = shown
   const roots = useMemo(
-    () => treeOf(filterSubcategories(subcategories, { categoryId, search, status })),
+    () => buildSubcategoryTree(filterSubcategories(subcategories, { categoryId, search, status })),
     [subcategories, categoryId, search, status],
   )
   const pageRoots = useMemo(() => pageRows(roots, page, PAGE_SIZE), [roots, page])
   const flat = useMemo(() => flatten(roots), [roots])
-  const activeCount = useMemo(() => subcategories.filter(({ active }) => active).length, [subcategories])
 
   const fold = (id: string) =>
     setCollapsed((now) => {
@@ -87,9 +86,13 @@ export function SubcategoriesTab() {
   }
 
   const isDeleted = record === 'deleted'
-  const turnTo = (next: number) => show({ page: next })
+  const top = useRef<HTMLDivElement>(null)
+  const turnTo = (next: number) => {
+    show({ page: next })
+    top.current?.scrollIntoView()
+  }
   return (
-    <div className="flex flex-col gap-4">
+    <div ref={top} className="flex scroll-mt-4 flex-col gap-4">
       <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
         <p className="text-ink-soft">Nest subcategories under a parent and toggle availability.</p>
         <div className="flex items-center gap-2 max-sm:w-full">
@@ -140,18 +143,11 @@ export function SubcategoriesTab() {
           searchPlaceholder="Search categories…"
         />
         {!isDeleted && (
-          <Select
-            aria-label="Filter by status"
+          <StatusSelect
             className="w-auto max-sm:flex-1"
+            counted={subcategories}
             value={status}
-            onValueChange={(next) =>
-              show({ status: next === 'active' || next === 'inactive' ? next : 'all' })
-            }
-            options={[
-              { value: 'all', label: `All statuses (${subcategories.length})` },
-              { value: 'active', label: `Active (${activeCount})` },
-              { value: 'inactive', label: `Inactive (${subcategories.length - activeCount})` },
-            ]}
+            onChange={(next) => show({ status: next })}
           />
         )}
         <DeletedFilterSelect

@@ -1,7 +1,6 @@
 import { ImageMinus, ImagePlus, Images, MoreVertical, Pencil, Trash2 } from 'lucide-react'
 import { createContext, use } from 'react'
 import type { FiledSubcategory } from '@/services/subcategory-service'
-import { StatusBadge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Menu, MenuItem } from '@/ui/menu'
@@ -100,14 +99,6 @@ export function Thumbnail({
         </span>
       )}
     </span>
-  )
-}
-
-export function ActiveStatus({ active, className }: { active: boolean | null; className?: string }) {
-  return (
-    <StatusBadge tone={active ? 'success' : 'neutral'} className={className}>
-      {active ? 'Active' : 'Inactive'}
-    </StatusBadge>
   )
 }
 

@@ -1,5 +1,6 @@
 import { cn } from '@/ui/cn'
-import { ActiveStatus, RowActions, Thumbnail } from './subcategory-entry'
+import { ActiveStatus } from './active-status'
+import { RowActions, Thumbnail } from './subcategory-entry'
 import type { FlatRow } from './subcategory-rows'
 
 const placeOf = ({ node, parentName }: FlatRow) =>

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { FiledSubcategory } from '@/services/subcategory-service'
-import { deletionMessage, filterSubcategories, flatten, treeOf, treeRows } from './subcategory-rows.ts'
+import { buildSubcategoryTree } from '@/services/subcategory-tree'
+import { deletionMessage, filterSubcategories, flatten, treeRows } from './subcategory-rows.ts'
 
 const one = (name: string, parent_id: string | null = null, active = true): FiledSubcategory => ({
   id: name,
@@ -36,7 +37,7 @@ test.each([
 })
 
 test('rows know their parent, and the lines that pass them', () => {
-  const roots = treeOf(LIST)
+  const roots = buildSubcategoryTree(LIST)
   expect(flatten(roots).map(({ node, parentName }) => [node.name, parentName])).toContainEqual([
     'Rain',
     'Winter',

@@ -1,5 +1,5 @@
 import type { FiledSubcategory } from '@/services/subcategory-service'
-import { buildSubcategoryTree, type SubcategoryNode } from '@/services/subcategory-tree'
+import type { SubcategoryNode } from '@/services/subcategory-tree'
 import { mentions } from './mentions'
 
 export type Status = 'all' | 'active' | 'inactive'
@@ -42,9 +42,6 @@ export function filterSubcategories(
   }
   return subcategories.filter((one) => visible.has(one))
 }
-
-export const treeOf = (subcategories: readonly FiledSubcategory[]): Node[] =>
-  buildSubcategoryTree(subcategories)
 
 export interface FlatRow {
   node: Node

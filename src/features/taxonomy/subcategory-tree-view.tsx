@@ -1,9 +1,10 @@
 import { ChevronRight } from 'lucide-react'
-import { useCallback, useMemo, useState } from 'react'
+import { type CSSProperties, memo, useCallback, useMemo, useState } from 'react'
 import { Badge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
 import { VirtualRows } from '@/ui/virtual-rows'
-import { ActiveStatus, RowActions, Thumbnail } from './subcategory-entry'
+import { ActiveStatus } from './active-status'
+import { RowActions, Thumbnail } from './subcategory-entry'
 import { type Node, type TreeRow, treeRows } from './subcategory-rows'
 
 /** The same for all, so that none has to be measured. */
@@ -18,11 +19,11 @@ function Guides({ depth, lines, isLast }: TreeRow) {
     <span aria-hidden="true" className="flex shrink-0">
       {lines.map((goesOn, level) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a level has no other name.
-        <span key={level} className="relative w-3 sm:w-6">
+        <span key={level} className="relative w-(--step)">
           {goesOn && <span className={cn(LINE, 'inset-y-0 left-1/2 w-px')} />}
         </span>
       ))}
-      <span className="relative w-3 sm:w-6">
+      <span className="relative w-(--step)">
         <span className={cn(LINE, 'top-0 left-1/2 w-px', isLast ? 'h-1/2' : 'h-full')} />
         <span className={cn(LINE, 'top-1/2 right-0 left-1/2 h-px')} />
       </span>
@@ -30,7 +31,14 @@ function Guides({ depth, lines, isLast }: TreeRow) {
   )
 }
 
-function BranchRow({ row, isCollapsed, onFold }: { row: TreeRow; isCollapsed: boolean; onFold: () => void }) {
+interface BranchRowProps {
+  row: TreeRow
+  isCollapsed: boolean
+  onFold: (id: string) => void
+}
+
+/** Scrolling draws only the rows that come into sight. */
+const BranchRow = memo(function BranchRow({ row, isCollapsed, onFold }: BranchRowProps) {
   const { node, depth } = row
   const { name, description, active, children, categories } = node
   const isRoot = depth === 0
@@ -50,7 +58,7 @@ function BranchRow({ row, isCollapsed, onFold }: { row: TreeRow; isCollapsed: bo
               title={isCollapsed ? 'Expand' : 'Collapse'}
               aria-label={`${isCollapsed ? 'Expand' : 'Collapse'} ${name}`}
               aria-expanded={!isCollapsed}
-              onClick={onFold}
+              onClick={() => onFold(node.id)}
               className="focus-ring tap-height -mx-1 grid h-8 w-6 shrink-0 place-items-center rounded-md text-ink-faint hover:bg-ink/6 hover:text-ink [&_svg]:size-4"
             >
               <ChevronRight
@@ -91,7 +99,7 @@ function BranchRow({ row, isCollapsed, onFold }: { row: TreeRow; isCollapsed: bo
       </div>
     </>
   )
-}
+})
 
 export interface SubcategoryTreeViewProps {
   roots: readonly Node[]
@@ -102,6 +110,9 @@ export interface SubcategoryTreeViewProps {
 /** Whole branches under each other. However many rows that are, only those in sight are drawn. */
 export function SubcategoryTreeView({ roots, collapsed, onFold }: SubcategoryTreeViewProps) {
   const rows = useMemo(() => treeRows(roots, collapsed), [roots, collapsed])
+  // The deeper the tree, the narrower its steps, so that the last level keeps room for its names.
+  const levels = rows.reduce((deepest, { depth }) => Math.max(deepest, depth), 1)
+  const style: CSSProperties & { '--levels': number } = { '--levels': levels }
   const [place, setPlace] = useState<{ scroller: Element; offset: number } | null>(null)
   const findPlace = useCallback((list: HTMLElement | null) => {
     const scroller = list?.closest('.main-content') ?? document.scrollingElement
@@ -111,7 +122,12 @@ export function SubcategoryTreeView({ roots, collapsed, onFold }: SubcategoryTre
     setPlace({ scroller, offset })
   }, [])
   return (
-    <ul ref={findPlace} aria-label="Subcategories">
+    <ul
+      ref={findPlace}
+      aria-label="Subcategories"
+      style={style}
+      className="[--step:min(0.75rem,20vw/var(--levels))] sm:[--step:min(1.5rem,25vw/var(--levels))]"
+    >
       {place && (
         <VirtualRows
           items={rows}
@@ -122,11 +138,7 @@ export function SubcategoryTreeView({ roots, collapsed, onFold }: SubcategoryTre
         >
           {(row) => (
             <li key={row.node.id} style={{ height: ROW_HEIGHT }} className="flex">
-              <BranchRow
-                row={row}
-                isCollapsed={collapsed.has(row.node.id)}
-                onFold={() => onFold(row.node.id)}
-              />
+              <BranchRow row={row} isCollapsed={collapsed.has(row.node.id)} onFold={onFold} />
             </li>
           )}
         </VirtualRows>

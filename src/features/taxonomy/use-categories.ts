@@ -1,6 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { type Category, getAllCategories } from '@/services/category-service'
-import { toldOnFailure } from './told-on-failure'
+import { toldOnFailure } from './failures'
 
 /** The store's categories as the table has them, and their changes one by one. */
 export function useCategories(storeId: string | null) {

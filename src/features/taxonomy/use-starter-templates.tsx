@@ -1,11 +1,14 @@
 import { useState } from 'react'
 import { batchCreateSubcategories, getAllSubcategories } from '@/services/subcategory-service'
 import { toast } from '@/ui/toast'
+import { tellFailure } from './failures'
 import type { StarterSubcategory } from './starter-subcategories/template'
 import { subcategoryNoun } from './subcategory-rows'
 import { SubcategoryTemplatesModal } from './subcategory-templates-modal'
 import { TemplateCategoryPicker } from './template-category-picker'
 import type { useSubcategories } from './use-subcategories'
+
+const FAILURE = 'Failed to load templates. Please try again.'
 
 type Templates = typeof import('./starter-subcategories/templates')
 
@@ -24,8 +27,8 @@ async function createStarters(chosen: readonly StarterSubcategory[], category_id
     const parent_id = parents.get(name.toLowerCase())
     return parent_id ? children.map((child) => ({ ...child, category_id, parent_id })) : []
   })
-  const second = below.length > 0 ? await batchCreateSubcategories(below, storeId) : { created: 0 }
-  return { created: first.created + second.created, skipped: first.skipped }
+  const second = await batchCreateSubcategories(below, storeId)
+  return { ...first, created: first.created + second.created, errors: [...first.errors, ...second.errors] }
 }
 
 /** The way from the button "Templates" to subcategories that a merchant needn't type. */
@@ -44,8 +47,7 @@ export function useStarterTemplates(
   const start = async () => {
     const loaded = await import('./starter-subcategories/templates').catch(() => null)
     if (!loaded) {
-      const description = 'Failed to load templates. Please try again.'
-      toast({ title: 'Error', description, variant: 'destructive' })
+      tellFailure(FAILURE)
       return
     }
     setTemplates(loaded)
@@ -63,8 +65,9 @@ export function useStarterTemplates(
     if (!storeId || !categoryId) return
     setIsBusy(true)
     try {
-      const { created, skipped } = await createStarters(chosen, categoryId, storeId)
+      const { created, skipped, errors } = await createStarters(chosen, categoryId, storeId)
       await reload()
+      if (errors.length > 0) throw new Error(errors[0])
       if (created > 0) {
         const added = `Added ${created} ${subcategoryNoun(created)}.`
         const known = skipped > 0 ? ` ${skipped} already existed.` : ''
@@ -74,8 +77,7 @@ export function useStarterTemplates(
       }
       setStep(null)
     } catch {
-      const description = 'Failed to load templates. Please try again.'
-      toast({ title: 'Error', description, variant: 'destructive' })
+      tellFailure(FAILURE)
     }
     setIsBusy(false)
   }

@@ -2,8 +2,8 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { getCategories } from '@/services/category-service'
 import { listDeletedRows } from '@/services/soft-deletion'
 import { type FiledSubcategory, getAllSubcategories } from '@/services/subcategory-service'
+import { toldOnFailure } from './failures'
 import { inOrder } from './subcategory-rows'
-import { toldOnFailure } from './told-on-failure'
 
 async function loadTaxonomy(storeId: string) {
   const [categories, subcategories] = await Promise.all([

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { normalizeBackendError } from '@/foundation/backend-errors'
-import { getEdgeErrorMessage } from '@/foundation/edge-functions'
 import {
   activateSubcategoryWithAncestors,
   createSubcategory,
@@ -17,6 +16,7 @@ import type { SubcategoryValues } from '@/shared/subcategory-form-modal'
 import { toast } from '@/ui/toast'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useFileChooser } from '@/ui/use-file-chooser'
+import { reasonOf, tellFailure } from './failures'
 import { deletionMessage, subcategoryNoun } from './subcategory-rows'
 import { TaxonomyNoticeDialog } from './taxonomy-notice-dialog'
 import type { useSubcategories } from './use-subcategories'
@@ -28,8 +28,6 @@ interface Prompt {
   name: string
   count: number
 }
-
-const fail = (description: string, title = 'Error') => toast({ title, description, variant: 'destructive' })
 
 const isNameTaken = (error: unknown) => normalizeBackendError(error).code === '23505'
 
@@ -54,7 +52,7 @@ export function useSubcategoryChanges(storeId: string | null, taxonomy: ReturnTy
     try {
       await work(storeId)
     } catch {
-      fail(failure)
+      tellFailure(failure)
     }
     setTogglingId(null)
   }
@@ -119,7 +117,7 @@ export function useSubcategoryChanges(storeId: string | null, taxonomy: ReturnTy
         toast({ title: 'Already there', description })
       } else toast({ title: 'Success', description: `Subcategory "${created.name}" has been created.` })
     } catch (error) {
-      fail('Failed to create subcategory. Please try again.')
+      tellFailure('Failed to create subcategory. Please try again.')
       throw error
     }
   }
@@ -144,7 +142,7 @@ export function useSubcategoryChanges(storeId: string | null, taxonomy: ReturnTy
       else await reload()
       toast({ title: 'Success', description: `Subcategory "${name}" has been updated.` })
     } catch (error) {
-      fail(
+      tellFailure(
         isNameTaken(error)
           ? 'The category already has a subcategory with this name, or with the name of one nested under it.'
           : 'Failed to update subcategory. Please try again.',
@@ -173,7 +171,7 @@ export function useSubcategoryChanges(storeId: string | null, taxonomy: ReturnTy
       )
       toast({ title: 'Success', description: `Subcategory "${name}" has been deleted.` })
     } catch {
-      fail('Failed to delete subcategory. Please try again.')
+      tellFailure('Failed to delete subcategory. Please try again.')
     }
   }
 
@@ -185,7 +183,7 @@ export function useSubcategoryChanges(storeId: string | null, taxonomy: ReturnTy
       await merge(await updateSubcategory(subcategoryId, { image }, storeId))
       toast({ title: 'Image uploaded', description: 'Subcategory image uploaded successfully' })
     } catch (error) {
-      fail(getEdgeErrorMessage(error, 'Unable to upload image'), 'Upload failed')
+      tellFailure(reasonOf(error, 'Unable to upload image'), 'Upload failed')
     }
     setUploadingId(null)
   }
@@ -197,7 +195,7 @@ export function useSubcategoryChanges(storeId: string | null, taxonomy: ReturnTy
       await merge(await updateSubcategory(subcategoryId, { image: null }, storeId))
       toast({ title: 'Image removed', description: 'Subcategory image removed successfully' })
     } catch (error) {
-      fail((error instanceof Error && error.message) || 'Unable to remove image')
+      tellFailure(reasonOf(error, 'Unable to remove image'))
     }
   }
 

@@ -93,6 +93,15 @@ describe('a tick', () => {
     expect(context.getGlobalStoreContext()).toBe(second.id)
   })
 
+  test('in the page of someone who sees sales but may not post them leaves them to the others', async () => {
+    const [waiting] = await sell(shop, { failures: 9 })
+    for (const role of ['staff', 'marketing']) {
+      speakFor(backend, await employ(backend, shop, role))
+      await queue.runPostingTick()
+    }
+    expect(await sale(waiting)).toEqual({ status: 'pending', failures: 9, error: null })
+  })
+
   test('counts failures with their reason, waits longer after each and gives up at the tenth', async () => {
     const close = (open: boolean) =>
       backend.database.query(`update chart_of_accounts set is_active = $1 where account_code = '4001'`, [
@@ -209,7 +218,8 @@ describe('the state of the queue', () => {
   })
 })
 
-test('the queue starts once a page: after 5 seconds, then every 15', async () => {
+test('the queue starts once a page: after 5 seconds, then every 15, while a store is open', async () => {
+  context.setGlobalStoreContext(shop.id)
   vi.useFakeTimers()
   const asked = vi.spyOn(context.backendClient, 'from').mockImplementation(() => {
     throw new Error('no connection')
@@ -222,6 +232,9 @@ test('the queue starts once a page: after 5 seconds, then every 15', async () =>
     ticks.push(asked.mock.calls.length)
   }
   expect(ticks).toEqual([1, 1, 2, 2, 2, 3])
+  context.setGlobalStoreContext(null)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked).toHaveBeenCalledTimes(3)
   vi.useRealTimers()
   asked.mockRestore()
 })

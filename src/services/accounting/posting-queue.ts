@@ -1,4 +1,4 @@
-import { backendClient, isSuperAdminWildcardActive } from '@/foundation/backend-client'
+import { backendClient, getGlobalStoreContext, isSuperAdminWildcardActive } from '@/foundation/backend-client'
 import { normalizeBackendError } from '@/foundation/backend-errors'
 import {
   createCOGSAccountingEntry,
@@ -162,6 +162,8 @@ let timer: ReturnType<typeof setInterval> | undefined
 /** Starts the queue, once a page; it runs as long as the page lives. */
 export function startAccountingQueue(): void {
   if (timer) return
-  setTimeout(runPostingTick, FIRST_TICK_MS)
-  timer = setInterval(runPostingTick, POSTING_TICK_INTERVAL_MS)
+  // No store is open while nobody is signed in, and the backend would only refuse.
+  const tick = () => getGlobalStoreContext() && runPostingTick()
+  setTimeout(tick, FIRST_TICK_MS)
+  timer = setInterval(tick, POSTING_TICK_INTERVAL_MS)
 }

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import type { Json } from '@/foundation/database'
 import type { CustomFieldDefinition, CustomFieldPendingValue } from '@/services/custom-fields'
 import { Checkbox } from '@/ui/checkbox'
@@ -49,6 +50,22 @@ function Choices({ definition, value, onChange }: CustomFieldEditorProps) {
   )
 }
 
+/** Set out anew only when it is left: on the way to 1.05 it would turn "1.0" into "1". */
+function StructuredText({ value, onChange }: CustomFieldEditorProps) {
+  const [typed, setTyped] = useState<string | null>(null)
+  return (
+    <Textarea
+      className="font-mono"
+      value={typed ?? (typeof value === 'string' ? value : JSON.stringify(value, null, 2))}
+      onValueChange={(text) => {
+        setTyped(text)
+        onChange(parsed(text))
+      }}
+      onBlur={() => setTyped(null)}
+    />
+  )
+}
+
 /** The control that fits the kind of information. */
 export function CustomFieldEditor(props: CustomFieldEditorProps) {
   const { definition, value, onChange } = props
@@ -78,13 +95,7 @@ export function CustomFieldEditor(props: CustomFieldEditorProps) {
     case 'json':
     case 'dimensions':
     case 'weight':
-      return (
-        <Textarea
-          className="font-mono"
-          value={typeof value === 'string' ? value : JSON.stringify(value, null, 2)}
-          onValueChange={(text) => onChange(parsed(text))}
-        />
-      )
+      return <StructuredText {...props} />
     case 'date':
       return <DateInput value={textOf(value)} onValueChange={setText} />
     default:

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { type Ref, useEffect, useImperativeHandle, useState } from 'react'
 import { usePermissions } from '@/foundation/use-permissions'
 import {
   type CustomFieldDefinition,
@@ -20,6 +20,11 @@ import { Field } from '@/ui/field'
 import { Notice } from '@/ui/notice'
 import { Spinner } from '@/ui/spinner'
 
+export interface CustomFieldsPanelHandle {
+  /** Saves what has been typed for a record that exists; answers whether all of it was taken. */
+  save: () => Promise<boolean>
+}
+
 export interface CustomFieldsPanelProps {
   storeId: string
   entityType: CustomFieldEntity
@@ -29,6 +34,7 @@ export interface CustomFieldsPanelProps {
   title?: string
   onPendingChange?: (values: CustomFieldPendingValues) => void
   externalErrors?: CustomFieldErrors
+  ref?: Ref<CustomFieldsPanelHandle>
 }
 
 interface Loaded {
@@ -64,6 +70,7 @@ function Panel({
   title = 'Additional details',
   onPendingChange,
   externalErrors,
+  ref,
 }: CustomFieldsPanelProps) {
   const mayDefine = usePermissions().hasPermission('manage_settings')
   const [pending, setPending] = useState(NOTHING)
@@ -89,24 +96,30 @@ function Panel({
     if (!entityId) onPendingChange?.(values)
   }
 
-  async function save() {
-    if (!entityId) return
+  async function save(): Promise<boolean> {
+    if (!entityId || Object.keys(pending).length === 0) return true
     setSaving(true)
     setErrors({})
     setFailure('')
     try {
       const answer = await saveCustomFieldValues({ storeId, entityType, entityId, values: pending })
       setErrors(answer.errors)
-      if (answer.ok) {
-        setPending(NOTHING)
-        setSaved(true)
-        await refetch()
-      }
+      if (!answer.ok) return false
+      await refetch()
+      // What has been typed meanwhile is still to be saved.
+      setPending((now) =>
+        Object.fromEntries(Object.entries(now).filter(([name, edit]) => edit !== pending[name])),
+      )
+      setSaved(true)
+      return true
     } catch {
       setFailure('The details could not be saved. Please try again.')
+      return false
+    } finally {
+      setSaving(false)
     }
-    setSaving(false)
   }
+  useImperativeHandle(ref, () => ({ save }))
 
   if (isPending && storeId) {
     return (

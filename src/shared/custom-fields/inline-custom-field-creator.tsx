@@ -73,7 +73,19 @@ export function InlineCustomFieldCreator({
       {error && <Notice tone="danger">{error}</Notice>}
       <div className="grid gap-4 sm:grid-cols-2">
         <Field label="Name">
-          <Input ref={input} autoFocus value={name} placeholder="Buyer PO number" onValueChange={setName} />
+          <Input
+            ref={input}
+            autoFocus
+            value={name}
+            placeholder="Buyer PO number"
+            onValueChange={setName}
+            onKeyDown={(event) => {
+              if (event.key !== 'Enter') return
+              // It would send the form of the record instead.
+              event.preventDefault()
+              if (!adding) void submit()
+            }}
+          />
         </Field>
         <Field label="Kind of information">
           <Select options={TYPES} value={type} onValueChange={(next) => isType(next) && setType(next)} />

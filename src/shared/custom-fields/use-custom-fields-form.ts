@@ -22,6 +22,8 @@ export function useCustomFieldsForm(entityType: CustomFieldEntity, storeId: stri
     queryKey: customFieldsKey(storeId ?? '', entityType),
     queryFn: () => getCustomFieldsForEntity(storeId ?? '', entityType),
     enabled: Boolean(storeId),
+    // Somebody may have made a field required since.
+    refetchOnMount: 'always',
   })
 
   const collect = useCallback((values: CustomFieldPendingValues) => {

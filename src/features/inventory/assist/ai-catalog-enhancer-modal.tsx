@@ -16,6 +16,7 @@ import {
   type CatalogEnhancerOptions,
   useCatalogEnhancer,
 } from '@/features/inventory/assist/use-catalog-enhancer'
+import { counted } from '@/features/inventory/counted'
 import { LongList } from '@/features/inventory/long-list'
 import { getDescriptions } from '@/services/product-service'
 import { Badge } from '@/ui/badge'
@@ -43,7 +44,6 @@ export function AiCatalogEnhancerModal({ isOpen, ...props }: AiCatalogEnhancerMo
   return isOpen ? <Enhancer {...props} /> : null
 }
 
-const productsOf = (count: number) => `${count} product${count === 1 ? '' : 's'}`
 const ICON = <Sparkles aria-hidden="true" className="mt-1.5 size-4 text-brand-600" />
 const TITLE = 'Enhance product copy'
 
@@ -213,8 +213,8 @@ function EnhancerDialog({ onEditProduct, onClose, ...options }: EnhancerDialogPr
     }
     const [label, count, onClick] =
       step === 'select'
-        ? [`Enhance ${productsOf(selection.size)}`, selection.size, enhancer.enhance]
-        : [`Apply to ${productsOf(accepted)}`, accepted, enhancer.apply]
+        ? [`Enhance ${counted(selection.size, 'product')}`, selection.size, enhancer.enhance]
+        : [`Apply to ${counted(accepted, 'product')}`, accepted, enhancer.apply]
     return (
       <>
         <Button onClick={onClose}>Cancel</Button>
@@ -247,7 +247,7 @@ function EnhancerDialog({ onEditProduct, onClose, ...options }: EnhancerDialogPr
       {step === 'running' && (
         <Progress
           className="py-8"
-          label={`Enhancing ${productsOf(selection.size)}…`}
+          label={`Enhancing ${counted(selection.size, 'product')}…`}
           value={progress}
           max={selection.size}
         />
@@ -257,7 +257,10 @@ function EnhancerDialog({ onEditProduct, onClose, ...options }: EnhancerDialogPr
       )}
       {step === 'review' && applied === null && <Review enhancer={enhancer} categories={names} />}
       {step === 'review' && applied !== null && (
-        <EmptyState icon={<CircleCheck />} title={`AI enhancements applied to ${productsOf(applied)}.`} />
+        <EmptyState
+          icon={<CircleCheck />}
+          title={`AI enhancements applied to ${counted(applied, 'product')}.`}
+        />
       )}
     </Dialog>
   )

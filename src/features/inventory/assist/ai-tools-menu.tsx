@@ -1,5 +1,6 @@
 import { ChevronRight, ImagePlus, Images, Sparkles, Type } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { counted } from '@/features/inventory/counted'
 import type { InventoryItem } from '@/services/product-records'
 import { Dialog } from '@/ui/dialog'
 
@@ -86,7 +87,7 @@ export function AiToolsMenu({
               meta={
                 missingImageCount === 0
                   ? 'Every product already has an image'
-                  : `${missingImageCount} product${missingImageCount === 1 ? '' : 's'} missing an image`
+                  : `${counted(missingImageCount, 'product')} missing an image`
               }
               disabled={missingImageCount === 0}
               onClick={() => onPick('generate-missing')}

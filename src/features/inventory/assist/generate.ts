@@ -11,12 +11,20 @@ export interface AssistantPrompt {
 }
 
 /** The model's words, or why there are none, for the person who asked. */
-export type AssistantReply = { text: string; refusal?: undefined } | { text: null; refusal: string }
+export type AssistantReply =
+  | { text: string; refusal?: undefined; isFinal?: undefined }
+  /** After a final refusal the next question would get the same. */
+  | { text: null; refusal: string; isFinal: boolean }
 
-const refused = (refusal = 'The assistant could not answer. Please try again later.'): AssistantReply => ({
-  text: null,
-  refusal,
-})
+export const UNREADABLE_REPLY = 'The assistant gave an answer that could not be read.'
+
+/** Signed out, not of the store, asked too often, not connected. */
+const FINAL_STATUSES = [401, 403, 429, 503]
+
+const refused = (
+  refusal = 'The assistant could not answer. Please try again later.',
+  isFinal = false,
+): AssistantReply => ({ text: null, refusal, isFinal })
 
 interface Answer {
   content?: { text?: unknown }[]
@@ -30,14 +38,14 @@ export async function generateWithAssistant(asked: AssistantPrompt): Promise<Ass
     await setStoreContext(storeId)
     const { data } = await backendClient.auth.getSession()
     const token = data.session?.access_token
-    if (!token || !storeId) return refused('Please sign in again to use the assistant.')
+    if (!token || !storeId) return refused('Please sign in again to use the assistant.', true)
     const response = await fetch(`${settings.platformApiUrl}${ASSISTANT_GENERATE_PATH}`, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', 'x-auth-token': token, 'x-store-id': storeId },
       body: JSON.stringify({ prompt, systemPrompt, model, store_id: storeId }),
     })
     const answer: Answer = await response.json()
-    if (!response.ok) return refused(answer.error?.message)
+    if (!response.ok) return refused(answer.error?.message, FINAL_STATUSES.includes(response.status))
     const text = answer.content?.[0]?.text
     return typeof text === 'string' ? { text } : refused()
   } catch (error) {

@@ -119,6 +119,13 @@ test('says why products got no answer, and leaves out empty ones', async () => {
   expect(rest).toEqual({ unanswered: 1, refusal: 'The assistant is not connected.' })
 })
 
+test('stops asking once it is told that there is no assistant', async () => {
+  const { asked } = standInForAssistant(notConnected)
+  const products = Array.from({ length: 100 }, (_, index) => product(String(index)))
+  expect(await runSeoEngine(products, OPTIONS)).toMatchObject({ suggestions: [], unanswered: 100 })
+  expect(asked).toHaveLength(6)
+})
+
 test('cuts texts and tidies keywords', () => {
   expect(clampText(` ${'x'.repeat(59)} yz`, 60)).toBe('x'.repeat(59))
   expect(normalizeKeywords('Mug, tea,MUG,')).toEqual(['mug', 'tea'])

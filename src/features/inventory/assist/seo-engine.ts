@@ -1,4 +1,10 @@
-import { generateWithAssistant, listInReply, partsOf } from '@/features/inventory/assist/generate'
+import {
+  type AssistantReply,
+  generateWithAssistant,
+  listInReply,
+  partsOf,
+  UNREADABLE_REPLY,
+} from '@/features/inventory/assist/generate'
 import {
   buildSeoBatchPrompt,
   CATCH_ALL_CATEGORY,
@@ -109,6 +115,11 @@ function readSuggestion(
   return seo_keywords.length > 0 || Object.values(texts).some(Boolean) ? suggestion : null
 }
 
+function askSeoModel(prompt: string, systemPrompt: string, storeId: string): Promise<AssistantReply> {
+  if (!storeId) console.warn('[mv-seo-engine] missing storeId — cannot authenticate AI call')
+  return generateWithAssistant({ prompt, systemPrompt, model: SEO_ENGINE_MODEL, storeId })
+}
+
 /** Has the model write SEO texts for products and fill in what they lack. It writes nothing. */
 export async function runSeoEngine(
   products: readonly SeoProductInput[],
@@ -123,23 +134,21 @@ export async function runSeoEngine(
   const found: SeoSuggestion[][] = []
   const result: SeoEngineResult = { suggestions: [], unanswered: 0, refusal: null }
   let done = 0
+  let final: AssistantReply | undefined
 
   async function process(batch: readonly SeoProductInput[]): Promise<SeoSuggestion[]> {
     const keyTable = new Map<string, SeoProductInput>()
     const prompt = buildSeoBatchPrompt(batch, keyTable, subcategories, categories)
-    const reply = await generateWithAssistant({
-      prompt,
-      systemPrompt: SEO_ENGINE_SYSTEM_PROMPT,
-      model: SEO_ENGINE_MODEL,
-      storeId,
-    })
+    const reply = final ?? (await askSeoModel(prompt, SEO_ENGINE_SYSTEM_PROMPT, storeId))
+    if (reply.isFinal) final = reply
     const list = reply.text === null ? null : listInReply(reply.text)
     if (!list) {
       if (reply.text !== null) {
-        console.warn('[mv-seo-engine] malformed JSON in batch response — skipping batch')
+        const fault = /\[.*\]/s.test(reply.text) ? 'malformed JSON' : 'no JSON array'
+        console.warn(`[mv-seo-engine] ${fault} in batch response — skipping batch`)
       }
       result.unanswered += batch.length
-      result.refusal ??= reply.refusal ?? 'The assistant gave an answer that could not be read.'
+      result.refusal ??= reply.refusal ?? UNREADABLE_REPLY
       return []
     }
     return list.flatMap((element) => readSuggestion(element, keyTable, byName) ?? [])

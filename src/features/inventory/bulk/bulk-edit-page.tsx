@@ -1,12 +1,14 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { ArrowLeft, Save } from 'lucide-react'
-import { useDeferredValue, useEffect, useMemo, useReducer, useState } from 'react'
+import { useDeferredValue, useMemo, useReducer, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { BulkGrid } from '@/features/inventory/bulk/bulk-grid'
+import type { BulkChoices } from '@/features/inventory/bulk/bulk-line'
 import { isSought, subcategoryPathOptions } from '@/features/inventory/bulk/bulk-products'
 import { bulkReducer, openBulkState } from '@/features/inventory/bulk/bulk-state'
-import type { BulkChoices } from '@/features/inventory/bulk/product-group-row'
 import { useSaveAllChanges } from '@/features/inventory/bulk/use-save-all-changes'
+import { counted } from '@/features/inventory/counted'
+import { invalidateCatalogue } from '@/features/inventory/use-catalogue'
 import { useCurrentStore } from '@/foundation/use-store'
 import { useStoreQuery } from '@/foundation/use-store-query'
 import { type Category, getAllCategories } from '@/services/category-service'
@@ -14,6 +16,7 @@ import type { InventoryItem } from '@/services/product-records'
 import { getProducts } from '@/services/product-service'
 import { getAllSubcategories } from '@/services/subcategory-service'
 import type { Subcategory } from '@/services/subcategory-tree'
+import { useUnsavedChangesGuard } from '@/shared/use-unsaved-changes-guard'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
@@ -33,18 +36,22 @@ export default function BulkEditPage() {
   })
   const queries = [products, categories, subcategories]
 
-  if (queries.some(({ isError, isFetching }) => isError && !isFetching)) {
-    return (
+  // Only what has just been read is edited, not what an earlier page left in the cache. Once the editor is open it stays,
+  // with all that is typed in it, whatever becomes of later reads.
+  const [isOpen, setIsOpen] = useState(false)
+  if (!isOpen && queries.every(({ isFetchedAfterMount, isSuccess }) => isFetchedAfterMount && isSuccess)) {
+    setIsOpen(true)
+  }
+
+  if (!isOpen || !storeId || !products.data || !categories.data || !subcategories.data) {
+    return queries.some(({ isError, isFetching }) => isError && !isFetching) ? (
       <FailedState
         title="Failed to load products. Please try again."
         onRetry={() => void Promise.all(queries.map(({ refetch }) => refetch()))}
       />
+    ) : (
+      <PageSkeleton statCards={0} body="table" />
     )
-  }
-  // Only what has just been read is edited, not what an earlier page left in the cache.
-  const isFresh = queries.every(({ isFetchedAfterMount }) => isFetchedAfterMount)
-  if (!isFresh || !storeId || !products.data || !categories.data || !subcategories.data) {
-    return <PageSkeleton statCards={0} body="table" />
   }
   return (
     <BulkEditor
@@ -92,20 +99,11 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
   const [search, setSearch] = useState('')
   const [category, setCategory] = useState('all')
   const choices = useMemo(() => choicesOf(categories, subcategories), [categories, subcategories])
-  const { progress, saveAllChanges } = useSaveAllChanges(storeId, dispatch, () => {
-    // A save switches categories on that it needs.
-    for (const key of ['categories', 'subcategories']) {
-      void queryClient.invalidateQueries({ queryKey: [storeId, key] })
-    }
-  })
+  const { progress, saveAllChanges } = useSaveAllChanges(storeId, dispatch, () =>
+    invalidateCatalogue(queryClient, storeId),
+  )
   const changed = state.stored.size
-
-  useEffect(() => {
-    if (changed === 0) return
-    const ask = (event: BeforeUnloadEvent) => event.preventDefault()
-    window.addEventListener('beforeunload', ask)
-    return () => window.removeEventListener('beforeunload', ask)
-  }, [changed])
+  useUnsavedChangesGuard(changed > 0)
 
   const leave = async () => {
     const isSure =
@@ -113,7 +111,7 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
       progress !== null ||
       (await confirm({
         title: 'Leave without saving?',
-        message: `Your changes to ${changed} product${changed === 1 ? '' : 's'} will be lost.`,
+        message: `Your changes to ${counted(changed, 'product')} will be lost.`,
         confirmLabel: 'Discard changes',
         tone: 'danger',
       }))
@@ -149,9 +147,7 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
           <>
             Edit any field inline, then save everything at once.
             {changed > 0 && (
-              <span className="font-medium text-brand-700">
-                {` ${changed} product${changed === 1 ? '' : 's'} changed`}
-              </span>
+              <span className="font-medium text-brand-700">{` ${counted(changed, 'product')} changed`}</span>
             )}
           </>
         }

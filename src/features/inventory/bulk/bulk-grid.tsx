@@ -1,17 +1,13 @@
 import { type Dispatch, type KeyboardEvent, useCallback, useState } from 'react'
+import { type BulkChoices, NAME_COLUMN, PICTURE_COLUMN } from '@/features/inventory/bulk/bulk-line'
 import {
   type BulkProductGroup,
   type BulkVariantRow,
   problemOf,
 } from '@/features/inventory/bulk/bulk-products'
 import type { BulkAction, BulkState } from '@/features/inventory/bulk/bulk-state'
-import {
-  type BulkChoices,
-  BulkVariantLine,
-  NAME_COLUMN,
-  PICTURE_COLUMN,
-  ProductGroupRow,
-} from '@/features/inventory/bulk/product-group-row'
+import { BulkVariantLine } from '@/features/inventory/bulk/bulk-variant-line'
+import { ProductGroupRow } from '@/features/inventory/bulk/product-group-row'
 import { useRowImages } from '@/features/inventory/bulk/use-row-images'
 import { cn } from '@/ui/cn'
 import { TableHeading } from '@/ui/table'
@@ -141,6 +137,7 @@ export function BulkGrid({ groups, state, dispatch, storeId, choices }: BulkGrid
                     state.refusals.get(group.product_id) ??
                     null
                   }
+                  isMoved={stored !== undefined && stored.category_id !== group.category_id}
                   isExpanded={expanded.has(group.product_id)}
                   onToggleExpand={onToggleExpand}
                 />

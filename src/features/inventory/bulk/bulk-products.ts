@@ -91,7 +91,11 @@ const RULES = {
     if (amount === null) return 'The price is no number'
     return amount < 0 ? 'The price is below 0' : null
   },
-  cost_price: (cost: string) => (readNumber(cost) === null ? 'The cost is no number' : null),
+  cost_price: (cost: string) => {
+    const amount = readNumber(cost)
+    if (amount === null) return 'The cost is no number'
+    return amount < 0 ? 'The cost is below 0' : null
+  },
   stock: (stock: string) => (readNumber(stock) === null ? 'The stock is no number' : null),
   threshold: (threshold: string) =>
     readNumber(threshold) === null ? 'The low-stock level is no number' : null,

@@ -43,6 +43,7 @@ test.each<[BulkProductGroup, string]>([
   [withVariant({ price: 'ten' }), 'The price is no number'],
   [withVariant({ price: '' }), 'The price is no number'],
   [withVariant({ price: '-1' }), 'The price is below 0'],
+  [withVariant({ cost_price: '-1' }), 'The cost is below 0'],
   [withVariant({ sku: ' ' }), 'The SKU is missing'],
   [withVariant({ stock: 'many' }), 'The stock is no number'],
 ])('what can not be saved is named: %#', (now, problem) => {

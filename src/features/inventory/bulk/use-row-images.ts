@@ -1,5 +1,7 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { type Dispatch, useState } from 'react'
 import type { BulkAction, Change } from '@/features/inventory/bulk/bulk-state'
+import { invalidateCatalogue } from '@/features/inventory/use-catalogue'
 import { useProductMediaUpload } from '@/shared/use-product-media-upload'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import { useNotify } from '@/ui/use-notify'
@@ -12,6 +14,7 @@ export interface ImageTarget {
 
 /** Uploads pictures from the grid's lines: they are stored at once, apart from the changes that wait for a save. */
 export function useRowImages(storeId: string, dispatch: Dispatch<BulkAction>) {
+  const queryClient = useQueryClient()
   const { notifyError, notifySuccess } = useNotify()
   const { upload } = useProductMediaUpload()
   const [uploadingKey, setUploadingKey] = useState<string | null>(null)
@@ -30,6 +33,7 @@ export function useRowImages(storeId: string, dispatch: Dispatch<BulkAction>) {
           })
         : (now) => ({ ...now, primary_media_url: publicUrl })
       dispatch({ type: 'store', productId, change })
+      invalidateCatalogue(queryClient, storeId)
       notifySuccess('Image uploaded', 'Saved to the product gallery and set as the primary image.')
     } catch (error) {
       notifyError('Upload failed', (error instanceof Error && error.message) || 'Unable to upload image')

@@ -1,6 +1,7 @@
 import { type Dispatch, useState } from 'react'
 import { type BulkProductGroup, changesOf, problemOf } from '@/features/inventory/bulk/bulk-products'
 import type { BulkAction, BulkState } from '@/features/inventory/bulk/bulk-state'
+import { counted } from '@/features/inventory/counted'
 import { explainBackendError } from '@/foundation/backend-errors'
 import { refreshProductCatalog, setBulkRefreshSuppressed } from '@/services/product-catalog'
 import { updateProductWithAllVariants } from '@/services/product-service'
@@ -45,7 +46,7 @@ export function useSaveAllChanges(storeId: string, dispatch: Dispatch<BulkAction
     setProgress(null)
     onSaved()
     if (failed.length === 0) {
-      notifySuccess('Changes saved', `${saved} product${saved === 1 ? '' : 's'} updated.`)
+      notifySuccess('Changes saved', `${counted(saved, 'product')} updated.`)
     } else {
       const named = failed.slice(0, 3).join(', ') + (failed.length > 3 ? '…' : '')
       notifyError(`Saved ${saved}, ${failed.length} failed`, `Could not save: ${named}`)

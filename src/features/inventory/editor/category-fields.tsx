@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
+import { tellFailure } from '@/features/inventory/editor/failures'
 import { useStoreQuery } from '@/foundation/use-store-query'
 import type { Category } from '@/services/category-service'
 import { createSubcategory, getAllSubcategories } from '@/services/subcategory-service'
@@ -65,11 +66,7 @@ export function CategoryFields({
       setIsAdding(false)
       toast({ title: 'Success', description: `Subcategory "${created.name}" has been created.` })
     } catch (failure) {
-      toast({
-        title: 'Error',
-        description: 'Failed to create subcategory. Please try again.',
-        variant: 'destructive',
-      })
+      tellFailure('Error', 'Failed to create subcategory. Please try again.')
       throw failure
     }
   }

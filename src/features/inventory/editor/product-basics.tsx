@@ -16,7 +16,6 @@ export function ProductBasics({ draft, errors, onChange, storeId, categories }: 
     <div className="grid items-start gap-4 sm:grid-cols-2">
       <Field label="Product Name" required error={errors.name}>
         <Input
-          data-autofocus
           value={draft.name}
           placeholder="Enter product name"
           autoComplete="off"

@@ -1,10 +1,10 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { Boxes, Globe, ImageIcon, Info, ListPlus, Package, Tag } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { CollapsibleFormSection } from '@/features/inventory/editor/collapsible-form-section'
 import { FormAlert, focusFirstError } from '@/features/inventory/editor/form-alert'
-import { ProductMediaManager } from '@/features/inventory/editor/media/product-media-manager'
+import { ProductMediaTab } from '@/features/inventory/editor/media/product-media-tab'
 import { useImageUploads } from '@/features/inventory/editor/media/use-image-uploads'
 import { ProductBasics, ProductPricing } from '@/features/inventory/editor/product-basics'
 import {
@@ -12,7 +12,7 @@ import {
   type ProductDraft,
   type ProductErrors,
   productSubmission,
-  validateProduct,
+  validateProductForm,
 } from '@/features/inventory/editor/product-form'
 import { ProductImageField } from '@/features/inventory/editor/product-image-field'
 import { ProductOnlineFields } from '@/features/inventory/editor/product-online-fields'
@@ -21,7 +21,7 @@ import { knownUnitCount, useKnownUnitCount } from '@/features/inventory/editor/s
 import { type BlockDocument, blocksToHtml } from '@/features/inventory/editor/text/block-document'
 import { DescriptionField } from '@/features/inventory/editor/text/description-field'
 import { useDescription } from '@/features/inventory/editor/text/use-description'
-import { BeforeSaveContext, useWaitingWork } from '@/features/inventory/editor/use-before-save'
+import { BeforeSaveContext, useSending } from '@/features/inventory/editor/use-before-save'
 import { useDraft } from '@/features/inventory/editor/use-draft'
 import { useScannerEnter } from '@/features/inventory/editor/use-scanner-enter'
 import type { ProductFormSubmission } from '@/features/inventory/product-forms'
@@ -30,11 +30,14 @@ import { useCurrentStore } from '@/foundation/use-store'
 import type { Category } from '@/services/category-service'
 import type { InventoryItem } from '@/services/product-records'
 import { DuplicateSkuError } from '@/services/product-service'
-import { CustomFieldsPanel, type CustomFieldsPanelProps } from '@/shared/custom-fields/custom-fields-panel'
-import { useProductMediaUpload } from '@/shared/use-product-media-upload'
+import {
+  CustomFieldsPanel,
+  type CustomFieldsPanelHandle,
+  type CustomFieldsPanelProps,
+} from '@/shared/custom-fields/custom-fields-panel'
+import { useUnsavedChangesGuard } from '@/shared/use-unsaved-changes-guard'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
-import { EmptyState } from '@/ui/empty-state'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { TabPanel, Tabs } from '@/ui/tabs'
@@ -73,10 +76,13 @@ interface FormState {
   text: BlockDocument | null
 }
 
-function openForm(product: InventoryItem | null | undefined): FormState {
+function loadProductForm(product: InventoryItem | null | undefined): FormState {
   const draft = openProductDraft(product)
   return { draft, loaded: draft, codes: [], text: null }
 }
+
+const isChanged = ({ draft, loaded, codes, text }: FormState) =>
+  JSON.stringify(draft) !== JSON.stringify(loaded) || text !== null || codes.length > 0
 
 function ProductForm({
   onClose,
@@ -92,14 +98,15 @@ function ProductForm({
   const [tab, setTab] = useState<(typeof TABS)[number]['value']>('details')
   const [collapsed, setCollapsed] = useState<Record<string, boolean>>({})
   const [errors, setErrors] = useState<ProductErrors>({})
-  const { draft: form, change, latest } = useDraft(() => openForm(product))
-  const { waiting, isWaiting, settle } = useWaitingWork()
+  const { draft: form, change, latest } = useDraft(() => loadProductForm(product))
+  const { waiting, isSending, send } = useSending(submitProductForm)
+  const ownFields = useRef<CustomFieldsPanelHandle>(null)
   const description = useDescription(product?.product_id)
-  const uploadForLater = useImageUploads(storeId)
-  const { upload: uploadMedia } = useProductMediaUpload()
   const onKeyDown = useScannerEnter()
   const knownUnits = useKnownUnitCount(storeId, product?.variant_id)
-  const isBusy = submitting || isWaiting
+  const isBusy = submitting || isSending
+  const isUnsaved = isBusy || isChanged(form)
+  useUnsavedChangesGuard(isUnsaved)
 
   const { draft } = form
   const fields = {
@@ -115,24 +122,28 @@ function ProductForm({
       return { ...now, draft: { ...now.draft, ...stored }, loaded: { ...now.loaded, ...stored } }
     })
 
-  async function uploadImage(file: File): Promise<string> {
-    if (!product || !storeId) return uploadForLater(file)
-    const productId = product.product_id
-    const { publicUrl } = await uploadMedia({ file, storeId, productId, isPrimary: true, position: 0 })
-    takeStoredImage(publicUrl)
-    return publicUrl
-  }
+  const images = useImageUploads(storeId, product?.product_id, takeStoredImage)
 
   const countUnits = (codes: readonly string[], known: number | null) =>
     product ? (known ?? (product.tracking_mode === 'barcode' ? product.stock : 0)) : codes.length
 
-  async function submit() {
-    if (isBusy || !(await settle())) return
+  function showAllFields() {
+    setTab('details')
+    setCollapsed({})
+  }
+
+  async function submitProductForm() {
     const now = latest.current
     const known = product ? knownUnitCount(queryClient, storeId, product.variant_id) : null
-    const found = validateProduct(now.draft, now.loaded, countUnits(now.codes, known))
+    const unitCount = countUnits(now.codes, known)
+    const found = validateProductForm(now.draft, now.loaded, unitCount)
     flushSync(() => setErrors(found))
     if (Object.keys(found).length > 0) return focusFirstError()
+    // They have a button of their own, but whoever saves the product means them too.
+    if (ownFields.current && !(await ownFields.current.save())) {
+      flushSync(showAllFields)
+      return focusFirstError()
+    }
     const { text } = now
     const submission = productSubmission({
       draft: now.draft,
@@ -140,15 +151,17 @@ function ProductForm({
       product,
       described: text ? { description: blocksToHtml(text), description_blocks: text } : {},
       unitCodes: now.codes,
+      unitCount,
       formatPrice,
     })
     try {
       await onSubmit(submission)
     } catch (failure) {
       // The page has said why; a SKU that is taken is also marked.
-      if (failure instanceof DuplicateSkuError) setErrors({ sku: failure.message })
-      return
+      flushSync(() => setErrors(failure instanceof DuplicateSkuError ? { sku: failure.message } : {}))
+      return focusFirstError()
     }
+    images.keep([submission])
     onClose()
   }
 
@@ -164,22 +177,20 @@ function ProductForm({
       size="lg"
       title={product ? 'Edit Product' : 'Add New Product'}
       ignoresEscape
-      guarded={isBusy || form.draft !== form.loaded || form.text !== null || form.codes.length > 0}
+      guarded={isUnsaved}
       onClose={() => !submitting && onClose()}
-      onSubmit={submit}
+      onSubmit={send}
       footer={
         <>
-          <FormAlert
-            count={Object.keys(errors).length}
-            onShow={() => {
-              setTab('details')
-              setCollapsed({})
-            }}
-          />
+          <FormAlert count={Object.keys(errors).length} onShow={showAllFields} />
           <Button variant="ghost" disabled={submitting} onClick={onClose}>
             Cancel
           </Button>
-          <Button disabled={isBusy} onClick={() => setTab(tab === 'details' ? 'media' : 'details')}>
+          <Button
+            className="max-sm:hidden"
+            disabled={isBusy}
+            onClick={() => setTab(tab === 'details' ? 'media' : 'details')}
+          >
             {tab === 'details' ? 'Continue to media →' : '← Back to details'}
           </Button>
           <Button type="submit" variant="primary" busy={isBusy}>
@@ -219,7 +230,7 @@ function ProductForm({
                 />
               </CollapsibleFormSection>
               <CollapsibleFormSection {...section('media')} title="Media" icon={<ImageIcon />}>
-                <ProductImageField {...fields} upload={uploadImage} />
+                <ProductImageField {...fields} upload={images.uploadPrimaryImage} />
               </CollapsibleFormSection>
               <CollapsibleFormSection {...section('additional')} title="Additional info" icon={<Info />}>
                 <div className="flex flex-col gap-4">
@@ -243,36 +254,17 @@ function ProductForm({
                   icon={<ListPlus />}
                   keepsContents
                 >
-                  <CustomFieldsPanel {...customFieldProps} title="" />
+                  <CustomFieldsPanel {...customFieldProps} ref={ownFields} title="" />
                 </CollapsibleFormSection>
               )}
             </div>
           </TabPanel>
           <TabPanel value="media">
-            {product ? (
-              <ProductMediaManager
-                productId={product.product_id}
-                initialPrimaryUrl={form.loaded.image}
-                onPrimaryChange={takeStoredImage}
-              />
-            ) : (
-              <EmptyState
-                icon={<ImageIcon />}
-                title="Save the product first"
-                description={
-                  <>
-                    <p>
-                      Complete the Details tab and save the product to unlock the full media gallery — upload
-                      multiple images, videos, reorder, and set a primary thumbnail.
-                    </p>
-                    <p className="mt-2">
-                      You can add a primary image right now using the <b>Product Image</b> field in the
-                      Details tab.
-                    </p>
-                  </>
-                }
-              />
-            )}
+            <ProductMediaTab
+              productId={product?.product_id}
+              initialPrimaryUrl={form.loaded.image}
+              onPrimaryChange={takeStoredImage}
+            />
           </TabPanel>
         </Tabs>
       </BeforeSaveContext>

@@ -6,7 +6,7 @@ import {
   type ProductErrors,
   productSubmission,
   profitPreviewOf,
-  validateProduct,
+  validateProductForm,
 } from './product-form'
 
 const good: ProductDraft = {
@@ -19,7 +19,7 @@ const good: ProductDraft = {
   stock: 5,
 }
 const check = (changes: Partial<ProductDraft>, units = 3) =>
-  validateProduct({ ...good, ...changes }, good, units)
+  validateProductForm({ ...good, ...changes }, good, units)
 
 test.each<[string, Partial<ProductDraft>, ProductErrors]>([
   ['all is well, no stock included', { stock: 0, name: ' ' }, {}],
@@ -59,9 +59,15 @@ test.each<[string, Partial<ProductDraft>, ProductErrors]>([
   expect(check(changes)).toEqual(errors)
 })
 
+test('goods that have run low, or carry an odd code, can be repriced as they are', () => {
+  const low = { ...good, stock: 2, threshold: 5, barcode: 'AB-1' }
+  expect(validateProductForm({ ...low, price: '14' }, low, 0)).toEqual({})
+  expect(validateProductForm({ ...low, threshold: 4 }, low, 0)).toHaveProperty('threshold')
+})
+
 test('an untouched new product names all that is missing', () => {
   const empty = openProductDraft(null)
-  expect(Object.keys(validateProduct(empty, empty, 0)).sort()).toEqual([
+  expect(Object.keys(validateProductForm(empty, empty, 0)).sort()).toEqual([
     'category',
     'cost_price',
     'name',
@@ -96,7 +102,15 @@ const formatPrice = (amount: number | null) => `$${amount}`
 const submit = (product: InventoryItem | null, changes: Partial<ProductDraft>) => {
   const loaded = openProductDraft(product)
   const draft = { ...loaded, ...changes }
-  return productSubmission({ draft, loaded, product, described: {}, unitCodes: ['U1', 'U2'], formatPrice })
+  return productSubmission({
+    draft,
+    loaded,
+    product,
+    described: {},
+    unitCodes: ['U1', 'U2'],
+    unitCount: 2,
+    formatPrice,
+  })
 }
 
 test('an edited product differs from the opened one in what was typed alone', () => {
@@ -112,6 +126,10 @@ test('a new product brings its units only where they have codes of their own', (
     _changes: ['Product "Mug" created successfully', 'Barcode 12345678 added'],
     tags: ['a', 'b'],
   })
+  expect(submit(null, { tracking_mode: 'barcode', barcode: '12345678' })._changes).toHaveLength(1)
+  expect(submit({ ...stored, stock: 50 }, { tracking_mode: 'barcode' })._changes).toEqual([
+    'Stock updated from 50 to 2',
+  ])
   expect(submit(null, {})).not.toHaveProperty('_scannedBarcodes')
   expect(submit(null, { tracking_mode: 'barcode' })._scannedBarcodes).toEqual(['U1', 'U2'])
 })

@@ -1,6 +1,11 @@
+import { imageAddressError, isUploadedImage } from '@/features/inventory/editor/media/image-address'
+import { thresholdError } from '@/features/inventory/editor/stock/threshold'
 import { changedTags, tagsText } from '@/features/inventory/editor/tags'
-import { isUploadedImage } from '@/features/inventory/editor/variants/variant-rows'
-import type { ProductFormSubmission, ProductFormValues } from '@/features/inventory/product-forms'
+import {
+  conditionOf,
+  type ProductFormSubmission,
+  type ProductFormValues,
+} from '@/features/inventory/product-forms'
 import type { InventoryItem } from '@/services/product-records'
 import { moneyText, parseMoney } from '@/ui/money-text'
 
@@ -50,8 +55,6 @@ const NEW_PRODUCT: ProductDraft = {
   tags: '',
 }
 
-const CONDITIONS = ['new', 'refurbished', 'used'] as const
-
 export function openProductDraft(product: InventoryItem | null | undefined): ProductDraft {
   if (!product) return NEW_PRODUCT
   const attributes = product.variant_attributes ?? {}
@@ -73,7 +76,7 @@ export function openProductDraft(product: InventoryItem | null | undefined): Pro
     tracking_mode: product.tracking_mode ?? 'quantity',
     is_online_enabled: product.is_online_enabled ?? true,
     gtin: product.gtin ?? attributes.gtin ?? '',
-    condition: product.condition ?? CONDITIONS.find((one) => one === attributes.condition) ?? 'new',
+    condition: product.condition ?? conditionOf(attributes) ?? 'new',
     mpn: product.mpn ?? attributes.mpn ?? '',
     weight_grams: product.weight_grams,
     dimensions_cm: product.dimensions_cm ?? '',
@@ -106,8 +109,6 @@ export function profitPreviewOf({ price, cost_price }: ProductDraft): ProfitPrev
     : null
 }
 
-const isWebAddress = (text: string) => URL.canParse(text) && /^https?:$/.test(new URL(text).protocol)
-
 function barcodeError(barcode: string): string | undefined {
   const code = barcode.trim()
   if (!code) return undefined
@@ -136,8 +137,8 @@ function costError(cost: string): string | undefined {
 }
 
 /** `units` is how many available pieces with codes of their own there are. */
-export function validateProduct(draft: ProductDraft, loaded: ProductDraft, units: number): ProductErrors {
-  const { stock, threshold, image } = draft
+export function validateProductForm(draft: ProductDraft, loaded: ProductDraft, units: number): ProductErrors {
+  const { stock, barcode } = draft
   const isCounted = draft.tracking_mode === 'quantity'
   const held = isCounted ? stock : units
   const errors: ProductErrors = {
@@ -146,16 +147,13 @@ export function validateProduct(draft: ProductDraft, loaded: ProductDraft, units
     category: draft.category ? undefined : 'Category is required',
     price: priceError(draft.price, draft.cost_price),
     cost_price: costError(draft.cost_price),
-    barcode: isCounted ? barcodeError(draft.barcode) : undefined,
+    // A code that is stored already is on the goods, whatever it looks like.
+    barcode: isCounted && barcode !== loaded.barcode ? barcodeError(barcode) : undefined,
+    threshold: held === null ? undefined : thresholdError(draft, loaded, held),
+    image: imageAddressError(draft.image, loaded.image),
   }
   if (isCounted && stock === null) errors.stock = 'Stock quantity is required'
   if (isCounted && stock !== null && stock < 0) errors.stock = 'Stock cannot be negative'
-  if (threshold && held !== null && threshold > held) {
-    errors.threshold = `Threshold cannot exceed stock (${held} items)`
-  }
-  if (image && image !== loaded.image && !isWebAddress(image)) {
-    errors.image = 'Enter the whole address of the picture, beginning with https://'
-  }
   return Object.fromEntries(Object.entries(errors).filter(([, message]) => message))
 }
 
@@ -170,7 +168,7 @@ function valuesOf(draft: ProductDraft, stored: readonly string[] | null | undefi
 }
 
 /** What has changed, in sentences for the notice after the save. */
-export function changeLines(
+function changeLines(
   values: ProductFormValues,
   loaded: ProductFormValues | undefined,
   formatPrice: (amount: number | null) => string,
@@ -203,6 +201,8 @@ interface Submitted {
   /** Only where the merchant has changed it. */
   described: Pick<ProductFormValues, Described>
   unitCodes: string[]
+  /** How many pieces with codes of their own can be sold. */
+  unitCount: number
   formatPrice: (amount: number | null) => string
 }
 
@@ -211,11 +211,17 @@ export function productSubmission(form: Submitted): ProductFormSubmission {
   const { draft, product, described, unitCodes } = form
   const values = valuesOf(draft, product?.tags)
   const loaded = product ? valuesOf(form.loaded, product.tags) : undefined
+  const isCoded = draft.tracking_mode === 'barcode'
+  // The form keeps the count and the shared code for a switch back, but they are not what is saved.
+  const coded = {
+    barcode: '',
+    stock: loaded?.tracking_mode === 'quantity' ? form.unitCount : form.loaded.stock,
+  }
   return {
     ...values,
     ...described,
     ...(loaded && { _loaded: loaded }),
-    _changes: changeLines(values, loaded, form.formatPrice),
-    ...(draft.tracking_mode === 'barcode' && { _scannedBarcodes: unitCodes }),
+    _changes: changeLines(isCoded ? { ...values, ...coded } : values, loaded, form.formatPrice),
+    ...(isCoded && { _scannedBarcodes: unitCodes }),
   }
 }

@@ -60,7 +60,12 @@ export function ProductStockFields({
       <div className="grid gap-4 sm:grid-cols-2">
         {isCoded ? (
           <div className="flex flex-col gap-1.5">
-            <p className="font-medium text-ink text-sm">Stock Quantity</p>
+            <p className="font-medium text-ink text-sm">
+              Stock Quantity
+              <span aria-hidden="true" className="text-danger">
+                {' *'}
+              </span>
+            </p>
             <p className="flex h-9 items-center rounded-lg border border-line bg-canvas px-3 tabular-nums">
               {`${unitCount} items`}
             </p>

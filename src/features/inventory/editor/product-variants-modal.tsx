@@ -1,19 +1,20 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
-import { useCallback, useState } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { FormAlert, focusFirstError } from '@/features/inventory/editor/form-alert'
 import { useImageUploads } from '@/features/inventory/editor/media/use-image-uploads'
 import { knownUnitCount } from '@/features/inventory/editor/stock/use-units'
 import { type BlockDocument, blocksToHtml } from '@/features/inventory/editor/text/block-document'
 import { storedDocument } from '@/features/inventory/editor/text/use-description'
-import { BeforeSaveContext, useWaitingWork } from '@/features/inventory/editor/use-before-save'
+import { BeforeSaveContext, useSending } from '@/features/inventory/editor/use-before-save'
 import { useDraft } from '@/features/inventory/editor/use-draft'
 import { useScannerEnter } from '@/features/inventory/editor/use-scanner-enter'
 import { OptionAxesPanel } from '@/features/inventory/editor/variants/option-axes-panel'
 import { useRowActions } from '@/features/inventory/editor/variants/use-variant-rows'
 import { VariantDetailPanel } from '@/features/inventory/editor/variants/variant-detail-panel'
 import {
+  countErrors,
   openVariantDetails,
   openVariantRows,
   type VariantDetailsDraft,
@@ -29,7 +30,7 @@ import { useCurrentStore } from '@/foundation/use-store'
 import type { Category } from '@/services/category-service'
 import type { ProductDetail } from '@/services/product-records'
 import { DuplicateSkuError } from '@/services/product-service'
-import { useProductMediaUpload } from '@/shared/use-product-media-upload'
+import { useUnsavedChangesGuard } from '@/shared/use-unsaved-changes-guard'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Notice } from '@/ui/notice'
@@ -78,11 +79,11 @@ function VariantsForm({
   const [errors, setErrors] = useState(NO_ERRORS)
   const [isFolded, setIsFolded] = useState(false)
   const [expanded, setExpanded] = useState<string | null>(null)
-  const { waiting, isWaiting, settle } = useWaitingWork()
-  const uploadForLater = useImageUploads(storeId)
-  const { upload: uploadMedia } = useProductMediaUpload()
+  const { waiting, isSending, send } = useSending(submit)
   const onKeyDown = useScannerEnter()
-  const isBusy = submitting || isWaiting
+  const isBusy = submitting || isSending
+  const isUnsaved = isBusy || form !== opened
+  useUnsavedChangesGuard(isUnsaved)
 
   const actions = useRowActions(
     useCallback((next) => change((now) => ({ ...now, rows: next(now.rows) })), [change]),
@@ -96,14 +97,18 @@ function VariantsForm({
   const fold = useCallback(() => setIsFolded((now) => !now), [])
   const expand = useCallback((key: string) => setExpanded((now) => (now === key ? null : key)), [])
   const productId = product?.id
-  const uploadImage = useCallback(
-    async (file: File): Promise<string> => {
-      if (!productId || !storeId) return uploadForLater(file)
-      const target = { file, storeId, productId }
-      return (await uploadMedia({ ...target, isPrimary: true, position: 0 })).publicUrl
-    },
-    [productId, storeId, uploadForLater, uploadMedia],
+  const images = useImageUploads(
+    storeId,
+    productId,
+    useCallback((_storedImage: string) => changeDetails({ _storedImage }), [changeDetails]),
   )
+  const variantsSection = useRef<HTMLElement>(null)
+
+  function addVariant() {
+    flushSync(actions.add)
+    // Below sixty others it would come unseen.
+    variantsSection.current?.querySelector<HTMLElement>('tbody > tr:last-child [data-sku]')?.focus()
+  }
 
   function countStock(row: VariantRow): number {
     if (row.tracking_mode === 'quantity') return row.stock ?? 0
@@ -113,11 +118,10 @@ function VariantsForm({
   }
 
   async function submit() {
-    if (isBusy || !(await settle())) return
     const { details, rows, text } = latest.current
-    const found = validateProductVariants(details, rows, countStock)
+    const found = validateProductVariants(details, rows, countStock, opened)
     flushSync(() => setErrors(found))
-    if (found.name || found.category || found.rows.size > 0) return focusFirstError()
+    if (countErrors(found) > 0) return focusFirstError()
     const submission = variantsSubmission(product, details, rows)
     const described = text ? { description: blocksToHtml(text), description_blocks: text } : {}
     try {
@@ -126,21 +130,18 @@ function VariantsForm({
       // The page has said why; a SKU that is taken is also marked.
       if (!(failure instanceof DuplicateSkuError)) return
       const taken = rows.find(({ sku }) => sku === failure.sku)
-      if (taken) setErrors({ rows: new Map([[taken.key, { sku: failure.message }]]) })
-      return
+      if (taken) flushSync(() => setErrors({ rows: new Map([[taken.key, { sku: failure.message }]]) }))
+      return focusFirstError()
     }
+    images.keep([details, ...rows])
     onClose()
   }
 
   const showErrors = () => {
     setIsFolded(false)
-    const hidden = [...errors.rows].find(([, { threshold }]) => threshold)
+    const hidden = [...errors.rows].find(([, { threshold, image }]) => threshold ?? image)
     if (hidden) setExpanded(hidden[0])
   }
-  const errorCount =
-    Number(Boolean(errors.name)) +
-    Number(Boolean(errors.category)) +
-    [...errors.rows.values()].reduce((sum, row) => sum + Object.keys(row).length, 0)
 
   const title = !product
     ? 'Add New Product & Variants'
@@ -156,12 +157,12 @@ function VariantsForm({
       size="xl"
       title={title}
       ignoresEscape
-      guarded={isBusy || form !== opened}
+      guarded={isUnsaved}
       onClose={() => !submitting && onClose()}
-      onSubmit={submit}
+      onSubmit={send}
       footer={
         <>
-          <FormAlert count={errorCount} onShow={showErrors} />
+          <FormAlert count={countErrors(errors)} onShow={showErrors} />
           <Button variant="ghost" disabled={submitting} onClick={onClose}>
             Cancel
           </Button>
@@ -184,13 +185,13 @@ function VariantsForm({
             onFold={fold}
             onChange={changeDetails}
             onTextChange={changeText}
-            upload={uploadImage}
+            upload={images.uploadPrimaryImage}
           />
           <OptionAxesPanel variants={form.rows} onGenerate={actions.replace} />
-          <section aria-label="Variants" className="flex flex-col gap-3">
+          <section ref={variantsSection} aria-label="Variants" className="flex flex-col gap-3">
             <div className="flex items-center justify-between gap-3">
               <h3 className="font-semibold text-ink text-sm">Variants</h3>
-              <Button size="sm" icon={<Plus />} onClick={actions.add}>
+              <Button size="sm" icon={<Plus />} onClick={addVariant}>
                 Add Variant
               </Button>
             </div>
@@ -213,7 +214,7 @@ function VariantsForm({
                   storeId={storeId}
                   productId={productId}
                   change={actions.change}
-                  upload={uploadForLater}
+                  upload={images.uploadForLater}
                 />
               )}
             />

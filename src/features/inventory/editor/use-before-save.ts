@@ -33,10 +33,14 @@ export function useRunningWork(): <Result>(work: Promise<Result>) => Promise<Res
   )
 }
 
-/** For the form: what its fields asked it to wait for, and whether it is waiting. */
-export function useWaitingWork() {
+/**
+ * For the form: `send` waits for what its fields asked it to wait for and then submits, unless the form has been closed
+ * by then. One at a time, since a stock change sent twice would count twice.
+ */
+export function useSending(submit: () => Promise<void>) {
   const [waiting] = useState(() => new Set<Work>())
-  const [isWaiting, setIsWaiting] = useState(false)
+  const [isSending, setIsSending] = useState(false)
+  const isRunning = useRef(false)
   const isOpen = useRef(true)
   useEffect(() => {
     isOpen.current = true
@@ -44,12 +48,18 @@ export function useWaitingWork() {
       isOpen.current = false
     }
   }, [])
-  /** Answers whether the form is still open by then. */
-  const settle = useCallback(async (): Promise<boolean> => {
-    setIsWaiting(true)
-    await Promise.allSettled([...waiting].map((work) => work()))
-    setIsWaiting(false)
-    return isOpen.current
-  }, [waiting])
-  return { waiting, isWaiting, settle }
+
+  async function send() {
+    if (isRunning.current) return
+    isRunning.current = true
+    setIsSending(true)
+    try {
+      await Promise.allSettled([...waiting].map((work) => work()))
+      if (isOpen.current) await submit()
+    } finally {
+      isRunning.current = false
+      setIsSending(false)
+    }
+  }
+  return { waiting, isSending, send }
 }

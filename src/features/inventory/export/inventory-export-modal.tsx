@@ -43,8 +43,10 @@ export interface InventoryExportModalProps {
 export function InventoryExportModal({ storeId, onClose, products, categories }: InventoryExportModalProps) {
   const { notifyError, notifyWarning } = useNotify()
   const timeZone = useStoreTimezone()
-  const { data: customFields = [] } = useStoreQuery(['custom-fields', 'products', 'export'], (store) =>
-    getCustomFieldsForEntity(store, 'products'),
+  const { data: customFields = [] } = useStoreQuery(
+    ['custom-fields', 'products', 'export'],
+    (store) => getCustomFieldsForEntity(store, 'products'),
+    { staleTime: 0 },
   )
   const columns = [...EXPORT_COLUMNS, ...customFields.map(customColumn)]
   const [format, setFormat] = useState<ExportFormat>('csv')
@@ -104,9 +106,9 @@ export function InventoryExportModal({ storeId, onClose, products, categories }:
           options={FORMATS.map((value) => ({ value, label: EXPORT_FORMATS[value].label }))}
         />
       </Field>
-      <fieldset>
+      <fieldset aria-label="Fields to Export">
         <div className="mb-3 flex items-center justify-between gap-4">
-          <legend className="font-medium text-ink text-sm">Fields to Export</legend>
+          <h3 className="font-medium text-ink text-sm">Fields to Export</h3>
           <Checkbox
             label="Select All Fields"
             checked={allFields}
@@ -129,7 +131,8 @@ export function InventoryExportModal({ storeId, onClose, products, categories }:
           ))}
         </div>
       </fieldset>
-      <div className="grid gap-4 sm:grid-cols-2">
+      <div className="grid gap-x-4 gap-y-3 sm:grid-cols-2">
+        <h3 className="col-span-full font-medium text-ink text-sm">Filters</h3>
         <Field label="Category">
           <SearchableSelect
             placeholder="All Categories"

@@ -1,3 +1,4 @@
+import { HEADER_SYNONYMS } from '@/features/inventory/import/header-synonyms'
 import { parseLooseNumber } from '@/features/inventory/import/loose-number'
 import {
   IMPORT_TARGET_FIELDS,
@@ -28,111 +29,6 @@ export interface ImportIssue {
 }
 
 export const isBlocking = ({ row, severity }: ImportIssue) => row === 0 && severity === 'error'
-
-/** What columns are called, in the order in which they are looked for. */
-export const HEADER_SYNONYMS: Record<ImportField, string[]> = {
-  name: ['name', 'product name', 'item name', 'title', 'product title', 'item', 'product'],
-  sku: ['sku', 'product code', 'item code', 'product id'],
-  price: ['price', 'unit price', 'selling price', 'retail price', 'msrp', 'sale price'],
-  cost_price: ['cost price', 'cost_price', 'cogs', 'cost', 'purchase price', 'wholesale price'],
-  stock: ['stock', 'quantity', 'qty', 'inventory', 'stock level', 'available', 'on hand'],
-  threshold: ['threshold', 'min stock', 'reorder level', 'low stock', 'minimum', 'reorder point'],
-  category_id: ['category', 'cat', 'type', 'department', 'section', 'class', 'group'],
-  subcategory_id: ['subcategory', 'sub category', 'sub-category', 'subcat', 'sub cat'],
-  description: ['description', 'details', 'product details', 'notes', 'summary'],
-  brand: ['brand', 'supplier', 'vendor', 'manufacturer', 'make'],
-  image: ['image', 'photo', 'picture', 'image url', 'photo url'],
-  barcode: ['barcode', 'bar code', 'scan code', 'scancode'],
-  gtin: ['gtin', 'upc', 'ean', 'upc/ean', 'ean13', 'global trade item number'],
-  condition: ['condition', 'item condition', 'product condition'],
-  mpn: [
-    'mpn',
-    'manufacturer part number',
-    'manufacturer part no',
-    'part number',
-    'part no',
-    'part #',
-    'manufacturer number',
-    'model number',
-    'model no',
-  ],
-  weight_grams: [
-    'weight',
-    'weight (g)',
-    'weight_grams',
-    'weight grams',
-    'grams',
-    'weight in grams',
-    'gross weight',
-    'shipping weight',
-  ],
-  dimensions_cm: [
-    'dimensions',
-    'dimensions_cm',
-    'dimensions (cm)',
-    'dims',
-    'size',
-    'lxwxh',
-    'l x w x h',
-    'package dimensions',
-    'product dimensions',
-  ],
-  google_product_category: [
-    'google product category',
-    'google_product_category',
-    'google category',
-    'google taxonomy',
-    'google product taxonomy',
-    'gpc',
-  ],
-  meta_product_category: [
-    'meta product category',
-    'meta_product_category',
-    'meta category',
-    'facebook product category',
-    'facebook category',
-    'fb category',
-  ],
-  barcode_type: ['barcode type', 'barcode_type', 'barcode format', 'code type', 'type of barcode'],
-  product_group: [
-    'product group',
-    'product_group',
-    'group',
-    'handle',
-    'product handle',
-    'parent',
-    'parent group',
-  ],
-  variant_name: ['variant name', 'variant_name', 'variant', 'option', 'option name', 'variant title'],
-  seo_title: ['seo title', 'seo_title', 'meta title', 'page title', 'seo name', 'search title'],
-  seo_description: [
-    'seo description',
-    'seo_description',
-    'meta description',
-    'meta desc',
-    'search description',
-  ],
-  seo_keywords: ['seo keywords', 'seo_keywords', 'meta keywords', 'search keywords'],
-  tags: ['tags', 'tag', 'keywords', 'labels', 'label', 'product tags'],
-  is_online_enabled: [
-    'online enabled',
-    'is_online_enabled',
-    'online',
-    'published',
-    'is published',
-    'visible online',
-    'storefront enabled',
-  ],
-  online_price: ['online price', 'online_price', 'web price', 'store price', 'ecommerce price'],
-  online_sale_price: [
-    'online sale price',
-    'online_sale_price',
-    'sale price',
-    'web sale price',
-    'discount price',
-    'special price',
-  ],
-}
 
 const ONLINE_MATCH_FIELDS = new Set<ImportField>([
   'seo_title',
@@ -253,7 +149,8 @@ export function changeMapping(
   )
 }
 
-const SCIENTIFIC = /e[+-]?\d+/i
+/** A whole code of that form: letters inside a serial number are none. */
+const SCIENTIFIC = /(?:^|,)\s*\d+(?:\.\d*)?e[+-]\d+/i
 const ROWS_LOOKED_AT = 10
 
 function barcodeIssue(text: string): Pick<ImportIssue, 'message' | 'severity'> | null {

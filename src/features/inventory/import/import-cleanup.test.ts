@@ -75,15 +75,17 @@ test('asks nothing when there is nothing or too much to ask', async () => {
 })
 
 test('says why the assistant gave no answer, and to how many rows', async () => {
-  standInForAssistant(notConnected)
-  expect((await runImportCleanup(request([1]))).warning).toBe('The assistant is not connected.')
+  const { asked } = standInForAssistant(notConnected)
+  expect((await runImportCleanup(request(upTo(60)))).warning).toBe('The assistant is not connected.')
+  expect(asked).toHaveLength(1)
+  vi.restoreAllMocks()
+  // Cut off half way, it must not pass for "nothing to fix".
+  standInForAssistant(() => '[{"row":1,"field":"bra')
+  expect((await runImportCleanup(request([1]))).warning).toContain('could not be read')
   vi.restoreAllMocks()
   standInForAssistant(({ prompt }) => (prompt.includes('Row 26:') ? notConnected() : fix(1)))
   const { fixes, warning } = await runImportCleanup(request(upTo(26)))
-  expect([fixes.length, warning]).toEqual([
-    1,
-    '1 rows could not be analyzed. The assistant is not connected.',
-  ])
+  expect([fixes.length, warning]).toEqual([1, '1 row could not be analyzed. The assistant is not connected.'])
 })
 
 test.each([

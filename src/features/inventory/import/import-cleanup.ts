@@ -1,4 +1,11 @@
-import { generateWithAssistant, listInReply, partsOf } from '@/features/inventory/assist/generate'
+import {
+  type AssistantReply,
+  generateWithAssistant,
+  listInReply,
+  partsOf,
+  UNREADABLE_REPLY,
+} from '@/features/inventory/assist/generate'
+import { counted } from '@/features/inventory/counted'
 import {
   buildCleanupPrompt,
   type CleanupIssue,
@@ -8,8 +15,8 @@ import {
 } from '@/features/inventory/import/cleanup-prompt'
 
 const IMPORT_CLEANUP_MODEL = 'claude-haiku-4-5'
-export const IMPORT_CLEANUP_BATCH_SIZE = 25
-export const IMPORT_CLEANUP_MAX_ROWS = 300
+const IMPORT_CLEANUP_BATCH_SIZE = 25
+const IMPORT_CLEANUP_MAX_ROWS = 300
 
 export interface ImportCleanupRequest extends CleanupStructure {
   storeId: string
@@ -72,6 +79,9 @@ export function parseCleanupReply(
   })
 }
 
+const askCleanupModel = (prompt: string, systemPrompt: string, storeId: string) =>
+  generateWithAssistant({ prompt, systemPrompt, model: IMPORT_CLEANUP_MODEL, storeId })
+
 /** Has the model propose corrections for the rows that have issues, a batch at a time. It changes nothing. */
 export async function runImportCleanup(
   request: ImportCleanupRequest,
@@ -91,21 +101,21 @@ export async function runImportCleanup(
 
   const fields = new Set(request.targetFields.map(({ field }) => field))
   let unanswered = 0
+  let final: AssistantReply | undefined
   for (let start = 0; start < total; start += IMPORT_CLEANUP_BATCH_SIZE) {
     const batch = numbers
       .slice(start, start + IMPORT_CLEANUP_BATCH_SIZE)
       .map((row) => ({ row, data: request.rows[row - 1] ?? {} }))
-    const { text, refusal } = await generateWithAssistant({
-      prompt: buildCleanupPrompt(batch, issuesByRow, request),
-      systemPrompt: IMPORT_CLEANUP_SYSTEM_PROMPT,
-      model: IMPORT_CLEANUP_MODEL,
-      storeId: request.storeId,
-    })
+    const prompt = buildCleanupPrompt(batch, issuesByRow, request)
+    const reply = final ?? (await askCleanupModel(prompt, IMPORT_CLEANUP_SYSTEM_PROMPT, request.storeId))
+    if (reply.isFinal) final = reply
+    const refusal = reply.text === null ? reply.refusal : !listInReply(reply.text) && UNREADABLE_REPLY
     if (refusal) {
       unanswered += batch.length
-      result.warning = unanswered === total ? refusal : `${unanswered} rows could not be analyzed. ${refusal}`
+      result.warning =
+        unanswered === total ? refusal : `${counted(unanswered, 'row')} could not be analyzed. ${refusal}`
     }
-    result.fixes.push(...parseCleanupReply(text, new Set(batch.map(({ row }) => row)), fields))
+    result.fixes.push(...parseCleanupReply(reply.text, new Set(batch.map(({ row }) => row)), fields))
     result.analyzedRowCount += batch.length
     onProgress?.(result.analyzedRowCount, total)
   }

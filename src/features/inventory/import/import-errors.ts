@@ -1,8 +1,8 @@
-import type { PlannedRow } from '@/features/inventory/import/import-plan'
+import { duplicateSkuText, type PlannedRow } from '@/features/inventory/import/import-plan'
 import type { ImportFile } from '@/features/inventory/import/target-fields'
 import { normalizeBackendError } from '@/foundation/backend-errors'
+import { toCsv } from '@/foundation/csv'
 import { saveFile } from '@/foundation/save-file'
-import { protectFromSpreadsheet } from '@/foundation/spreadsheet-text'
 
 /** A row that was not imported. */
 export interface ImportFailure {
@@ -29,7 +29,7 @@ export function explainImportError(error: unknown, sku: string): string {
   // It names the code that another product has.
   if (said.startsWith('barcode ')) return message
   if (said.includes('product_variants_sku_key') || /duplicate.*sku|unique.*sku|already exists/.test(said)) {
-    return `Duplicate SKU '${sku}' already exists`
+    return duplicateSkuText(sku)
   }
   if (/23505|duplicate key/.test(said))
     return `Duplicate value conflicts with an existing record (SKU '${sku}')`
@@ -38,14 +38,8 @@ export function explainImportError(error: unknown, sku: string): string {
   return message || text || 'Unknown error'
 }
 
-async function csvFile(name: string, rows: string[][]): Promise<File> {
-  const { default: Papa } = await import('papaparse')
-  const text = Papa.unparse(
-    rows.map((cells) => cells.map(protectFromSpreadsheet)),
-    { newline: '\n' },
-  )
-  return new File([text], `${name}-${Date.now()}.csv`, { type: 'text/csv;charset=utf-8;' })
-}
+const csvFile = (name: string, rows: string[][]) =>
+  new File([toCsv(rows)], `${name}-${Date.now()}.csv`, { type: 'text/csv;charset=utf-8;' })
 
 /** A row as it was read, with a cell under every header. */
 const cellsOf = ({ headers, rows }: ImportFile, row: number) =>
@@ -58,8 +52,8 @@ export const errorCsvFile = (file: ImportFile, failures: readonly ImportFailure[
     ...failures.map(({ row, reason }) => [...cellsOf(file, row), reason]),
   ])
 
-export const downloadErrorCsv = async (file: ImportFile, failures: readonly ImportFailure[]) =>
-  saveFile(await errorCsvFile(file, failures))
+export const downloadErrorCsv = (file: ImportFile, failures: readonly ImportFailure[]) =>
+  saveFile(errorCsvFile(file, failures))
 
 export function downloadErrorReasons(failures: readonly ImportFailure[]): void {
   const lines = failures.map(({ row, sku, reason }) => `Row ${row} (SKU ${sku || 'N/A'}): ${reason}`)
@@ -67,5 +61,5 @@ export function downloadErrorReasons(failures: readonly ImportFailure[]): void {
   saveFile(new File([lines.join('\n')], name, { type: 'text/plain;charset=utf-8;' }))
 }
 
-export const downloadRows = async (file: ImportFile, rows: readonly number[]) =>
-  saveFile(await csvFile('import-skipped', [file.headers, ...rows.map((row) => cellsOf(file, row))]))
+export const downloadRows = (file: ImportFile, rows: readonly number[]) =>
+  saveFile(csvFile('import-skipped', [file.headers, ...rows.map((row) => cellsOf(file, row))]))

@@ -1,20 +1,8 @@
-import type { ImportRow, ImportRowRecord } from '@/features/inventory/import/row-record'
-import { customFieldName, type ImportTarget, isCustomTarget } from '@/features/inventory/import/target-fields'
-import type { Json } from '@/foundation/database'
+import { differs, type KnownDetails, plain } from '@/features/inventory/import/row-changes'
+import type { ImportRow, RowFixes } from '@/features/inventory/import/row-record'
+import type { ImportTarget } from '@/features/inventory/import/target-fields'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/product-records'
-
-/** What the catalogue holds of the rows' products beyond its own lines. */
-export interface KnownDetails {
-  /** By product. */
-  descriptions: ReadonlyMap<string, string>
-  customValues: ReadonlyMap<string, ReadonlyMap<string, Json>>
-  /** Codes of single pieces, and pictures, by variant. */
-  units: ReadonlyMap<string, ReadonlySet<string>>
-  variantImages: ReadonlyMap<string, string>
-  /** A description as it is stored. */
-  clean: (html: string) => string
-}
 
 export interface PlannedRow extends ImportRow {
   /** The variant that has the row's SKU. */
@@ -32,28 +20,10 @@ export interface PlannedRow extends ImportRow {
 export type ConflictAction = 'skip' | 'overwrite'
 export type ConflictType = 'none' | 'minor_changes' | 'major_changes'
 
-const VARIANT_FIELDS = new Set<ImportTarget>([
-  'sku',
-  'price',
-  'cost_price',
-  'stock',
-  'threshold',
-  'image',
-  'barcode',
-  'barcode_type',
-  'variant_name',
-  'gtin',
-  'condition',
-  'mpn',
-  'weight_grams',
-  'dimensions_cm',
-])
 const MAJOR_FIELDS = new Set<ImportTarget>(['price', 'stock', 'threshold'])
 
-const plain = (text: string | null | undefined) => (text ?? '').trim().toLowerCase()
-
 /** Rows that repeat the SKU of an earlier one, whatever its case. */
-export function findDuplicateSkuRows(rows: readonly ImportRow[]): Set<number> {
+function findDuplicateSkuRows(rows: readonly ImportRow[]): Set<number> {
   const seen = new Set<string>()
   const repeated = new Set<number>()
   for (const { number, record } of rows) {
@@ -65,110 +35,16 @@ export function findDuplicateSkuRows(rows: readonly ImportRow[]): Set<number> {
   return repeated
 }
 
-/** A text for one of the store's own fields in the form in which it is kept. What doesn't fit is left to be refused. */
-export function readCustomValue(
-  { field_type }: Pick<CustomFieldDefinition, 'field_type'>,
-  text: string,
-): Json {
-  switch (field_type) {
-    case 'boolean':
-      if (/^(true|yes|y|1)$/i.test(text)) return 'true'
-      return /^(false|no|n|0)$/i.test(text) ? 'false' : text
-    case 'multiselect':
-      return text
-        .split(',')
-        .map((one) => one.trim())
-        .filter(Boolean)
-    case 'json':
-    case 'dimensions':
-    case 'weight':
-      try {
-        const value: Json = JSON.parse(text)
-        return value
-      } catch {
-        return text
-      }
-    default:
-      return text
-  }
-}
-
-const asList = (list: readonly string[] | null) => (list ?? []).map(plain).filter(Boolean).sort().join('|')
-
-/** Codes of the row that its variant doesn't have yet. */
-export function newUnits(record: ImportRowRecord, known: ReadonlySet<string> | undefined): string[] {
-  const codes = record.scannedBarcodes ?? (record.barcode ? [record.barcode] : [])
-  return codes.filter((code) => !known?.has(code))
-}
-
-/** Finds out what a row would change of the variant that has its SKU. Only cells that say something count. */
-function differ(
-  { record, leads }: Pick<PlannedRow, 'record' | 'leads'>,
-  existing: InventoryItem,
-  target: ImportTarget,
-  details: KnownDetails,
-  customFields: ReadonlyMap<string, CustomFieldDefinition>,
-): boolean {
-  if (!leads && !VARIANT_FIELDS.has(target)) return false
-  if (isCustomTarget(target)) {
-    const name = customFieldName(target)
-    const field = customFields.get(name)
-    const text = record.custom[name] ?? ''
-    const stored = details.customValues.get(existing.product_id)?.get(name)
-    return field !== undefined && JSON.stringify(readCustomValue(field, text)) !== JSON.stringify(stored)
-  }
-  switch (target) {
-    case 'sku':
-    case 'product_group':
-      return false
-    case 'stock':
-      return (
-        existing.tracking_mode !== 'barcode' &&
-        record.tracking_mode !== 'barcode' &&
-        record.stock !== existing.stock
-      )
-    case 'barcode':
-      if (existing.tracking_mode !== 'barcode' && !record.scannedBarcodes) {
-        return record.barcode !== existing.barcode
-      }
-      return newUnits(record, details.units.get(existing.variant_id)).length > 0
-    case 'category_id':
-      return record.category_id !== existing.category_id
-    case 'subcategory_id':
-      // One of the same name in another category is another one.
-      return (
-        plain(record.subcategory_id) !== plain(existing.subcategory_name) ||
-        (record.category_id !== undefined && record.category_id !== existing.category_id)
-      )
-    case 'description': {
-      const stored = details.descriptions.get(existing.product_id)?.trim() ?? ''
-      const text = record.description ?? ''
-      return text !== stored && details.clean(text).trim() !== stored
-    }
-    case 'image': {
-      // Exported variants without a picture of their own show their product's.
-      const own = leads ? '' : details.variantImages.get(existing.variant_id)
-      return record.image !== (existing.image ?? '') && record.image !== own
-    }
-    case 'tags':
-    case 'seo_keywords':
-      return asList(record[target] ?? []) !== asList(existing[target])
-    case 'is_online_enabled':
-      return record.is_online_enabled !== existing.is_online_enabled
-    default: {
-      const stored = existing[target]
-      const value = record[target]
-      return typeof value === 'number'
-        ? value !== stored
-        : String(value ?? '') !== String(stored ?? '').trim()
-    }
-  }
-}
-
-export function conflictTypeOf({ existing, changedFields }: PlannedRow): ConflictType {
+export function conflictTypeOf({ record, existing, changedFields }: PlannedRow): ConflictType {
   if (!existing || changedFields.length === 0) return 'none'
-  return changedFields.some((field) => MAJOR_FIELDS.has(field)) ? 'major_changes' : 'minor_changes'
+  // The number of the codes takes the place of a stock that was counted by hand.
+  const recounts = record.tracking_mode === 'barcode' && existing.tracking_mode !== 'barcode'
+  return recounts || changedFields.some((field) => MAJOR_FIELDS.has(field))
+    ? 'major_changes'
+    : 'minor_changes'
 }
+
+export const duplicateSkuText = (sku: string) => `Duplicate SKU '${sku}' already exists`
 
 interface Checked extends Pick<PlannedRow, 'record' | 'unreadable' | 'existing' | 'changedFields'> {
   isDuplicate: boolean
@@ -176,7 +52,7 @@ interface Checked extends Pick<PlannedRow, 'record' | 'unreadable' | 'existing' 
 }
 
 /** The reason for which a row can't be imported. What the store has already may keep what the row leaves empty. */
-export function problemOf(row: Checked): string | null {
+function problemOf(row: Checked): string | null {
   const { record, unreadable, existing, changedFields, isDuplicate, isCategory } = row
   if (isDuplicate) return 'Duplicate SKU within this file'
   const counts = (field: ImportTarget) => !existing || changedFields.includes(field)
@@ -204,7 +80,7 @@ export function problemOf(row: Checked): string | null {
 export const bySku = (items: readonly InventoryItem[]) =>
   new Map(items.toReversed().map((item) => [plain(item.sku), item]))
 
-export interface Catalogue {
+interface Catalogue {
   items: readonly InventoryItem[]
   categories: readonly { id: string }[]
   details: KnownDetails
@@ -226,7 +102,7 @@ export function planImport(rows: readonly ImportRow[], catalogue: Catalogue): Pl
     groups.add(group)
     const existing = variants.get(plain(record.sku)) ?? null
     const changedFields = existing
-      ? [...given].filter((target) => differ({ record, leads }, existing, target, details, customFields))
+      ? [...given].filter((target) => differs({ record, leads }, existing, target, details, customFields))
       : []
     const checked = { ...row, existing, changedFields }
     const problem = problemOf({
@@ -238,6 +114,19 @@ export function planImport(rows: readonly ImportRow[], catalogue: Catalogue): Pl
   })
 }
 
+/**
+ * A row as far as the merchant has agreed to it. What others changed after the preview stays changed, a piece sold for
+ * one, and no product is written over that the preview did not show.
+ */
+export function asPreviewed(row: PlannedRow, previewed: PlannedRow, fixes?: RowFixes): PlannedRow {
+  if (!row.existing || row.changedFields.length === 0) return row
+  if (row.existing.variant_id !== previewed.existing?.variant_id) {
+    return { ...row, existing: null, problem: row.problem ?? duplicateSkuText(row.record.sku ?? '') }
+  }
+  const isAgreed = (field: ImportTarget) => previewed.changedFields.includes(field) || fixes?.has(field)
+  return { ...row, changedFields: row.changedFields.filter(isAgreed) }
+}
+
 /** The rows about which the merchant decides: the store has their SKUs with other values. */
 export const conflictsOf = (rows: readonly PlannedRow[]) =>
   rows.filter((row) => !row.problem && conflictTypeOf(row) !== 'none')
@@ -246,7 +135,7 @@ export const conflictsOf = (rows: readonly PlannedRow[]) =>
 export const defaultAction = (row: PlannedRow): ConflictAction =>
   conflictTypeOf(row) === 'minor_changes' ? 'overwrite' : 'skip'
 
-export type Fate = 'create' | 'update' | 'fail' | 'skip' | 'unchanged'
+type Fate = 'create' | 'update' | 'fail' | 'skip' | 'unchanged'
 
 /** `undecided` is for rows about which the merchant was not asked. */
 export function fateOf(

@@ -4,7 +4,7 @@ import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openProgram, speakFor } from '../../../../backend/testing/program.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
 import { buildInitialMappings } from './column-mapping.ts'
-import type { ConflictAction } from './import-plan.ts'
+import { type ConflictAction, conflictTypeOf } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
 import { parseCsvText } from './parse-csv.ts'
 import type { RowFixes } from './row-record.ts'
@@ -12,11 +12,13 @@ import type { RowFixes } from './row-record.ts'
 let backend: TestBackend
 let shop: Shop
 let service: typeof import('./import-service.ts')
+let reading: typeof import('./read-import.ts')
 let fields: typeof import('@/services/custom-fields.ts')
 
 beforeAll(async () => {
   backend = await openProgram()
   service = await import('./import-service.ts')
+  reading = await import('./read-import.ts')
   fields = await import('@/services/custom-fields.ts')
 })
 afterAll(() => backend.close())
@@ -51,11 +53,11 @@ async function imported(rows: Cells[]) {
 async function read(text: string): Promise<ImportRun> {
   const file = { ...parseCsvText(text), filename: 'shop.csv' }
   const customFields = await fields.getCustomFieldsForEntity(shop.id, 'products')
+  const wanted = { storeId: shop.id, file, customFields, mappings: buildInitialMappings(file, customFields) }
+  const { rows } = await reading.readImport(wanted, await reading.readStoreCatalogue(shop.id))
   return {
-    storeId: shop.id,
-    file,
-    customFields,
-    mappings: buildInitialMappings(file, customFields),
+    ...wanted,
+    previewed: rows,
     wanted: new Set(file.rows.map((_, index) => index + 1)),
     actions: new Map(),
     groups: new Map(),
@@ -200,6 +202,14 @@ describe('a first import', () => {
     ])
   })
 
+  test('the second row of a group makes the whole product when the first fails', async () => {
+    const cap = { 'Product Group': 'Cap', Subcategory: 'Hats' }
+    await service.runImport(await imported([{ ...cap, Price: 'ask' }, cap]))
+    expect((await reading.readStoreCatalogue(shop.id)).items).toMatchObject([
+      { sku: 'T-2', subcategory_name: 'Hats' },
+    ])
+  })
+
   test('left half done, it goes on where it stopped', async () => {
     const run = await imported(Array.from({ length: 103 }, () => ({ 'Stock Quantity': 1 })))
     const answering = globalThis.fetch
@@ -243,8 +253,7 @@ describe('a file about goods that are there', () => {
         ['B', 'Thing 2', 'Bakery', '10', '4', '5', 'Acme'],
       ]),
     )
-    const { rows } = await service.readImport(update, await service.readStoreCatalogue(shop.id))
-    expect(rows.map(({ changedFields, problem }) => [changedFields, problem])).toEqual([
+    expect(update.previewed.map(({ changedFields, problem }) => [changedFields, problem])).toEqual([
       [['price'], null],
       [[], null],
     ])
@@ -257,10 +266,42 @@ describe('a file about goods that are there', () => {
       ['A', 12, 4],
       ['B', 10, 5],
     ])
-    expect((await service.readStoreCatalogue(shop.id)).items[0]).toMatchObject({
+    expect((await reading.readStoreCatalogue(shop.id)).items[0]).toMatchObject({
       brand: 'Acme',
       barcode: '77',
     })
+  })
+
+  test('leaves sold what is sold between the preview and the run', async () => {
+    await service.runImport(await imported([{ 'Stock Quantity': 5, Brand: 'Acme' }]))
+    const update = await imported([{ 'Stock Quantity': 5, Brand: 'Loom' }])
+    await backend.database.query('update inventory_tracking set stock = 4 where store_id = $1', [shop.id])
+    await service.runImport({ ...update, actions: overwrite })
+    expect((await reading.readStoreCatalogue(shop.id)).items).toMatchObject([{ brand: 'Loom', stock: 4 }])
+  })
+
+  test('a correction mends its own product, and never writes over another by its SKU', async () => {
+    await service.runImport(await imported([{ SKU: 'LAMP' }, { SKU: 'MUG' }]))
+    const run = await imported([
+      { SKU: '', 'Product Name': 'Shed' },
+      { SKU: 'MUG', Price: 'ask' },
+    ])
+    const fixes = new Map<number, RowFixes>([
+      [1, new Map([['sku', 'lamp']])],
+      [2, new Map([['price', '12']])],
+    ])
+    const { failures } = await service.runImport({ ...run, fixes, undecided: 'overwrite' })
+    expect(failures).toMatchObject([{ row: 1, reason: "Duplicate SKU 'lamp' already exists" }])
+    expect((await variants()).map(({ name, price }) => `${name} ${price}`)).toEqual([
+      'Thing 1 / Default 10',
+      'Thing 2 / Default 12',
+    ])
+  })
+
+  test('codes that would take the place of a counted stock are a major change', async () => {
+    await service.runImport(await imported([{ 'Stock Quantity': 50 }]))
+    const { previewed } = await imported([{ 'Stock Quantity': 50, Barcode: '111, 222' }])
+    expect(previewed.map(conflictTypeOf)).toEqual(['major_changes'])
   })
 
   test('meets the variant that has the SKU, with its pieces and the store’s own fields', async () => {

@@ -19,7 +19,7 @@ import { Progress } from '@/ui/progress'
 export interface InventoryImportModalProps {
   isOpen: boolean
   onClose: () => void
-  /** After every run, with the number of rows that it imported. */
+  /** After every run, with the number of rows that it imported; with 0 after texts were written for them. */
   onImportComplete: (count: number) => void
   categories: readonly { id: string; name: string }[]
   storeId: string
@@ -57,7 +57,7 @@ function ImportDialog(props: Omit<InventoryImportModalProps, 'isOpen'>) {
   const { onClose, onImportComplete, categories, storeId } = props
   const importing = useInventoryImport({ storeId, onImportComplete })
   const rowFixes = useRowFixes({ storeId, categories, importing })
-  const seoReview = useSeoReview({ storeId, importing })
+  const seoReview = useSeoReview({ storeId, importing, onApplied: () => onImportComplete(0) })
   const { state, conflicts, goTo } = importing
   const { step, busy } = state
   const words = { categories: state.categories, customFields: state.customFields, details: state.details }
@@ -87,8 +87,13 @@ function ImportDialog(props: Omit<InventoryImportModalProps, 'isOpen'>) {
       body: () => <MappingStep importing={importing} />,
       footer: (
         <>
-          {back('upload', 'Back')}
-          {next('Preview Import', () => void importing.preview(), state.issues.some(isBlocking), busy)}
+          {back('upload', 'Back', busy)}
+          {next(
+            'Preview Import',
+            () => void importing.detectSkuConflicts(),
+            state.issues.some(isBlocking),
+            busy,
+          )}
         </>
       ),
     },

@@ -1,5 +1,6 @@
 import { Download } from 'lucide-react'
-import { type ReactNode, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
+import { counted } from '@/features/inventory/counted'
 import { downloadRows } from '@/features/inventory/import/import-errors'
 import {
   type ConflictType,
@@ -8,8 +9,8 @@ import {
   type PlannedRow,
 } from '@/features/inventory/import/import-plan'
 import { mappedTexts } from '@/features/inventory/import/row-record'
-import { newValue, targetLabel, type ValueWords } from '@/features/inventory/import/row-values'
-import type { ImportTarget } from '@/features/inventory/import/target-fields'
+import { newValue, type ValueWords } from '@/features/inventory/import/row-values'
+import { IMPORT_TARGET_FIELDS, type ImportTarget } from '@/features/inventory/import/target-fields'
 import type { ImportState, InventoryImport } from '@/features/inventory/import/use-inventory-import'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
@@ -21,20 +22,18 @@ import { Table, TableCell, TableHeading } from '@/ui/table'
 
 const ROWS_TO_SHOW = [5, 10, 20, 50]
 
-const many = (count: number, one: string, more = `${one}s`) => `${count} ${count === 1 ? one : more}`
-
 function Summary({ summary }: { summary: ReturnType<typeof computeImportSummary> }) {
   const { total, selected, willImport, updates, willFail, unchanged, skipped } = summary
   const lines: [boolean, string, string?][] = [
-    [true, `${many(willImport, 'new product')} will be created`],
-    [updates > 0, `${many(updates, 'product')} will be updated`],
-    [unchanged > 0, `${many(unchanged, 'product')} already up to date`],
+    [true, `${counted(willImport, 'new product')} will be created`],
+    [updates > 0, `${counted(updates, 'product')} will be updated`],
+    [unchanged > 0, `${counted(unchanged, 'product')} already up to date`],
     [
       willFail > 0,
-      `${many(willFail, 'selected row')} will fail (bad/missing data) — fixable with AI after import`,
+      `${counted(willFail, 'selected row')} will fail (bad/missing data) — fixable with AI after import`,
       'font-medium text-danger-ink',
     ],
-    [skipped > 0, `${many(skipped, 'row')} not selected (skipped)`],
+    [skipped > 0, `${counted(skipped, 'row')} not selected (skipped)`],
   ]
   return (
     <section
@@ -62,6 +61,11 @@ const TINT: Record<ConflictType, string> = {
   minor_changes: 'bg-warning-surface',
   major_changes: 'bg-danger-surface',
 }
+const CHANGED_CELL: Record<ConflictType, string> = {
+  none: '',
+  minor_changes: 'bg-warning-line/60',
+  major_changes: 'bg-danger-line/60',
+}
 const DOT: Record<ConflictType, string> = {
   none: 'bg-ink-faint',
   minor_changes: 'bg-warning',
@@ -86,19 +90,18 @@ function shownValue(
   words: ValueWords,
   { file, mappings }: ImportState,
 ) {
-  const value = newValue(row, target, words)
+  const value = row.given.has(target) ? newValue(row, target, words) : ''
   if (value !== 'NaN' || !file) return value || (target === 'category_id' ? 'No category' : '-')
   return mappedTexts(file.rows[row.number - 1] ?? [], file.headers, mappings)[target]
 }
 
 interface PreviewTableProps {
   rows: readonly PlannedRow[]
-  targets: readonly ImportTarget[]
   words: ValueWords
   importing: InventoryImport
 }
 
-function PreviewTable({ rows, targets, words, importing }: PreviewTableProps) {
+function PreviewTable({ rows, words, importing }: PreviewTableProps) {
   const { selection, rows: all } = importing.state
   const toggle = (row: number) => {
     const next = new Set(selection)
@@ -119,8 +122,8 @@ function PreviewTable({ rows, targets, words, importing }: PreviewTableProps) {
               />
             </TableHeading>
             <TableHeading>Row</TableHeading>
-            {targets.map((target) => (
-              <TableHeading key={target}>{targetLabel(target, words)}</TableHeading>
+            {IMPORT_TARGET_FIELDS.map(({ key, label }) => (
+              <TableHeading key={key}>{label}</TableHeading>
             ))}
           </tr>
         </thead>
@@ -143,7 +146,7 @@ function PreviewTable({ rows, targets, words, importing }: PreviewTableProps) {
                     onCheckedChange={() => toggle(number)}
                   />
                 </TableCell>
-                <TableCell className={cn('align-top tabular-nums', problem && 'min-w-40')}>
+                <TableCell className={cn('align-top tabular-nums', problem && 'min-w-52')}>
                   {number}{' '}
                   {problem ? (
                     <Dot type="major_changes" title={problem} />
@@ -154,12 +157,12 @@ function PreviewTable({ rows, targets, words, importing }: PreviewTableProps) {
                     <span className="block whitespace-normal text-danger-ink text-xs">{problem}</span>
                   )}
                 </TableCell>
-                {targets.map((target) => (
+                {IMPORT_TARGET_FIELDS.map(({ key: target }) => (
                   <TableCell
                     key={target}
                     className={cn(
                       'max-w-60 truncate align-top text-ink-soft',
-                      changedFields.includes(target) && 'font-medium text-ink underline decoration-dotted',
+                      changedFields.includes(target) && ['font-medium text-ink', CHANGED_CELL[type]],
                     )}
                   >
                     {shownValue(row, target, words, importing.state)}
@@ -177,7 +180,7 @@ function PreviewTable({ rows, targets, words, importing }: PreviewTableProps) {
 type Shown = 'all' | 'changed' | 'failing'
 
 export function PreviewStep({ importing, words }: { importing: InventoryImport; words: ValueWords }) {
-  const { file, rows, selection, actions, mappings } = importing.state
+  const { file, rows, selection, actions } = importing.state
   const { conflicts } = importing
   const [rowsToShow, setRowsToShow] = useState(5)
   const [shown, setShown] = useState<Shown>('all')
@@ -185,7 +188,6 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const summary = useMemo(() => computeImportSummary(rows, selection, actions), [rows, selection, actions])
   const failing = useMemo(() => rows.filter(({ problem }) => problem), [rows])
   const listed = { all: rows, changed: conflicts, failing }[shown]
-  const targets = mappings.filter(({ sourceField }) => sourceField).map(({ targetField }) => targetField)
   const unselected = rows.filter(({ number }) => !selection.has(number)).map(({ number }) => number)
   const actionCount = (wanted: string) =>
     conflicts.filter(({ number }) => selection.has(number) && actions.get(number) === wanted).length
@@ -193,7 +195,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
     setShown(on ? next : 'all')
     setCurrentPage(1)
   }
-  const asides: ReactNode[] = [
+  const asides = [
     ...(summary.willFail > 0 ? [`(${summary.willFail} will fail — fixable with AI after)`] : []),
     ...(conflicts.length > 0
       ? [`(${actionCount('overwrite')} updates, ${actionCount('skip')} skipped)`]
@@ -219,7 +221,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
           Select Only New Products
         </Button>
         {file && unselected.length > 0 && (
-          <Button size="sm" icon={<Download />} onClick={() => void downloadRows(file, unselected)}>
+          <Button size="sm" icon={<Download />} onClick={() => downloadRows(file, unselected)}>
             {`Export Skipped Rows (${unselected.length})`}
           </Button>
         )}
@@ -252,12 +254,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
           />
         </div>
       </div>
-      <PreviewTable
-        rows={pageRows(listed, currentPage, rowsToShow)}
-        targets={targets}
-        words={words}
-        importing={importing}
-      />
+      <PreviewTable rows={pageRows(listed, currentPage, rowsToShow)} words={words} importing={importing} />
       <PaginationFooter
         label="rows"
         currentPage={currentPage}
@@ -267,7 +264,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       />
       <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-1 text-sm">
         <p className="text-ink">
-          <span className="font-medium">{`Ready to import ${many(summary.willImport, 'product')}`}</span>{' '}
+          <span className="font-medium">{`Ready to import ${counted(summary.willImport, 'product')}`}</span>{' '}
           {asides.join(' ')}
         </p>
         {conflicts.length > 0 && (

@@ -1,9 +1,5 @@
-import {
-  type KnownDetails,
-  newUnits,
-  type PlannedRow,
-  readCustomValue,
-} from '@/features/inventory/import/import-plan'
+import type { PlannedRow } from '@/features/inventory/import/import-plan'
+import { type KnownDetails, newUnits, readCustomValue } from '@/features/inventory/import/row-changes'
 import type { ImportRowRecord } from '@/features/inventory/import/row-record'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import type { ProductFields, VariantFields } from '@/services/product-records'

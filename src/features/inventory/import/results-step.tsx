@@ -1,5 +1,6 @@
 import { Download, RotateCw, Sparkles } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { counted } from '@/features/inventory/counted'
 import {
   downloadErrorCsv,
   downloadErrorReasons,
@@ -37,8 +38,6 @@ function FailureList({ failures, label }: { failures: ImportFailure[]; label: st
     />
   )
 }
-
-const rowsOf = (count: number, words = 'row') => `${count} ${words}${count === 1 ? '' : 's'}`
 
 interface OfferProps {
   title: string
@@ -96,7 +95,7 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
             </Button>
           }
         >
-          {`${rowsOf(interrupted.length)} still to go. What has been imported stays, and nothing is imported twice.`}
+          {`${counted(interrupted.length, 'row')} still to go. What has been imported stays, and nothing is imported twice.`}
         </Offer>
       )}
       {fixable > 0 && (
@@ -109,7 +108,7 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
               disabled={rowFixes.state.running}
               onClick={() => void rowFixes.requestAiRowFixes()}
             >
-              {rowFixes.state.running ? 'Analyzing…' : `Fix ${rowsOf(fixable, 'failed row')} with AI`}
+              {rowFixes.state.running ? 'Analyzing…' : `Fix ${counted(fixable, 'failed row')} with AI`}
             </Button>
           }
         >
@@ -122,7 +121,7 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
           title="Write texts for search engines with AI (optional)"
           button={
             <Button size="sm" icon={<Sparkles />} onClick={() => void seoReview.requestSeoSuggestions()}>
-              {`Enhance ${next < created.length ? `the first ${next} products` : rowsOf(next, 'product')}`}
+              {`Enhance ${next < created.length ? `the first ${next} products` : counted(next, 'product')}`}
             </Button>
           }
         >
@@ -133,19 +132,19 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
       {refusals.length > 0 && (
         <section className="flex flex-col gap-2">
           <h4 className="font-medium text-ink text-sm">
-            {`${rowsOf(refusals.length, 'value')} of your own fields could not be saved`}
+            {`${counted(refusals.length, 'value')} of your own fields could not be saved`}
           </h4>
           <FailureList failures={refusals} label="Values that could not be saved" />
         </section>
       )}
       {file && failures.length > 0 && (
         <section className="flex flex-col gap-2">
-          <h4 className="font-medium text-ink text-sm">{`${rowsOf(failures.length)} could not be imported`}</h4>
+          <h4 className="font-medium text-ink text-sm">{`${counted(failures.length, 'row')} could not be imported`}</h4>
           <p className="text-ink-soft text-sm">
             Download the error report below, fix the flagged rows, and re-import.
           </p>
           <div className="flex flex-wrap gap-2">
-            <Button size="sm" icon={<Download />} onClick={() => void downloadErrorCsv(file, failures)}>
+            <Button size="sm" icon={<Download />} onClick={() => downloadErrorCsv(file, failures)}>
               Download error CSV
             </Button>
             <Button size="sm" icon={<Download />} onClick={() => downloadErrorReasons(failures)}>

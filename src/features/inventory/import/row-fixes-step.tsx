@@ -1,4 +1,5 @@
 import { CircleCheck, RotateCw } from 'lucide-react'
+import { counted } from '@/features/inventory/counted'
 import type { CleanupFix } from '@/features/inventory/import/import-cleanup'
 import { IMPORT_TARGET_FIELDS } from '@/features/inventory/import/target-fields'
 import { firstDecision, fixKey, type RowFixesState } from '@/features/inventory/import/use-row-fixes'
@@ -69,8 +70,6 @@ function Fix({ fix, rowFixes }: { fix: CleanupFix; rowFixes: RowFixesState }) {
   )
 }
 
-const many = (count: number, one: string) => `${count} ${one}${count === 1 ? '' : 's'}`
-
 export function RowFixesStep({ rowFixes }: { rowFixes: RowFixesState }) {
   const { running, progress, warning, fixes } = rowFixes.state
   const rows = new Set(fixes.map(({ row }) => row)).size
@@ -117,7 +116,7 @@ export function RowFixesStep({ rowFixes }: { rowFixes: RowFixesState }) {
         <>
           <div className="flex flex-wrap items-center justify-between gap-2">
             <p className="text-ink text-sm">
-              {`${many(fixes.length, 'proposed change')} across ${many(rows, 'row')}.`}
+              {`${counted(fixes.length, 'proposed change')} across ${counted(rows, 'row')}.`}
             </p>
             <Button size="sm" onClick={rowFixes.acceptAll}>
               Accept all

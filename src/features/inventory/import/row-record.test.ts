@@ -123,6 +123,7 @@ test.each([
   [{ Barcode: '111, 222,abc' }, 'barcode (abc is no code)'],
   [{ Stock: 'few' }, 'stock quantity (invalid number)'],
   [{ Stock: '1.5' }, 'stock quantity (not a whole number)'],
+  [{ Stock: '-2' }, 'stock quantity (below 0)'],
   [{ 'Online Price': 'ask' }, 'online price (invalid number)'],
 ])('says what can not be read in %j', (cells, reason) => {
   expect(read(cells).unreadable).toEqual([reason])

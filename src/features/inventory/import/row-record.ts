@@ -66,10 +66,10 @@ export type RowFixes = ReadonlyMap<ImportTarget, string>
 const ZERO_WHEN_EMPTY = new Set<ImportTarget>(['price', 'cost_price', 'stock', 'threshold'])
 const YES = new Set(['true', '1', 'yes', 'y'])
 
-export const isYes = (text: string) => YES.has(text.trim().toLowerCase())
+const isYes = (text: string) => YES.has(text.trim().toLowerCase())
 
 /** The parts between commas, each once whatever its case. */
-export function splitList(text: string): string[] {
+function splitList(text: string): string[] {
   const parts = new Map<string, string>()
   for (const part of text.split(',').map((one) => one.trim())) {
     if (part && !parts.has(part.toLowerCase())) parts.set(part.toLowerCase(), part)
@@ -89,7 +89,7 @@ interface Code {
   shortened?: boolean
 }
 
-export function readCode(text: string): Code {
+function readCode(text: string): Code {
   const shortened = /^\d+(?:\.(\d*))?e([+-]\d+)$/i.exec(text)
   if (shortened) {
     const value = Math.floor(Number(text))
@@ -195,17 +195,14 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       if (!record.barcode && !record.scannedBarcodes) given.delete('barcode')
     }
     for (const target of ['stock', 'threshold'] as const) {
-      if (record[target] && !Number.isInteger(record[target]) && !Number.isNaN(record[target])) {
-        unreadable.push(
-          `${target === 'stock' ? 'stock quantity' : 'low stock threshold'} (not a whole number)`,
-        )
-      }
+      const count = record[target] || 0
+      const fault = count < 0 ? 'below 0' : !Number.isInteger(count) && 'not a whole number'
+      if (fault)
+        unreadable.push(`${target === 'stock' ? 'stock quantity' : 'low stock threshold'} (${fault})`)
     }
     return { number, record, given, unreadable }
   }
 }
-
-export type RowReader = ReturnType<typeof rowReader>
 
 /** What a file says about each field of a row, as it stands there. */
 export function mappedTexts(

@@ -1,4 +1,5 @@
-import type { KnownDetails, PlannedRow } from '@/features/inventory/import/import-plan'
+import type { PlannedRow } from '@/features/inventory/import/import-plan'
+import type { KnownDetails } from '@/features/inventory/import/row-changes'
 import {
   customFieldName,
   IMPORT_TARGET_FIELDS,

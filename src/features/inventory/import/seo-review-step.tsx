@@ -1,6 +1,7 @@
 import { RotateCw } from 'lucide-react'
 import { firstEdit } from '@/features/inventory/assist/product-texts'
 import { ProductTextsCard } from '@/features/inventory/assist/product-texts-card'
+import { counted } from '@/features/inventory/counted'
 import type { SeoReview } from '@/features/inventory/import/use-seo-review'
 import { LongList } from '@/features/inventory/long-list'
 import { Button } from '@/ui/button'
@@ -30,11 +31,7 @@ export function SeoReviewStep({ seoReview }: { seoReview: SeoReview }) {
       </div>
       {loading && (
         <Progress
-          label={
-            progress
-              ? `Enhancing ${progress.total} product${progress.total === 1 ? '' : 's'} with AI…`
-              : 'Enhancing with AI…'
-          }
+          label={progress ? `Enhancing ${counted(progress.total, 'product')} with AI…` : 'Enhancing with AI…'}
           value={progress?.done}
           max={progress?.total}
         />

@@ -13,17 +13,12 @@ import {
   type ConflictAction,
   conflictsOf,
   defaultAction,
-  type KnownDetails,
   type PlannedRow,
 } from '@/features/inventory/import/import-plan'
-import {
-  type ImportedProductRef,
-  readImport,
-  readStoreCatalogue,
-  runImport,
-  type StoreCatalogue,
-} from '@/features/inventory/import/import-service'
+import { type ImportedProductRef, runImport } from '@/features/inventory/import/import-service'
 import { parseCsvText, readTextFile } from '@/features/inventory/import/parse-csv'
+import { readImport, readStoreCatalogue, type StoreCatalogue } from '@/features/inventory/import/read-import'
+import type { KnownDetails } from '@/features/inventory/import/row-changes'
 import type { RowFixes } from '@/features/inventory/import/row-record'
 import type { ImportFile, ImportTarget } from '@/features/inventory/import/target-fields'
 import { type CustomFieldDefinition, getCustomFieldsForEntity } from '@/services/custom-fields'
@@ -89,7 +84,7 @@ const fresh = (): ImportState => ({
 
 const everyRow = (file: ImportFile | null) => new Set(file?.rows.map((_, index) => index + 1))
 
-export interface SecondPass {
+interface SecondPass {
   rows: ReadonlySet<number>
   fixes?: ReadonlyMap<number, RowFixes>
 }
@@ -135,7 +130,7 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
   }
 
   /** Checks the mapping and holds every row against the catalogue. */
-  async function preview() {
+  async function detectSkuConflicts() {
     if (!file) return
     change({ busy: true })
     try {
@@ -191,6 +186,7 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
         mappings,
         customFields,
         wanted,
+        previewed: rows,
         actions,
         fixes: secondPass?.fixes,
         // Whoever mends a row wants it written.
@@ -239,10 +235,9 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
     state,
     conflicts,
     handleImportFileChosen,
-    preview,
+    detectSkuConflicts,
     run,
     goTo: (step: ImportStep) => change({ step }),
-    reset: () => setState(fresh),
     mapColumn: (target: ImportTarget, header: string) => {
       if (file) change({ mappings: changeMapping(mappings, target, header, file), issues: [] })
     },

@@ -163,7 +163,6 @@ export function useRowFixes({ storeId, categories, importing }: RowFixesOptions)
         ...now,
         decisions: new Map([...now.decisions].map(([key, one]) => [key, { ...one, accepted: true }])),
       })),
-    reset: () => setState(NO_FIXES),
   }
 }
 

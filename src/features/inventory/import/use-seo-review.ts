@@ -9,6 +9,7 @@ import {
   proposedTexts,
 } from '@/features/inventory/assist/product-texts'
 import { runSeoEngine } from '@/features/inventory/assist/seo-engine'
+import { counted } from '@/features/inventory/counted'
 import type { InventoryImport } from '@/features/inventory/import/use-inventory-import'
 import { getSubcategories } from '@/services/subcategory-service'
 import { useNotify } from '@/ui/use-notify'
@@ -37,10 +38,12 @@ const NONE: SeoState = {
 export interface SeoReviewOptions {
   storeId: string
   importing: InventoryImport
+  /** Products were written. */
+  onApplied: () => void
 }
 
 /** Lets the assistant write texts for the products that an import created. */
-export function useSeoReview({ storeId, importing }: SeoReviewOptions) {
+export function useSeoReview({ storeId, importing, onApplied }: SeoReviewOptions) {
   const { notifyError, notifySuccess } = useNotify()
   const [state, setState] = useState(NONE)
   const change = (changed: Partial<SeoState>) => setState((now) => ({ ...now, ...changed }))
@@ -98,13 +101,14 @@ export function useSeoReview({ storeId, importing }: SeoReviewOptions) {
       setState(NONE)
       importing.goTo('results')
       if (count > 0) {
-        notifySuccess(`AI enhancements applied to ${count} ${count === 1 ? 'product' : 'products'}.`)
+        notifySuccess(`AI enhancements applied to ${counted(count, 'product')}.`)
       }
     } catch (error) {
       console.error('[import] the texts could not be applied:', error)
       notifyError('The enhancements could not be applied. Please try again.')
       change({ applying: false })
     }
+    onApplied()
   }
 
   const edit = useCallback(
@@ -118,7 +122,7 @@ export function useSeoReview({ storeId, importing }: SeoReviewOptions) {
     [],
   )
 
-  return { state, edit, requestSeoSuggestions, applySeoSuggestions, reset: () => setState(NONE) }
+  return { state, edit, requestSeoSuggestions, applySeoSuggestions }
 }
 
 export type SeoReview = ReturnType<typeof useSeoReview>

@@ -29,7 +29,7 @@ export interface MpesaMethodCardProps extends MethodSwitches {
   onTest: () => void
 }
 
-interface MpesaOptionProps {
+interface MpesaOptionSwitchProps {
   title: string
   description?: string
   checked: boolean
@@ -37,8 +37,8 @@ interface MpesaOptionProps {
   children?: ReactNode
 }
 
-/** One way of taking M-Pesa, with its fields while it is on. */
-function MpesaOption({ title, description, checked, onChange, children }: MpesaOptionProps) {
+/** One choice of how M-Pesa is taken, with its fields while it is on. */
+function MpesaOptionSwitch({ title, description, checked, onChange, children }: MpesaOptionSwitchProps) {
   const id = useId()
   return (
     <div className="flex flex-col gap-4 border-line-soft [&:not(:first-child)]:border-t [&:not(:first-child)]:pt-4">
@@ -74,7 +74,7 @@ export function MpesaMethodCard({
       description="Accept M-Pesa via STK Push (automated prompt) and/or C2B (customers pay your Till/Paybill directly)."
       icon={Smartphone}
     >
-      <MpesaOption
+      <MpesaOptionSwitch
         title="STK Push (automated prompt)"
         description="A prompt pops up on the customer's phone. Uses your own Daraja API credentials."
         checked={value.stkEnabled}
@@ -150,8 +150,8 @@ export function MpesaMethodCard({
           )}
         </div>
         <TestResult text={testResult} />
-      </MpesaOption>
-      <MpesaOption
+      </MpesaOptionSwitch>
+      <MpesaOptionSwitch
         title="C2B — Till / Paybill"
         description="Customers pay your Till/Paybill from their phone. We match the payment to the sale automatically."
         checked={value.c2bEnabled}
@@ -175,7 +175,7 @@ export function MpesaMethodCard({
             />
           </Field>
         </div>
-        <MpesaOption
+        <MpesaOptionSwitch
           title="Validate payments (only accept expected amounts)"
           checked={value.c2bValidationEnabled}
           onChange={(c2bValidationEnabled) => onChange({ c2bValidationEnabled })}
@@ -188,7 +188,7 @@ export function MpesaMethodCard({
             </>
           )}
         </AddressBox>
-      </MpesaOption>
+      </MpesaOptionSwitch>
       {!value.stkEnabled && !value.c2bEnabled && (
         <p className="text-ink-soft text-sm">Turn on STK Push and/or C2B above to accept M-Pesa.</p>
       )}

@@ -1,4 +1,3 @@
-import { useCurrentStore } from '@/foundation/use-store'
 import { isPaymentProviderAvailable } from '@/services/checkout/payment-regions'
 import {
   PAYSTACK_MERCHANT_WEBHOOK_URL,
@@ -22,7 +21,6 @@ import { PayPalMethodCard } from './paypal-method-card'
 import { PaystackMethodCard } from './paystack-method-card'
 import { StripeMethodCard } from './stripe-method-card'
 import { usePaymentSettingsForm } from './use-payment-settings-form'
-import { useProviderTests } from './use-provider-tests'
 
 const METHOD_OPTIONS: { value: PaymentMethod; label: string }[] = [
   { value: 'cash', label: 'Cash' },
@@ -34,14 +32,15 @@ const METHOD_OPTIONS: { value: PaymentMethod; label: string }[] = [
 
 type ProviderForms = Pick<PaymentSettingsForm, 'stripe' | 'paypal' | 'paystack' | 'mpesa'>
 
+/** How a save went stands at the top of the page, screens away from its button. */
+const bringIntoSight = (outcome: HTMLElement | null) => outcome?.scrollIntoView({ block: 'center' })
+
 /** How customers pay, online and at the till. */
 export function PaymentSettingsTab() {
-  const { isLoading: storeLoading } = useCurrentStore()
   const settings = usePaymentSettingsForm()
   const { form, setForm, storeId, storeCountry, storeCurrency, saving } = settings
-  const tests = useProviderTests(storeId)
 
-  if (storeLoading || settings.loading) return <SectionSkeleton cards={4} />
+  if (settings.storeLoading || settings.loading) return <SectionSkeleton cards={4} />
   if (settings.loadError) {
     return (
       <FailedState
@@ -70,8 +69,12 @@ export function PaymentSettingsTab() {
         title="Payment Methods"
         description="Enable and configure how customers pay. Everything is off until you turn it on."
       />
-      {settings.error && <Notice tone="danger">{settings.error}</Notice>}
-      {settings.success && <Notice tone="success">Payment settings saved.</Notice>}
+      {(settings.error || settings.success) && (
+        <div ref={bringIntoSight} className="flex flex-col gap-4">
+          {settings.error && <Notice tone="danger">{settings.error}</Notice>}
+          {settings.success && <Notice tone="success">Payment settings saved.</Notice>}
+        </div>
+      )}
       <CashMethodCard {...switches('cash')} />
       <StripeMethodCard
         {...switches('stripe')}
@@ -79,13 +82,13 @@ export function PaymentSettingsTab() {
         onChange={changeOf('stripe')}
         storeCurrency={storeCurrency}
         webhookUrl={STRIPE_MERCHANT_WEBHOOK_URL}
-        testing={tests.testing.stripe}
-        testResult={tests.testResults.stripe}
-        testType={tests.stripeTestType}
-        setTestType={tests.setStripeTestType}
-        checkoutUrl={tests.stripeTestCheckoutUrl}
-        onTest={() => tests.testConfiguration('stripe')}
-        onResetTest={tests.resetStripeTest}
+        testing={settings.testing.stripe}
+        testResult={settings.testResults.stripe}
+        testType={settings.stripeTestType}
+        setTestType={settings.setStripeTestType}
+        checkoutUrl={settings.stripeTestCheckoutUrl}
+        onTest={() => settings.testConfiguration('stripe')}
+        onResetTest={settings.resetStripeTest}
       />
       <PayPalMethodCard
         {...switches('paypal')}
@@ -99,9 +102,9 @@ export function PaymentSettingsTab() {
           value={form.paystack}
           onChange={changeOf('paystack')}
           webhookUrl={PAYSTACK_MERCHANT_WEBHOOK_URL}
-          testing={tests.testing.paystack}
-          testResult={tests.testResults.paystack}
-          onTest={() => tests.testConfiguration('paystack')}
+          testing={settings.testing.paystack}
+          testResult={settings.testResults.paystack}
+          onTest={() => settings.testConfiguration('paystack')}
         />
       )}
       {isOffered('mpesa') && (
@@ -111,14 +114,9 @@ export function PaymentSettingsTab() {
           onChange={changeOf('mpesa')}
           settingsId={settings.settingsId}
           storeId={storeId}
-          testing={tests.testing.mpesa}
-          testResult={tests.testResults.mpesa}
-          onTest={() =>
-            tests.testConfiguration(
-              'mpesa',
-              form.mpesa.environment === 'production' ? form.mpesa.testPhoneNumber : undefined,
-            )
-          }
+          testing={settings.testing.mpesa}
+          testResult={settings.testResults.mpesa}
+          onTest={() => settings.testConfiguration('mpesa')}
         />
       )}
       <Card title="General Settings">

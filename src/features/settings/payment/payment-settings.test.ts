@@ -77,6 +77,15 @@ test('a key that is refused leaves the settings as they were', async () => {
   await expect(store(shop.id, FRESH, 'KES')).rejects.toMatchObject({ code: '42501' })
 })
 
+test('a secret key can not be read back by filing it as the public one', async () => {
+  await store(shop.id, STRIPE, 'KES')
+  const { updatePaymentSettings } = await import('@/services/store-settings-service')
+  const reference = (await getPaymentSettings(shop.id))?.stripe_secret_key_vault_id
+  await expect(
+    updatePaymentSettings(shop.id, { paystack_public_key_vault_id: reference }),
+  ).rejects.toMatchObject({ code: '42501' })
+})
+
 test.each<[string, boolean, { stkEnabled: boolean; c2bEnabled: boolean }, object]>([
   [
     'both kinds online',

@@ -1,4 +1,4 @@
-import { EdgeFunctionError, invokeEdgeFunction } from '@/foundation/edge-functions'
+import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/edge-functions'
 import { settings } from '@/foundation/settings'
 
 export type TestedProvider = 'mpesa' | 'paystack' | 'stripe'
@@ -23,27 +23,24 @@ declare global {
 
 const PAYSTACK_PREFIX = { live: 'pk_live_', test: 'pk_test_' }
 
-const reasonOf = (error: unknown) =>
-  (error instanceof EdgeFunctionError && error.rawMessage) ||
-  (error instanceof Error && error.message) ||
-  'Unknown error'
+const reasonOf = (error: unknown) => getEdgeErrorMessage(error, 'Unknown error')
 
-let loading: Promise<void> | undefined
+let loading: Promise<PaystackPopup> | undefined
 
-function loadPaystack(): Promise<void> {
-  if (globalThis.PaystackPop) return Promise.resolve()
-  loading ??= new Promise<void>((resolve, reject) => {
+async function loadPaystack(): Promise<PaystackPopup> {
+  if (globalThis.PaystackPop) return globalThis.PaystackPop
+  loading ??= new Promise((resolve, reject) => {
     const script = document.createElement('script')
-    script.src = `${settings.paystackScriptsUrl}/v1/inline.js`
-    script.onload = () => resolve()
-    script.onerror = () => {
+    const settle = () => {
+      loading = undefined
+      if (globalThis.PaystackPop) return resolve(globalThis.PaystackPop)
       script.remove()
       reject(new Error('Paystack’s payment window could not be loaded.'))
     }
+    script.src = `${settings.paystackScriptsUrl}/v1/inline.js`
+    script.onload = settle
+    script.onerror = settle
     document.head.append(script)
-  }).catch((error) => {
-    loading = undefined
-    throw error
   })
   return loading
 }
@@ -65,8 +62,8 @@ export async function testPaystack(storeId: string, onResult: (result: string) =
     return
   }
   try {
-    await loadPaystack()
-    globalThis.PaystackPop?.setup({
+    const paystack = await loadPaystack()
+    const popup = paystack.setup({
       key: answer.publicKey,
       email: settings.walkInEmail,
       amount: 1000,
@@ -75,7 +72,8 @@ export async function testPaystack(storeId: string, onResult: (result: string) =
       metadata: { store_id: storeId, test_transaction: true, description: 'Paystack Configuration Test' },
       callback: () => onResult('✅ Checkout works — your keys are valid.'),
       onClose: () => onResult('ℹ️ Test cancelled. Your public key works (the popup opened).'),
-    }).openIframe()
+    })
+    popup.openIframe()
   } catch (error) {
     onResult(`❌ ${reasonOf(error)}`)
   }

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { normalizeBackendError } from '@/foundation/backend-errors'
 import { useCurrency } from '@/foundation/use-currency'
 import { useCurrentStore } from '@/foundation/use-store'
 import { useStoreQuery } from '@/foundation/use-store-query'
@@ -7,10 +8,11 @@ import { getPaymentSettings } from '@/services/store-settings-service'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { toPaymentForm, withStoredCredentials } from './payment-form'
 import { storePaymentForm } from './store-payment-form'
+import { useProviderTests } from './use-provider-tests'
 
-/** The open store's payment settings, as its merchant edits them. */
+/** The open store's payment settings, as its merchant edits and tries them. */
 export function usePaymentSettingsForm() {
-  const { store, storeId } = useCurrentStore()
+  const { store, storeId, hasStore, isLoading: storeLoading } = useCurrentStore()
   const { currencyCode } = useCurrency()
   const storeCurrency = (currencyCode || 'USD').toUpperCase()
   const stored = useStoreQuery(['payment-settings'], getPaymentSettings, { staleTime: 0, gcTime: 0 })
@@ -23,6 +25,7 @@ export function usePaymentSettingsForm() {
   })
   const { confirm, dialog } = useConfirmDialog()
   const form = draft ?? toPaymentForm(stored.data ?? null)
+  const tests = useProviderTests(storeId, form.mpesa)
 
   const save = async () => {
     if (!storeId) return
@@ -40,11 +43,10 @@ export function usePaymentSettingsForm() {
       success = true
       const { data, error } = await stored.refetch()
       if (error) throw error
-      setDraft(withStoredCredentials(form, data ?? null))
+      setDraft((now) => withStoredCredentials(now ?? form, data ?? null))
       setOutcome({ success, error: null })
     } catch (error) {
-      const reason = error instanceof Error && error.message
-      setOutcome({ success, error: reason || 'Failed to save settings' })
+      setOutcome({ success, error: normalizeBackendError(error).message || 'Failed to save settings' })
     }
     setSaving(false)
   }
@@ -59,9 +61,12 @@ export function usePaymentSettingsForm() {
     ...outcome,
     settingsId: stored.data?.id ?? null,
     storeId,
+    storeLoading,
+    hasStore,
     storeCurrency,
     storeCountry: store?.country?.trim() ?? '',
     save,
+    ...tests,
     confirmDialog: dialog,
   }
 }

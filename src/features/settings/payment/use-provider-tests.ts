@@ -1,8 +1,9 @@
 import { useState } from 'react'
+import type { PaymentSettingsForm } from '@/services/payment-settings'
 import { createStripeTest, type TestedProvider, testMpesa, testPaystack } from './provider-tests'
 
 /** Tries of the stored keys. They may run side by side, each with a result of its own. */
-export function useProviderTests(storeId: string | null) {
+export function useProviderTests(storeId: string | null, mpesa: PaymentSettingsForm['mpesa']) {
   const [testing, setTesting] = useState({ mpesa: false, paystack: false, stripe: false })
   const [testResults, setTestResults] = useState<Record<TestedProvider, string | null>>({
     mpesa: null,
@@ -32,7 +33,9 @@ export function useProviderTests(storeId: string | null) {
     return true
   }
 
-  const testConfiguration = async (provider: TestedProvider, testPhoneNumber?: string) => {
+  const testPhoneNumber = mpesa.environment === 'production' ? mpesa.testPhoneNumber : ''
+
+  const testConfiguration = async (provider: TestedProvider) => {
     if (!storeId) return
     setRunning(provider, true)
     tell(provider, null)

@@ -2,7 +2,9 @@ import { Printer, Search } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { Link } from 'react-router'
 import { isPrintingAvailable } from '@/devices/receipt-transport'
+import { normalizeBackendError } from '@/foundation/backend-errors'
 import { nativeAppsPhrase } from '@/foundation/shell-kind'
+import { usePlatformDisplayName } from '@/foundation/use-branding'
 import { useCurrentStore } from '@/foundation/use-store'
 import { useStoreQuery } from '@/foundation/use-store-query'
 import { getPrinterSettings, updatePrinterSettings } from '@/services/store-settings-service'
@@ -48,7 +50,8 @@ const NO_PRINTERS = 'No printers detected – click "Detect Printers"'
 
 /** Which printer the tills of the store print on, and what they print. */
 export function PrinterSettingsTab() {
-  const { storeId, hasStore } = useCurrentStore()
+  const { storeId, hasStore, isLoading } = useCurrentStore()
+  const platformName = usePlatformDisplayName()
   const stored = useStoreQuery(['printer-settings'], getPrinterSettings, { staleTime: 0, gcTime: 0 })
   const [draft, setDraft] = useState<PrinterSettingsForm | null>(null)
   const [saving, setSaving] = useState(false)
@@ -61,6 +64,7 @@ export function PrinterSettingsTab() {
   const isDirty = JSON.stringify(form) !== JSON.stringify(saved)
   useUnsavedChangesGuard(isDirty)
 
+  if (isLoading) return <SectionSkeleton cards={2} label="Loading store information..." />
   if (!hasStore) {
     return (
       <EmptyState
@@ -75,7 +79,7 @@ export function PrinterSettingsTab() {
     return (
       <FailedState
         title="Failed to load settings"
-        error={stored.error}
+        error={stored.error?.message}
         onRetry={() => void stored.refetch()}
         retrying={stored.isFetching}
       />
@@ -99,12 +103,13 @@ export function PrinterSettingsTab() {
     setError(null)
     try {
       await updatePrinterSettings(storeId, toPrinterRow(form))
-      await stored.refetch()
-      setDraft(null)
+      const { isSuccess } = await stored.refetch()
+      // The form never falls back to what was stored before, nor loses what was typed meanwhile.
+      if (isSuccess) setDraft((now) => (now === form ? null : now))
       notifySuccess('Printer settings saved successfully')
     } catch (failure) {
       // What was typed stays, to be saved again.
-      const message = (failure instanceof Error && failure.message) || 'Failed to save settings'
+      const message = normalizeBackendError(failure).message || 'Failed to save settings'
       setError(message)
       notifyError('Failed to save settings', message)
     }
@@ -134,7 +139,7 @@ export function PrinterSettingsTab() {
       {!hasPrinting && (
         <Notice title="Printing needs the desktop or mobile app">
           <p>
-            {`A web browser cannot send a receipt to a thermal printer. You can save your settings here, and they will be used when you open Merovant in ${nativeAppsPhrase()}. Receipts download as a PDF in the browser.`}
+            {`A web browser cannot send a receipt to a thermal printer. You can save your settings here, and they will be used when you open ${platformName} in ${nativeAppsPhrase()}. Receipts download as a PDF in the browser.`}
           </p>
           <Link
             to="/downloads"

@@ -6,7 +6,7 @@ import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { FailedState } from '@/ui/failed-state'
 import { Input } from '@/ui/input'
-import { Skeleton } from '@/ui/skeleton'
+import { Spinner } from '@/ui/spinner'
 import { Table, TableCell, TableHeading } from '@/ui/table'
 import { toast } from '@/ui/toast'
 import { getTaxCodeMappings, LAST_RESORT_CODE, saveTaxCodeMapping } from './tax-codes'
@@ -54,10 +54,10 @@ export function TaxCodeMappingPanel({ storeId }: { storeId: string }) {
       {!mappings && isError ? (
         <FailedState onRetry={() => void refetch()} retrying={isFetching} />
       ) : !mappings ? (
-        <div role="status" aria-label="Loading categories…" className="flex flex-col gap-3 px-5 pb-5">
-          <Skeleton className="h-8" />
-          <Skeleton className="h-8" />
-        </div>
+        <p role="status" className="flex items-center gap-2 px-5 pb-5 text-ink-soft text-sm">
+          <Spinner />
+          Loading categories…
+        </p>
       ) : mappings.length === 0 ? (
         <p className="px-5 pb-5 text-ink-soft text-sm">No active categories to map.</p>
       ) : (
@@ -85,7 +85,7 @@ export function TaxCodeMappingPanel({ storeId }: { storeId: string }) {
                   <TableCell className="py-1.5">
                     <Input
                       size="sm"
-                      className="w-40 font-mono"
+                      className="w-28 font-mono sm:w-40"
                       aria-label={`AvaTax code of ${categoryName}`}
                       placeholder={LAST_RESORT_CODE}
                       value={code}

@@ -94,7 +94,6 @@ export function TaxSettingsTab() {
         title="Failed to load tax settings"
         error="Please try refreshing the page"
         onRetry={() => void load.reload()}
-        retrying={load.retrying}
       />
     )
   }

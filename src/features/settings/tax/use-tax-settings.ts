@@ -1,3 +1,4 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useCurrentStore } from '@/foundation/use-store'
 import { useStoreQuery } from '@/foundation/use-store-query'
@@ -20,7 +21,7 @@ const FIRST_SETTINGS = {
   require_tax_exemption_certificate: false,
 }
 
-export type TaxChanges = Partial<Pick<TaxSettings, keyof typeof FIRST_SETTINGS>>
+type TaxChanges = Partial<Pick<TaxSettings, keyof typeof FIRST_SETTINGS>>
 
 async function loadTaxSettings(storeId: string): Promise<TaxSettings> {
   const stored = await getTaxSettings(storeId)
@@ -32,6 +33,7 @@ const fail = (description: string) => toast({ title: 'Error', description, varia
 /** The open store's tax settings, as they are being edited. */
 export function useTaxSettings() {
   const { storeId } = useCurrentStore()
+  const queryClient = useQueryClient()
   const stored = useStoreQuery(
     ['tax-settings'],
     (id) =>
@@ -49,7 +51,7 @@ export function useTaxSettings() {
     if (!storeId || !settings) return
     setSaving(true)
     try {
-      await updateTaxSettings(storeId, {
+      const saved = await updateTaxSettings(storeId, {
         default_country: settings.default_country,
         default_tax_rate: settings.default_tax_rate,
         prices_include_tax: settings.prices_include_tax,
@@ -58,8 +60,10 @@ export function useTaxSettings() {
         display_tax_breakdown: settings.display_tax_breakdown,
         require_tax_exemption_certificate: settings.require_tax_exemption_certificate,
       })
-      await stored.refetch()
-      setChanges({})
+      await queryClient.cancelQueries({ queryKey: [storeId, 'tax-settings'] })
+      queryClient.setQueryData([storeId, 'tax-settings'], saved)
+      // What was changed while the answer was on its way is yet to be saved.
+      setChanges((now) => (now === changes ? {} : now))
       toast({
         title: 'Settings Saved',
         description: 'Tax settings have been updated successfully',
@@ -77,8 +81,8 @@ export function useTaxSettings() {
   }
   return {
     settings,
-    loading: stored.isLoading,
-    retrying: stored.isFetching,
+    // The till may have left "none yet" in the cache.
+    loading: !stored.data && stored.isFetching,
     reload: stored.refetch,
     hasChanges: Object.keys(changes).length > 0,
     change: (more: TaxChanges) => setChanges({ ...changes, ...more }),

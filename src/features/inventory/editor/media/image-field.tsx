@@ -1,11 +1,11 @@
 import { Upload, X } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { failureText, tellFailure } from '@/features/inventory/editor/failures'
 import { useRunningWork } from '@/features/inventory/editor/use-before-save'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
-import { toast } from '@/ui/toast'
 import { useFileChooser } from '@/ui/use-file-chooser'
 
 const TYPES = 'image/jpeg,image/jpg,image/png,image/gif,image/webp'
@@ -57,17 +57,16 @@ export function ImageField({
       onChange(await upload(file), true)
       onUploaded?.()
     } catch (failure) {
-      const description = (failure instanceof Error && failure.message) || 'Unable to upload image'
-      toast({ title: 'Image upload failed', description, variant: 'destructive' })
+      tellFailure('Image upload failed', failureText(failure, 'Unable to upload image'))
     }
     setIsUploading(false)
   }
   const { choose, chooser } = useFileChooser<void>(TYPES, (file) => void running(store(file)))
 
   return (
-    <div className="flex items-start gap-4">
+    <div className="flex gap-4 max-sm:flex-col sm:items-start">
       {image && (
-        <div className="relative mt-1.5 shrink-0">
+        <div className="relative mt-1.5 shrink-0 self-start">
           <img
             src={image}
             alt={alt}
@@ -79,7 +78,7 @@ export function ImageField({
             size="sm"
             variant="secondary"
             onClick={() => onChange('', false)}
-            className="-top-2 -right-2 absolute rounded-full"
+            className="-top-2 -right-2 absolute rounded-full pointer-coarse:-right-7"
           />
         </div>
       )}

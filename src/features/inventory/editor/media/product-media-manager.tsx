@@ -53,7 +53,7 @@ export function ProductMediaManager({ readOnly = false, ...owner }: ProductMedia
       {!readOnly && (
         <MediaDropzone
           onFiles={gallery.upload}
-          disabled={uploads.isUploading || !storeId || !gallery.hasOwner}
+          disabled={uploads.isUploading || gallery.isLoading || !storeId || !gallery.hasOwner}
         />
       )}
       {gallery.isLoading ? (

@@ -1,26 +1,39 @@
-import { useCallback, useEffect, useRef } from 'react'
+import { useQueryClient } from '@tanstack/react-query'
+import { useEffect, useMemo, useState } from 'react'
+import { markListsOutdated } from '@/features/inventory/editor/outdated-lists'
 import { removeUnusedFiles } from '@/services/stored-images'
 import { uploadViaPresignedUrl } from '@/services/uploads'
+import { useProductMediaUpload } from '@/shared/use-product-media-upload'
 
-/**
- * Stores pictures for records that are not saved yet and gives their addresses. Those that nothing shows when the form
- * closes are removed again.
- */
-export function useImageUploads(storeId: string | null) {
-  const stored = useRef<string[]>([])
-  useEffect(
-    () => () => {
-      void removeUnusedFiles(stored.current)
-    },
-    [],
-  )
-  return useCallback(
-    async (file: File): Promise<string> => {
+/** Stores the pictures of an editor and gives their addresses. Those that no save has taken go when it closes. */
+export function useImageUploads(
+  storeId: string | null,
+  productId: string | undefined,
+  /** A saved product has the picture at once. */
+  onStored: (url: string) => void,
+) {
+  const queryClient = useQueryClient()
+  const { upload } = useProductMediaUpload()
+  const [unsaved] = useState(() => new Set<string>())
+  useEffect(() => () => void removeUnusedFiles([...unsaved]), [unsaved])
+
+  return useMemo(() => {
+    async function uploadForLater(file: File): Promise<string> {
       if (!storeId) throw new Error('No store is open.')
       const { publicUrl } = await uploadViaPresignedUrl(file, { scope: 'product-images', ownerId: storeId })
-      stored.current.push(publicUrl)
+      unsaved.add(publicUrl)
       return publicUrl
-    },
-    [storeId],
-  )
+    }
+    async function uploadPrimaryImage(file: File): Promise<string> {
+      if (!productId || !storeId) return uploadForLater(file)
+      const { publicUrl } = await upload({ file, storeId, productId, isPrimary: true, position: 0 })
+      markListsOutdated(queryClient, storeId)
+      onStored(publicUrl)
+      return publicUrl
+    }
+    function keep(saved: readonly { image: string }[]): void {
+      for (const { image } of saved) unsaved.delete(image)
+    }
+    return { uploadForLater, uploadPrimaryImage, keep }
+  }, [storeId, productId, onStored, queryClient, upload, unsaved])
 }

@@ -1,4 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { failureText, tellFailure } from '@/features/inventory/editor/failures'
+import { markListsOutdated } from '@/features/inventory/editor/outdated-lists'
 import {
   addProductMedia,
   deleteProductMedia,
@@ -21,9 +23,6 @@ export interface GalleryOwner {
   initialPrimaryUrl?: string
   onPrimaryChange?: (url: string) => void
 }
-
-const fail = (title: string, description: string) => toast({ title, description, variant: 'destructive' })
-const messageOf = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback
 
 /** The media of a product or a variant, and what can be done with them. Each change is stored at once. */
 export function useProductGallery({
@@ -58,16 +57,19 @@ export function useProductGallery({
     queryFn: load,
     enabled: storeId !== '' && hasOwner,
     staleTime: 0,
+    gcTime: 0,
   })
-  const change = (next: (now: ProductMedia[]) => ProductMedia[]) =>
-    queryClient.setQueryData<ProductMedia[]>(queryKey, (now = []) => next(now))
+  const change = (next: (now: ProductMedia[]) => ProductMedia[]) => {
+    markListsOutdated(queryClient, storeId)
+    return queryClient.setQueryData<ProductMedia[]>(queryKey, (now = []) => next(now)) ?? []
+  }
 
   async function upload(files: readonly File[]): Promise<void> {
-    if (!storeId || !hasOwner) return fail('Error', 'Save the product first before adding media.')
+    if (!storeId || !hasOwner) return tellFailure('Error', 'Save the product first before adding media.')
     const tooLarge = files.filter(({ size }) => size > MEDIA_MAX_FILE_MB * 1024 * 1024)
     if (tooLarge.length > 0) {
       const names = tooLarge.map(({ name }) => name).join(', ')
-      return fail('File too large', `${names} exceed ${MEDIA_MAX_FILE_MB} MB limit.`)
+      return tellFailure('File too large', `${names} exceed ${MEDIA_MAX_FILE_MB} MB limit.`)
     }
     const hasPicture = items.some(({ media_type }) => media_type === 'image')
     for (const [at, file] of files.entries()) {
@@ -76,11 +78,11 @@ export function useProductGallery({
       try {
         const position = items.length + at
         const { media } = await uploads.upload({ file, storeId, ...target, position, isPrimary })
-        change((now) => [...now, media])
+        change((now) => [...now.filter(({ id }) => id !== media.id), media])
         if (isPrimary) onPrimaryChange?.(media.url)
         toast({ title: 'Uploaded', description: `${file.name} has been added.` })
       } catch (error) {
-        fail('Upload failed', messageOf(error, `Failed to upload ${file.name}`))
+        tellFailure('Upload failed', failureText(error, `Failed to upload ${file.name}`))
       }
     }
   }
@@ -88,14 +90,14 @@ export function useProductGallery({
   async function setPrimary(id: string): Promise<void> {
     const item = items.find((one) => one.id === id)
     if (item?.media_type !== 'image')
-      return fail('Not allowed', 'Only an image can be the primary thumbnail.')
+      return tellFailure('Not allowed', 'Only an image can be the primary thumbnail.')
     try {
       await setPrimaryMedia(id, storeId)
       change((now) => now.map((one) => ({ ...one, is_primary: one.id === id })))
       onPrimaryChange?.(item.url)
       toast({ title: 'Primary set', description: 'Main thumbnail updated.' })
     } catch (error) {
-      fail('Error', messageOf(error, 'Failed to set primary'))
+      tellFailure('Error', failureText(error, 'Failed to set primary'))
     }
   }
 
@@ -104,7 +106,7 @@ export function useProductGallery({
       const updated = await updateProductMedia(id, { alt_text: text }, storeId)
       change((now) => now.map((one) => (one.id === id ? updated : one)))
     } catch {
-      fail('Error', 'Failed to update alt text')
+      tellFailure('Error', 'Failed to update alt text')
     }
   }
 
@@ -112,11 +114,7 @@ export function useProductGallery({
     const removed = items.find((one) => one.id === id)
     try {
       await deleteProductMedia(id, storeId)
-      let left: ProductMedia[] = []
-      change((now) => {
-        left = now.filter((one) => one.id !== id)
-        return left
-      })
+      const left = change((now) => now.filter((one) => one.id !== id))
       // The backend has put the next picture in its place.
       if (removed?.is_primary) {
         const next = left.find(({ media_type }) => media_type === 'image')
@@ -125,7 +123,7 @@ export function useProductGallery({
       }
       toast({ title: 'Deleted', description: 'Media item removed.' })
     } catch (error) {
-      fail('Error', messageOf(error, 'Failed to delete media'))
+      tellFailure('Error', failureText(error, 'Failed to delete media'))
     }
   }
 

@@ -46,13 +46,17 @@ export function SharedBarcodeField({
     <Field label={label} error={error} hint={scanner.isOn ? state : hint}>
       <div className="flex gap-2">
         <Input
+          {...scanner.fieldProps}
           value={value}
           maxLength={LONGEST}
           placeholder={placeholder}
           autoComplete="off"
           className={cn('font-mono', scanner.isScanning && 'border-success ring-1 ring-success')}
           // A scanner ends its code with it; the form is not done by then.
-          onKeyDown={keepEnter}
+          onKeyDown={(event) => {
+            keepEnter(event)
+            if (event.key === 'Enter') scanner.switchOff()
+          }}
           onValueChange={(text) => (text.length >= SHORTEST ? take(text) : onChange(text))}
         />
         <ScannerToggle

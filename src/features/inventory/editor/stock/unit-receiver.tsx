@@ -1,18 +1,20 @@
 import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { flushSync } from 'react-dom'
 import { ScannerToggle } from '@/features/inventory/editor/stock/scanner-toggle'
 import { useScannerSwitch } from '@/features/inventory/editor/stock/use-scanner-switch'
 import { type ListedUnit, useUnits } from '@/features/inventory/editor/stock/use-units'
 import { CameraScanButton } from '@/shared/camera-scan-button'
 import { Badge, type Tone } from '@/ui/badge'
 import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { Notice } from '@/ui/notice'
 import { Table, TableCell, TableHeading } from '@/ui/table'
 
-const PAGE = 10
+const BARCODES_PER_PAGE = 10
 
 const TONES = new Map<string, Tone>([
   ['available', 'success'],
@@ -41,7 +43,7 @@ export interface UnitReceiverProps {
 
 /** Takes pieces into stock by their own codes: typed, scanned or read by the phone's camera. */
 export function UnitReceiver({ words, ...owner }: UnitReceiverProps) {
-  const { units, isLoading, isError, refetch, add, remove } = useUnits({
+  const { units, isLoading, isError, refetch, addScannedUnit, removeScannedUnit } = useUnits({
     ...owner,
     describeDuplicate: words.duplicate,
   })
@@ -52,26 +54,33 @@ export function UnitReceiver({ words, ...owner }: UnitReceiverProps) {
     // Emptied at once: the next code may be on its way.
     setText('')
     scanner.switchOff()
-    if (!(await add(code))) setText((now) => now || code)
+    const field = scanner.fieldProps.ref.current
+    if ((await addScannedUnit(code)) || field?.value) return
+    // It stays to be mended, but the next scan takes its place instead of joining it.
+    flushSync(() => setText(code))
+    field?.setSelectionRange(0, code.length)
   }
 
   return (
     <div className="flex flex-col gap-3 rounded-lg border border-line bg-canvas p-4">
       <Field label={words.heading}>
-        <div className="flex gap-2">
+        <div className="flex gap-2 max-sm:flex-wrap">
           <Input
+            {...scanner.fieldProps}
             value={text}
             onValueChange={setText}
             placeholder="Scan or enter barcode"
             autoComplete="off"
-            className="font-mono"
+            className={cn('font-mono sm:flex-1', scanner.isScanning && 'border-success ring-1 ring-success')}
             onKeyDown={(event) => {
               if (event.key !== 'Enter') return
               event.preventDefault()
               void receive(text)
             }}
           />
-          <Button onClick={() => receive(text)}>Add</Button>
+          <Button className="max-sm:flex-1" onClick={() => receive(text)}>
+            Add
+          </Button>
           <ScannerToggle
             isOn={scanner.isOn}
             onToggle={scanner.toggle}
@@ -103,7 +112,7 @@ export function UnitReceiver({ words, ...owner }: UnitReceiverProps) {
       ) : units.length === 0 ? (
         <p className="text-ink-soft text-sm">No barcodes scanned yet. Scan or enter barcodes to add stock.</p>
       ) : (
-        <UnitTable units={units} onRemove={remove} />
+        <UnitTable units={units} onRemove={removeScannedUnit} />
       )}
     </div>
   )
@@ -116,13 +125,13 @@ interface UnitTableProps {
 
 function UnitTable({ units, onRemove }: UnitTableProps) {
   const [wanted, setPage] = useState(1)
-  const pages = Math.ceil(units.length / PAGE)
+  const pages = Math.ceil(units.length / BARCODES_PER_PAGE)
   const page = Math.min(wanted, pages)
-  const start = (page - 1) * PAGE
+  const start = (page - 1) * BARCODES_PER_PAGE
   return (
     <>
-      <div className="max-h-64 overflow-y-auto rounded-lg border border-line bg-surface">
-        <Table>
+      <div className="max-h-104 overflow-y-auto rounded-lg border border-line bg-surface">
+        <Table className="[&_td]:h-9 [&_td]:py-0">
           <thead>
             <tr>
               <TableHeading>#</TableHeading>
@@ -132,14 +141,14 @@ function UnitTable({ units, onRemove }: UnitTableProps) {
             </tr>
           </thead>
           <tbody>
-            {units.slice(start, start + PAGE).map((unit, at) => (
+            {units.slice(start, start + BARCODES_PER_PAGE).map((unit, at) => (
               <tr key={unit.id}>
                 <TableCell className="text-ink-faint tabular-nums">{start + at + 1}</TableCell>
                 <TableCell className="font-mono">{unit.barcode}</TableCell>
                 <TableCell>
                   <Badge tone={TONES.get(unit.status) ?? 'warning'}>{unit.status}</Badge>
                 </TableCell>
-                <TableCell className="py-1">
+                <TableCell>
                   {unit.status === 'available' && (
                     <IconButton
                       size="sm"
@@ -155,9 +164,9 @@ function UnitTable({ units, onRemove }: UnitTableProps) {
         </Table>
       </div>
       {pages > 1 && (
-        <div className="flex items-center justify-end gap-2">
+        <div className="flex flex-wrap items-center justify-end gap-2">
           <p className="mr-auto text-ink-soft text-sm tabular-nums">
-            {`Showing ${start + 1} to ${Math.min(start + PAGE, units.length)} of ${units.length}`}
+            {`Showing ${start + 1} to ${Math.min(start + BARCODES_PER_PAGE, units.length)} of ${units.length}`}
           </p>
           <Button size="sm" disabled={page === 1} onClick={() => setPage(page - 1)}>
             Previous

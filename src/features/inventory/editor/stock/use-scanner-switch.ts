@@ -1,9 +1,10 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
 
-/** A scanner that is switched on for one code; it types wherever the focus is. */
-export function useScannerSwitch(onCode: (code: string) => void) {
+/** A scanner that is switched on for one code. `fieldProps` are for the field that the code belongs in. */
+export function useScannerSwitch(applyScannedCode: (code: string) => void) {
   const [isOn, setIsOn] = useState(false)
+  const field = useRef<HTMLInputElement>(null)
   const { isScanning } = useBarcodeScanner({
     enabled: isOn,
     minLength: 6,
@@ -11,13 +12,21 @@ export function useScannerSwitch(onCode: (code: string) => void) {
     beepOnScan: true,
     onScan: (code) => {
       setIsOn(false)
-      onCode(code)
+      applyScannedCode(code)
     },
   })
   return {
     isOn,
     isScanning: isOn && isScanning,
-    toggle: () => setIsOn((now) => !now),
+    // Marked for good, it would lose its codes to the listener that begins sales.
+    fieldProps: { ref: field, 'data-scanner-input': isOn },
+    toggle: () => {
+      setIsOn(!isOn)
+      if (isOn) return
+      // Serial numbers with a dash, or longer ones, are not told from typing: they go into the field.
+      field.current?.focus()
+      field.current?.select()
+    },
     switchOff: () => setIsOn(false),
   }
 }

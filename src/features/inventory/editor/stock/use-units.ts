@@ -1,4 +1,6 @@
 import { type QueryClient, queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
+import { failureText, tellFailure } from '@/features/inventory/editor/failures'
+import { markListsOutdated } from '@/features/inventory/editor/outdated-lists'
 import {
   addUnitBarcode,
   type BarcodeUnit,
@@ -15,9 +17,11 @@ const unitsQuery = (storeId: string | null, variantId: string | undefined) =>
     queryKey: [storeId, 'variant-units', variantId],
     queryFn: () => getVariantBarcodes(variantId ?? '', storeId ?? ''),
     staleTime: 0,
+    // The next editor must not count pieces that have been sold since.
+    gcTime: 0,
   })
 
-export const countAvailable = (units: readonly ListedUnit[]) =>
+const countAvailable = (units: readonly ListedUnit[]) =>
   units.filter(({ status }) => status === 'available').length
 
 /** How many pieces of a saved variant can be sold; null until its units have been read here. */
@@ -46,9 +50,6 @@ interface UnitsOwner {
   describeDuplicate: (code: string) => string
 }
 
-const fail = (title: string, description: string) => toast({ title, description, variant: 'destructive' })
-const messageOf = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback
-
 /** Receives and removes the units of one variant. */
 export function useUnits({ storeId, variantId, codes, onCodesChange, describeDuplicate }: UnitsOwner) {
   const queryClient = useQueryClient()
@@ -62,18 +63,19 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
 
   async function patch(change: (units: BarcodeUnit[]) => BarcodeUnit[]) {
     await queryClient.cancelQueries({ queryKey })
-    queryClient.setQueryData(queryKey, (now = []) => change(now))
+    // Before the list has come, the new unit alone would pass for all of it.
+    if (!queryClient.setQueryData(queryKey, (now) => now && change(now))) await refetch()
   }
 
   /** Answers whether the unit was taken. */
-  async function add(text: string): Promise<boolean> {
+  async function addScannedUnit(text: string): Promise<boolean> {
     const code = text.trim()
     if (!code) {
-      fail('Error', 'Please enter a barcode')
+      tellFailure('Error', 'Please enter a barcode')
       return false
     }
     if (units.some(({ barcode }) => barcode === code)) {
-      fail('Duplicate Barcode', describeDuplicate(code))
+      tellFailure('Duplicate Barcode', describeDuplicate(code))
       return false
     }
     if (!saved) {
@@ -82,31 +84,33 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
     }
     try {
       const unit = await addUnitBarcode(code, saved.variantId, saved.storeId)
+      markListsOutdated(queryClient, saved.storeId)
       await patch((now) => [...now.filter(({ id }) => id !== unit.id), unit])
       toast({ title: 'Success', description: 'Barcode added successfully' })
       return true
     } catch (error) {
-      fail('Error', messageOf(error, 'Failed to add barcode'))
+      tellFailure('Error', failureText(error, 'Failed to add barcode'))
       return false
     }
   }
 
-  async function remove(unit: ListedUnit): Promise<void> {
+  async function removeScannedUnit(unit: ListedUnit): Promise<void> {
     if (unit.status !== 'available') {
-      return fail('Cannot Remove', `Barcode is ${unit.status} and cannot be removed`)
+      return tellFailure('Cannot Remove', `Barcode is ${unit.status} and cannot be removed`)
     }
     if (!saved) return onCodesChange((now) => now.filter((code) => code !== unit.barcode))
     try {
       await removeUnitBarcode(unit.id, saved.storeId)
+      markListsOutdated(queryClient, saved.storeId)
       // One that was sold a moment ago has stayed.
       const { data: left } = await refetch()
       const kept = left?.find(({ id }) => id === unit.id)
-      if (kept) return fail('Cannot Remove', `Barcode is ${kept.status} and cannot be removed`)
+      if (kept) return tellFailure('Cannot Remove', `Barcode is ${kept.status} and cannot be removed`)
       toast({ title: 'Success', description: 'Barcode removed successfully' })
     } catch (error) {
-      fail('Error', messageOf(error, 'Failed to remove barcode'))
+      tellFailure('Error', failureText(error, 'Failed to remove barcode'))
     }
   }
 
-  return { units, isLoading, isError, refetch, add, remove }
+  return { units, isLoading, isError, refetch, addScannedUnit, removeScannedUnit }
 }

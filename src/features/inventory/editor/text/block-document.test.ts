@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import { blocksToHtml, htmlToBlocks } from './block-document'
+import { blocksToHtml, editableBlocks, htmlToBlocks } from './block-document'
 
 const block = (type: string, data: object) => ({ blocks: [{ type, data }] })
 
@@ -66,6 +66,7 @@ test.each<[string, unknown, unknown]>([
   ['nothing', null, []],
   ['blanks', ' \n\n ', []],
   ['plain text', 'One & two\nthree\n\n\nfour < 5', paragraphs('One &amp; two<br>three', 'four &lt; 5')],
+  ['plain text that was sanitised', '12&quot; salt &amp; pepper', paragraphs('12&quot; salt &amp; pepper')],
   ['words beside elements', 'One <b>two</b> <img src="x.png">three', paragraphs('One', 'two', 'three')],
   ['deep headings', '<h6>A</h6>', [{ type: 'header', data: { text: 'A', level: 4 } }]],
   ['an empty list', '<ul><li> </li></ul>', []],
@@ -94,4 +95,15 @@ test('what was written is read back the same', () => {
     ],
   }
   expect(htmlToBlocks(blocksToHtml(document))).toEqual(document)
+})
+
+test('the editor gets nothing that could run, and emphasis as it knows it', () => {
+  const list = (content: string) => ({
+    type: 'list',
+    data: { style: 'ordered', meta: { start: 2 }, items: [{ content: 'A', items: [{ content }] }] },
+  })
+  const stored = list('<img src="x" onerror="steal()"><strong>B</strong> <mark class="cdx-marker">C</mark>')
+  expect(editableBlocks({ blocks: [stored] })).toEqual([
+    list('<img src="x"><b>B</b> <mark class="cdx-marker">C</mark>'),
+  ])
 })

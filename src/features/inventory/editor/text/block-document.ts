@@ -116,14 +116,44 @@ function blocksOf(node: Node): DocumentBlock[] {
   return paragraph(inner(node))
 }
 
+/** Sanitising has escaped a stored text already, also one without tags. */
+const escapeOnce = (text: string) => escapeHtml(text).replace(/&amp;(amp|lt|gt|quot);/g, '&$1;')
+
 /** Makes a document of a stored description, be it HTML or plain text. */
 export function htmlToBlocks(text: unknown): BlockDocument {
   if (typeof text !== 'string' || !text) return { blocks: [] }
   if (!/<[a-z][\s\S]*>/i.test(text)) {
     const pieces = text.split(/\n{2,}/).map((piece) => piece.trim())
-    return { blocks: pieces.flatMap((piece) => paragraph(escapeHtml(piece).replaceAll('\n', '<br>'))) }
+    return { blocks: pieces.flatMap((piece) => paragraph(escapeOnce(piece).replaceAll('\n', '<br>'))) }
   }
   if (typeof DOMParser === 'undefined') return { blocks: paragraph(escapeHtml(stripHtmlTags(text))) }
   const { body } = new DOMParser().parseFromString(sanitizeHtml(text), 'text/html')
   return { blocks: [...body.childNodes].flatMap(blocksOf) }
+}
+
+/** The editor drops emphasis under any other name, and knows its highlights by their classes. */
+const EDITOR_TAGS = new Map([
+  ['<strong>', '<b>'],
+  ['</strong>', '</b>'],
+  ['<em>', '<i>'],
+  ['</em>', '</i>'],
+  ['<mark>', '<mark class="cdx-marker">'],
+  ['<code>', '<code class="inline-code">'],
+])
+
+function editable(value: Json | undefined): Json | undefined {
+  if (typeof value === 'string')
+    return sanitizeHtml(value).replace(/<\/?\w+>/g, (tag) => EDITOR_TAGS.get(tag) ?? tag)
+  if (Array.isArray(value)) return value.map((one) => editable(one) ?? null)
+  return typeof value === 'object' && value !== null ? editableRecord(value) : value
+}
+
+const editableRecord = (record: JsonRecord): JsonRecord =>
+  Object.fromEntries(Object.entries(record).map(([key, value]) => [key, editable(value)]))
+
+/** The editor puts a document's texts into the page as they are, and anyone who may edit products can have stored them. */
+export function editableBlocks({ blocks }: BlockDocument): DocumentBlock[] {
+  return blocks
+    .filter((block) => isRecord(block?.data))
+    .map((block) => ({ ...block, data: editableRecord(block.data) }))
 }

@@ -8,7 +8,11 @@ import Paragraph from '@editorjs/paragraph'
 import Quote from '@editorjs/quote'
 import Table from '@editorjs/table'
 import './block-editor.css'
-import type { BlockDocument, DocumentBlock } from '@/features/inventory/editor/text/block-document'
+import {
+  type BlockDocument,
+  type DocumentBlock,
+  editableBlocks,
+} from '@/features/inventory/editor/text/block-document'
 
 // Two of the tools say that they need settings which the editor always gives them.
 const TOOLS: Record<string, ToolConstructable | ToolSettings> = {
@@ -85,7 +89,7 @@ export async function openBlockEditor(options: BlockEditorOptions): Promise<Bloc
 
   const editor = new EditorJS({
     holder,
-    data: { ...data, blocks: data.blocks },
+    data: { ...data, blocks: editableBlocks(data) },
     minHeight,
     tools: TOOLS,
     onChange: () => void report(),

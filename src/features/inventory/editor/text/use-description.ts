@@ -10,8 +10,8 @@ import { getProductById } from '@/services/product-service'
 export interface Description {
   /** Null while it is loading or when that failed. */
   document: BlockDocument | null
-  isLoading: boolean
-  retry: () => void
+  isLoading?: boolean
+  retry?: () => void
 }
 
 type Described = Pick<Product, 'description' | 'description_blocks'>

@@ -69,7 +69,7 @@ export function OptionAxesPanel({ variants, onGenerate }: OptionAxesPanelProps) 
         // biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields.
         <div
           key={id}
-          className="flex gap-2"
+          className="flex gap-2 max-sm:flex-wrap"
           // The product is not done when its options are.
           onKeyDown={keepEnter}
         >
@@ -78,14 +78,14 @@ export function OptionAxesPanel({ variants, onGenerate }: OptionAxesPanelProps) 
             value={name}
             placeholder="Option (e.g. Color)"
             onValueChange={(text) => change(id, { name: text })}
-            className="w-2/5 sm:w-56"
+            className="max-sm:flex-1 sm:w-56"
           />
           <Input
             aria-label={`Values of option ${at + 1}`}
             value={values}
             placeholder="Values, comma-separated (e.g. Red, Blue, Green)"
             onValueChange={(text) => change(id, { values: text })}
-            className="flex-1"
+            className="max-sm:order-last sm:flex-1"
           />
           <IconButton
             label="Remove option"

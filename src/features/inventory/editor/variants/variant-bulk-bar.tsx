@@ -24,12 +24,15 @@ function BulkEntry({ label, placeholder, digits, onSet }: BulkEntryProps) {
     setText('')
   }
   return (
-    <div className="flex items-center gap-1">
+    <div className="flex items-center gap-1.5 max-sm:w-full">
+      <span aria-hidden="true" className="text-ink-soft max-sm:w-20 max-sm:shrink-0">
+        {label}
+      </span>
       <Input
         size="sm"
         aria-label={`${label} for the selected variants`}
         value={text}
-        placeholder={`${label} ${placeholder}`}
+        placeholder={placeholder}
         inputMode={digits > 0 ? 'decimal' : 'numeric'}
         onValueChange={setText}
         onKeyDown={(event) => {
@@ -37,7 +40,7 @@ function BulkEntry({ label, placeholder, digits, onSet }: BulkEntryProps) {
           event.preventDefault()
           set()
         }}
-        className="w-28 tabular-nums"
+        className="tabular-nums sm:w-22"
       />
       <Button size="sm" aria-label={`Set ${label.toLowerCase()}`} onClick={set}>
         Set
@@ -89,7 +92,7 @@ export function VariantBulkBar({ rows, selected, onClear, changeMany }: VariantB
         }))}
         value={source ? sourceKey : ''}
         onValueChange={setSourceKey}
-        className="w-48"
+        className="max-sm:flex-1 sm:w-44"
       />
       <Button size="sm" disabled={!source} onClick={copy}>
         Apply to all

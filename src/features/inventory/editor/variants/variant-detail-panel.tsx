@@ -141,6 +141,7 @@ export function VariantDetailPanel({
             isUploaded={row.hasUploadedImage}
             onChange={(image, hasUploadedImage) => change({ image, hasUploadedImage })}
             upload={upload}
+            error={errors?.image}
             uploadLabel="Upload image"
             changeLabel="Change image"
             hint="Add one image now; the full multi-image gallery for this variant unlocks once you save the product."

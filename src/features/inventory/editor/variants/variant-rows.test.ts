@@ -18,9 +18,12 @@ const row = (changes: Partial<VariantRow> = {}): VariantRow => ({
   stock: 5,
   ...changes,
 })
-const check = (rows: VariantRow[], units = 2) =>
-  validateProductVariants({ name: ' ', category: 'c' }, rows, (one) =>
-    one.tracking_mode === 'barcode' ? units : (one.stock ?? 0),
+const check = (rows: VariantRow[], stored: VariantRow[] = []) =>
+  validateProductVariants(
+    { name: ' ', category: 'c', image: '' },
+    rows,
+    (one) => (one.tracking_mode === 'barcode' ? 2 : (one.stock ?? 0)),
+    { details: { image: '' }, rows: stored },
   )
 
 test.each<[string, Partial<VariantRow>, RowErrors]>([
@@ -46,9 +49,19 @@ test.each<[string, Partial<VariantRow>, RowErrors]>([
     { tracking_mode: 'barcode', threshold: 3 },
     { threshold: 'Threshold cannot exceed stock (2 items)' },
   ],
+  [
+    'half an address',
+    { image: 'red.png' },
+    { image: 'Enter the whole address of the picture, beginning with https://' },
+  ],
 ])('%s', (_, changes, errors) => {
   const one = row(changes)
   expect(check([one]).rows.get(one.key) ?? {}).toEqual(errors)
+})
+
+test('a variant that has run low does not hold up the save', () => {
+  const low = row({ stock: 1, threshold: 5 })
+  expect(check([{ ...low, price: 11 }], [low]).rows.size).toBe(0)
 })
 
 test('SKUs are compared without blanks and capitals, empty ones not at all', () => {

@@ -1,3 +1,5 @@
+import { imageAddressError, isUploadedImage } from '@/features/inventory/editor/media/image-address'
+import { thresholdError } from '@/features/inventory/editor/stock/threshold'
 import { changedTags, tagsText } from '@/features/inventory/editor/tags'
 import {
   detailsDraftOf,
@@ -6,7 +8,6 @@ import {
   variantDraftOf,
 } from '@/features/inventory/product-forms'
 import type { ProductDetail } from '@/services/product-records'
-import { storageObjectPathFromUrl } from '@/services/stored-images'
 
 type Numbers = 'price' | 'cost_price' | 'stock' | 'threshold'
 
@@ -24,18 +25,17 @@ export interface VariantDetailsDraft extends Omit<ProductDetailsDraft, 'tags' | 
   hasUploadedImage: boolean
 }
 
-export type RowErrors = Partial<Record<'sku' | 'name' | Numbers, string>>
+export type RowErrors = Partial<Record<'sku' | 'name' | 'image' | Numbers, string>>
 
 export interface VariantsErrors {
   name?: string
   category?: string
+  image?: string
   /** By the rows' keys. */
   rows: ReadonlyMap<string, RowErrors>
 }
 
 let count = 0
-
-export const isUploadedImage = (url: string) => storageObjectPathFromUrl(url) !== null
 
 export function blankVariant(isDefault: boolean): VariantRow {
   return {
@@ -108,8 +108,13 @@ export function variantMargin(price: number | null, cost: number | null): Margin
 
 const skuKey = (sku: string) => sku.trim().toLowerCase()
 
-function rowErrors(row: VariantRow, stock: number, skuCount: number): RowErrors {
-  const { price, cost_price: cost, threshold } = row
+function rowErrors(
+  row: VariantRow,
+  stored: VariantRow | undefined,
+  stock: number,
+  skuCount: number,
+): RowErrors {
+  const { price, cost_price: cost } = row
   const errors: RowErrors = {}
   if (!row.sku.trim()) errors.sku = 'SKU is required'
   else if (skuCount > 1) errors.sku = 'SKU must be unique across all variants'
@@ -124,27 +129,35 @@ function rowErrors(row: VariantRow, stock: number, skuCount: number): RowErrors 
     errors.price = 'Selling price cannot be less than cost price'
   }
   if (row.tracking_mode === 'quantity' && stock < 0) errors.stock = 'Stock cannot be negative'
-  if (threshold && threshold > stock) errors.threshold = `Threshold cannot exceed stock (${stock} items)`
-  return errors
+  const threshold = thresholdError(row, stored, stock)
+  const image = imageAddressError(row.image, stored?.image)
+  return { ...errors, ...(threshold && { threshold }), ...(image && { image }) }
 }
 
 /** `countStock` knows how many units with codes of their own a row has. */
 export function validateProductVariants(
-  { name, category }: Pick<VariantDetailsDraft, 'name' | 'category'>,
+  { name, category, image }: Pick<VariantDetailsDraft, 'name' | 'category' | 'image'>,
   rows: readonly VariantRow[],
   countStock: (row: VariantRow) => number,
+  opened: { details: Pick<VariantDetailsDraft, 'image'>; rows: readonly VariantRow[] },
 ): VariantsErrors {
+  const stored = new Map(opened.rows.map((row) => [row.key, row]))
   const skus = new Map<string, number>()
   for (const { sku } of rows) skus.set(skuKey(sku), (skus.get(skuKey(sku)) ?? 0) + 1)
   const found = rows.map((row): [string, RowErrors] => [
     row.key,
-    rowErrors(row, countStock(row), skus.get(skuKey(row.sku)) ?? 0),
+    rowErrors(row, stored.get(row.key), countStock(row), skus.get(skuKey(row.sku)) ?? 0),
   ])
   return {
     ...(!name && { name: 'Product name is required' }),
     ...(!category && { category: 'Category is required' }),
+    image: imageAddressError(image, opened.details.image),
     rows: new Map(found.filter(([, errors]) => Object.keys(errors).length > 0)),
   }
+}
+
+export function countErrors({ rows, ...product }: VariantsErrors): number {
+  return [product, ...rows.values()].flatMap(Object.values).filter(Boolean).length
 }
 
 /** What the page is given to save. */

@@ -100,11 +100,12 @@ export const VariantTableRow = memo(function VariantTableRow({
 }: VariantTableRowProps) {
   const { key } = row
   const name = row.name || row.sku || `variant ${position}`
+  const hiddenError = errors.threshold ?? errors.image
   const hasNoCost = row.cost_price === 0 && !errors.cost_price
   return (
     <tr
       className={cn(
-        'max-md:flex max-md:flex-wrap max-md:items-center max-md:gap-2 max-md:border-line-soft max-md:border-t max-md:py-3',
+        '[&_input]:scroll-mt-28 max-md:flex max-md:flex-wrap max-md:items-center max-md:gap-2 max-md:border-line-soft max-md:border-t max-md:py-3',
         isSelected && 'bg-brand-50/60',
       )}
     >
@@ -128,16 +129,17 @@ export const VariantTableRow = memo(function VariantTableRow({
           <span className="md:hidden">Default</span>
         </label>
       </td>
-      <Cell label="SKU" width="md:w-1/5" error={errors.sku}>
+      <Cell label="SKU" width="md:w-[18%]" error={errors.sku}>
         <Input
           size="sm"
+          data-sku
           value={row.sku}
           placeholder="SKU"
           autoComplete="off"
           onValueChange={(sku) => actions.change(key, { sku })}
         />
       </Cell>
-      <Cell label="Name" width="md:w-1/4" error={errors.name}>
+      <Cell label="Name" width="md:w-[21%]" error={errors.name}>
         <Input
           size="sm"
           value={row.name}
@@ -146,7 +148,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           onValueChange={(text) => actions.change(key, { name: text })}
         />
       </Cell>
-      <Cell label="Price" width="md:w-36" error={errors.price}>
+      <Cell label="Price" width="md:w-40" error={errors.price}>
         <NumberInput
           size="sm"
           min={0}
@@ -157,7 +159,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           onValueChange={(price) => actions.change(key, { price })}
         />
       </Cell>
-      <Cell label="Cost" width="md:w-36" error={errors.cost_price}>
+      <Cell label="Cost" width="md:w-40" error={errors.cost_price}>
         <NumberInput
           size="sm"
           min={0}
@@ -200,11 +202,11 @@ export const VariantTableRow = memo(function VariantTableRow({
         <IconButton
           size="sm"
           label={`Details of ${name}`}
-          title={errors.threshold ?? 'Details (tracking, barcodes, media, attributes)'}
+          title={hiddenError ?? 'Details (tracking, barcodes, media, attributes)'}
           aria-expanded={isExpanded}
           icon={isExpanded ? <ChevronUp /> : <ChevronDown />}
           onClick={() => onExpand(key)}
-          className={cn(errors.threshold && 'text-danger')}
+          className={cn(hiddenError && 'text-danger')}
         />
       </td>
       <td className={cn(CELL, 'max-md:order-1 md:pl-0')}>

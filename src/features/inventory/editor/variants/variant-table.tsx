@@ -5,7 +5,9 @@ import type { RowErrors, VariantRow } from '@/features/inventory/editor/variants
 import { VariantTableRow } from '@/features/inventory/editor/variants/variant-table-row'
 import { useCurrency } from '@/foundation/use-currency'
 import { Checkbox } from '@/ui/checkbox'
+import { cn } from '@/ui/cn'
 import { TableHeading } from '@/ui/table'
+import { useMediaQuery } from '@/ui/use-media-query'
 
 const HEADING = 'px-1.5 first:pl-1.5 last:pr-1.5'
 
@@ -30,6 +32,7 @@ export function VariantTable({
   renderDetails,
 }: VariantTableProps) {
   const { currencySymbol } = useCurrency()
+  const isNarrow = useMediaQuery('(width < 48rem)')
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
   // Rows may have gone since they were chosen.
   const selected = new Set(rows.map(({ key }) => key).filter((key) => chosen.has(key)))
@@ -44,18 +47,28 @@ export function VariantTable({
     [],
   )
   return (
-    <div className="flex flex-col gap-3">
-      <VariantBulkBar
-        rows={rows}
-        selected={selected}
-        onClear={() => setChosen(new Set())}
-        changeMany={actions.changeMany}
-      />
+    <div>
+      {selected.size > 0 && (
+        <div className="bg-surface lg:sticky lg:-top-0.5 lg:z-20 lg:h-12">
+          <VariantBulkBar
+            rows={rows}
+            selected={selected}
+            onClear={() => setChosen(new Set())}
+            changeMany={actions.changeMany}
+          />
+        </div>
+      )}
       <table className="w-full border-collapse text-left text-sm max-md:block [&_tbody]:max-md:block">
-        <thead className="max-md:block [&_th:not(:first-child)]:max-md:hidden [&_tr]:max-md:block">
+        <thead
+          className={cn(
+            'bg-surface max-md:block lg:sticky lg:z-10 [&_th:not(:first-child)]:max-md:hidden [&_tr]:max-md:block',
+            selected.size > 0 ? 'lg:top-11.5' : 'lg:-top-0.5',
+          )}
+        >
           <tr>
-            <TableHeading className={HEADING}>
+            <TableHeading className={cn(HEADING, 'max-md:border-b-0 max-md:first:pl-0')}>
               <Checkbox
+                label={isNarrow ? 'Select all variants' : undefined}
                 aria-label="Select all variants"
                 checked={rows.length > 0 && selected.size === rows.length}
                 indeterminate={selected.size > 0 && selected.size < rows.length}

@@ -4,7 +4,7 @@ import { ListingFields } from '@/features/inventory/editor/listing-fields'
 import { ImageField } from '@/features/inventory/editor/media/image-field'
 import { OnlineSwitch } from '@/features/inventory/editor/online-switch'
 import type { BlockDocument } from '@/features/inventory/editor/text/block-document'
-import { DescriptionEditor } from '@/features/inventory/editor/text/description-editor'
+import { DescriptionField } from '@/features/inventory/editor/text/description-field'
 import type { VariantDetailsDraft, VariantsErrors } from '@/features/inventory/editor/variants/variant-rows'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
@@ -13,7 +13,7 @@ export interface VariantsProductBlockProps extends Pick<CategoryFieldsProps, 'st
   details: VariantDetailsDraft
   /** The text as it is now; read when the block opens. */
   text: BlockDocument
-  errors: Pick<VariantsErrors, 'name' | 'category'>
+  errors: Pick<VariantsErrors, 'name' | 'category' | 'image'>
   isFolded: boolean
   onFold: () => void
   onChange: (changes: Partial<VariantDetailsDraft>) => void
@@ -66,7 +66,6 @@ function Fields({
     <div className="grid items-start gap-4 border-line-soft border-t p-4 sm:grid-cols-2">
       <Field label="Product Name" required error={errors.name}>
         <Input
-          data-autofocus
           value={details.name}
           placeholder="Enter product name"
           autoComplete="off"
@@ -105,15 +104,12 @@ function Fields({
           isUploaded={details.hasUploadedImage}
           onChange={(image, hasUploadedImage) => onChange({ image, hasUploadedImage })}
           upload={upload}
+          error={errors.image}
           hint="One image per product. Upload or paste a URL (JPEG, PNG, GIF, WebP, max 5MB)."
         />
       </div>
-      <div className="flex min-w-0 flex-col gap-1.5 sm:col-span-2">
-        <p className="font-medium text-ink text-sm">Description</p>
-        <DescriptionEditor data={text} onChange={onTextChange} />
-        <p className="text-ink-faint text-xs">
-          Add headings, lists, and formatting — this is what shoppers see on your storefront.
-        </p>
+      <div className="min-w-0 sm:col-span-2">
+        <DescriptionField description={{ document: text }} onChange={onTextChange} />
       </div>
     </div>
   )

@@ -1,0 +1,54 @@
+import { Refusal } from './edge-function.ts'
+
+export type Fields = Record<string, unknown>
+
+/** Far more than any record or filter has, and far less than the embedded database has stack for. */
+export const MAX_NESTING = 100
+
+const MAX_BYTES = 32 * 1024 * 1024
+
+export const isRecord = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** Whether the lists and objects of a JSON text lie too deep within each other. */
+export function nestsTooDeep(text: string): boolean {
+  let depth = 0
+  let quoted = false
+  for (let at = 0; at < text.length && depth <= MAX_NESTING; at++) {
+    const sign = text[at]
+    if (sign === '"') quoted = !quoted
+    else if (quoted) at += sign === '\\' ? 1 : 0
+    else if (sign === '[' || sign === '{') depth++
+    else if (sign === ']' || sign === '}') depth--
+  }
+  return depth > MAX_NESTING
+}
+
+/** The JSON object that a request has sent, or a refusal. */
+export function fieldsOf(text: string): Fields {
+  try {
+    const body: unknown = JSON.parse(text)
+    if (isRecord(body) && !nestsTooDeep(text)) return body
+  } catch {
+    // Refused below, like any other text that is no object.
+  }
+  throw new Refusal('bad_json', 'The request needs a JSON object')
+}
+
+/** All that a request has sent, which has to fit into memory. */
+export async function textOf(request: Request): Promise<string> {
+  const tooLarge = () => new Refusal('too_large', 'The request is larger than allowed', 413)
+  const announced = request.headers.get('content-length')
+  if (Number(announced) > MAX_BYTES) throw tooLarge()
+  if (announced || !request.body) return request.text()
+  const parts: Uint8Array[] = []
+  let size = 0
+  for await (const part of request.body) {
+    size += part.length
+    if (size > MAX_BYTES) throw tooLarge()
+    parts.push(part)
+  }
+  return Buffer.concat(parts).toString()
+}
+
+export const bodyOf = async (request: Request) => fieldsOf(await textOf(request))

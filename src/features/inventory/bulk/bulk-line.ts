@@ -1,0 +1,37 @@
+import type { Dispatch, Ref } from 'react'
+import type { BulkProductGroup } from '@/features/inventory/bulk/bulk-products'
+import type { BulkAction } from '@/features/inventory/bulk/bulk-state'
+import type { ImageTarget } from '@/features/inventory/bulk/use-row-images'
+import type { Condition } from '@/services/product-records'
+import type { SelectOption } from '@/ui/searchable-select'
+
+export const CONDITION_VALUES: { value: Condition; label: string }[] = [
+  { value: 'new', label: 'New' },
+  { value: 'refurbished', label: 'Refurbished' },
+  { value: 'used', label: 'Used' },
+]
+
+export interface BulkChoices {
+  categories: readonly SelectOption[]
+  /** By their category. */
+  subcategories: ReadonlyMap<string, SelectOption[]>
+  inactiveCategories: ReadonlySet<string>
+}
+
+export interface LineProps {
+  group: BulkProductGroup
+  isChanged: boolean
+  choices: BulkChoices
+  uploadingKey: string | null
+  dispatch: Dispatch<BulkAction>
+  onPickImage: (target: ImageTarget) => void
+  rowRef: Ref<HTMLTableRowElement>
+  index: number
+}
+
+/** Who is meant stays in sight while the grid scrolls sideways; a phone is too narrow for that. */
+export const PICTURE_COLUMN = 'md:sticky md:left-0 md:z-1 bg-inherit'
+export const NAME_COLUMN = 'md:sticky md:left-[60px] md:z-1 bg-inherit'
+
+export const CELL = 'px-1 py-1.5 first:pl-3 last:pr-3'
+export const CHANGED = 'shadow-[inset_3px_0_0_rgb(var(--brand-600))]'

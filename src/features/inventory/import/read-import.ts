@@ -1,0 +1,118 @@
+import { categoryFinder } from '@/features/inventory/import/category-names'
+import type { ColumnMapping } from '@/features/inventory/import/column-mapping'
+import { bySku, type PlannedRow, planImport } from '@/features/inventory/import/import-plan'
+import type { KnownDetails } from '@/features/inventory/import/row-changes'
+import { type ImportRow, type RowFixes, rowReader } from '@/features/inventory/import/row-record'
+import { type ImportFile, type ImportTarget, isCustomTarget } from '@/features/inventory/import/target-fields'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
+import type { Json } from '@/foundation/database'
+import { answerOf } from '@/services/answers'
+import { type Category, getAllCategories } from '@/services/category-service'
+import { type CustomFieldDefinition, getCustomFieldValues } from '@/services/custom-fields'
+import type { InventoryItem } from '@/services/product-records'
+import { getDescriptions, getProducts } from '@/services/product-service'
+
+export interface Import {
+  storeId: string
+  file: ImportFile
+  mappings: readonly ColumnMapping[]
+  customFields: readonly CustomFieldDefinition[]
+  /** Accepted corrections, by row. */
+  fixes?: ReadonlyMap<number, RowFixes>
+}
+
+/** The store's catalogue, as a file is held against it. */
+export interface StoreCatalogue {
+  items: InventoryItem[]
+  categories: Category[]
+}
+
+export async function readStoreCatalogue(storeId: string): Promise<StoreCatalogue> {
+  const [items, categories] = await Promise.all([getProducts(storeId), getAllCategories(storeId)])
+  return { items, categories }
+}
+
+const IDS_AT_ONCE = 200
+
+/** Reads what lists leave out, for the products that the rows are about and the columns that are mapped. */
+async function readDetails(
+  { storeId }: Import,
+  rows: readonly ImportRow[],
+  items: readonly InventoryItem[],
+): Promise<KnownDetails> {
+  const variants = bySku(items)
+  const about = (target: ImportTarget) =>
+    rows.flatMap(({ record, given }) => {
+      const item = given.has(target) && variants.get((record.sku ?? '').toLowerCase())
+      return item ? [item] : []
+    })
+  const someGiven = (test: (target: ImportTarget) => boolean) =>
+    rows.some(({ given }) => [...given].some(test))
+
+  const readUnits = async () => {
+    const units = new Map<string, Set<string>>()
+    const ids = about('barcode')
+      .filter(({ tracking_mode }) => tracking_mode === 'barcode')
+      .map(({ variant_id }) => variant_id)
+    for (let start = 0; start < ids.length; start += IDS_AT_ONCE) {
+      const found = answerOf(
+        await backendClient
+          .from('barcode_inventory')
+          .select('variant_id, barcode')
+          .eq('store_id', storeId)
+          .in('variant_id', ids.slice(start, start + IDS_AT_ONCE))
+          .limit(DEFAULT_QUERY_CAP),
+        'Error reading unit barcodes:',
+      )
+      for (const { variant_id, barcode } of found) {
+        units.set(variant_id, (units.get(variant_id) ?? new Set()).add(barcode))
+      }
+    }
+    return units
+  }
+  const readVariantImages = async () => {
+    if (!someGiven((target) => target === 'product_group') || about('image').length === 0) {
+      return new Map<string, string>()
+    }
+    const found = answerOf(
+      await backendClient
+        .from('product_variants')
+        .select('id, image')
+        .eq('store_id', storeId)
+        .not('image', 'is', null)
+        .limit(DEFAULT_QUERY_CAP),
+      'Error reading pictures of variants:',
+    )
+    return new Map(found.flatMap(({ id, image }) => (image ? [[id, image] as const] : [])))
+  }
+  const readClean = async () =>
+    someGiven((target) => target === 'description')
+      ? (await import('@/services/html-sanitiser')).sanitizeHtml
+      : (text: string) => text
+
+  await setStoreContext(storeId)
+  const [descriptions, customValues, units, variantImages, clean] = await Promise.all([
+    getDescriptions([...new Set(about('description').map(({ product_id }) => product_id))], storeId),
+    someGiven(isCustomTarget)
+      ? getCustomFieldValues(storeId, 'products')
+      : new Map<string, Map<string, Json>>(),
+    readUnits(),
+    readVariantImages(),
+    readClean(),
+  ])
+  return { descriptions, customValues, units, variantImages, clean }
+}
+
+interface ReadImport {
+  rows: PlannedRow[]
+  details: KnownDetails
+}
+
+/** Reads every row of the file and holds it against the catalogue. */
+export async function readImport(wanted: Import, catalogue: StoreCatalogue): Promise<ReadImport> {
+  const { file, mappings, customFields, fixes } = wanted
+  const read = rowReader(file, mappings, categoryFinder(catalogue.categories))
+  const rows = file.rows.map((_, index) => read(index + 1, fixes?.get(index + 1)))
+  const details = await readDetails(wanted, rows, catalogue.items)
+  return { rows: planImport(rows, { ...catalogue, details, customFields }), details }
+}
