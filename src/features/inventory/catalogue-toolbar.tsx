@@ -62,7 +62,7 @@ export function CatalogueToolbar({ shown, onChange, categories, withDeleted, end
             {isActive && (
               <>
                 <Button
-                  icon={<Layers />}
+                  icon={<Layers className="max-sm:hidden" />}
                   title={shown.showVariants ? 'Hide individual variants' : 'Show individual variants'}
                   onClick={() => onChange({ showVariants: !shown.showVariants })}
                 >
@@ -76,6 +76,7 @@ export function CatalogueToolbar({ shown, onChange, categories, withDeleted, end
                 </Button>
                 <ViewSwitch
                   label="View"
+                  withLabels
                   views={VIEWS}
                   value={shown.view}
                   onValueChange={(view) => onChange({ view, showVariants: view === 'list' })}
