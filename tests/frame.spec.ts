@@ -68,17 +68,20 @@ test('after a switch everything on the page belongs to the other store', async (
 
 test('a page that fails shows a way on, and the rest of the program stays', async ({ page }) => {
   await signIn(page, await openStore(), '/profile')
-  await page.route(/\/assets\/[\w-]*page[\w-]*\.js$/, (route) =>
+  await page.route(/\/assets\/sold-items-page-[\w-]+\.js$/, (route) =>
     route.fulfill({
       contentType: 'text/javascript',
-      body: `export default () => { if (location.pathname === '/customers') throw new Error('Broken') }`,
+      body: `export default () => { throw new Error('Broken') }`,
     }),
   )
-  await page.goto('/customers')
+  // The card's countdown stands still, or it would lead away while the card is being checked.
+  await page.addInitScript('window.setInterval = () => 0')
+  await page.goto('/sales/sold-items')
   await expect(page.getByRole('heading', { name: 'This section hit a problem' })).toBeVisible()
+  await expect(page.getByText(/in \d+s\./)).toBeVisible()
   await expectAccessible(page)
-  await menu(page).getByRole('link', { name: 'Gift Cards' }).click()
-  await expect(page).toHaveURL(/\/gift-cards$/)
+  await menu(page).getByRole('link', { name: 'Dashboard' }).click()
+  await expect(page).toHaveURL(/\/dashboard$/)
   await expect(page.getByRole('heading', { name: 'This section hit a problem' })).toBeHidden()
 })
 
