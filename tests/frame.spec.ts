@@ -1,19 +1,25 @@
 import { randomBytes } from 'node:crypto'
-import { readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { expect, expectAccessible, openStore, signIn, test } from './journey.ts'
+import { connect, expect, expectAccessible, keys, openStore, signIn, test } from './journey.ts'
 
 const menu = (page: Page) => page.getByRole('navigation', { name: 'Main' })
 
 test('each person begins where they may work, and a refused page says so', async ({ page }) => {
-  await signIn(page, 'manager', '/dashboard-redirect')
-  await expect(page).toHaveURL(/\/app\/dashboard$/)
+  // Not the demo's owner: signing out would end that one's sessions in other journeys too.
+  await signIn(page, await openStore(), '')
+  await expect(page).toHaveURL('/dashboard')
+  await page.getByRole('main').getByRole('link', { name: 'Make a sale' }).click()
+  await expect(page).toHaveURL('/sales/new')
   await page.getByRole('button', { name: /^Account of/ }).click()
   await page.getByRole('menuitem', { name: 'Sign out' }).click()
-
   await page.waitForURL('/login')
-  await signIn(page, 'cashier', '/dashboard-redirect')
+
+  await signIn(page, 'manager', '')
+  await expect(page).toHaveURL('/app/dashboard')
+  await expect(menu(page).getByRole('button', { name: 'Sales' })).toBeVisible()
+  await expect(menu(page).getByRole('button', { name: 'Integrations' })).toHaveCount(0)
+
+  await signIn(page, 'cashier', '')
   await expect(page).toHaveURL(/\/sales$/)
   await expect(menu(page).getByRole('link', { name: 'Dashboard' })).toHaveCount(0)
 
@@ -24,7 +30,7 @@ test('each person begins where they may work, and a refused page says so', async
   await expect(page).toHaveURL(/\/sales$/)
 })
 
-test('after a switch everything on the page belongs to the other store', async ({ page, request }) => {
+test('after a switch everything on the page belongs to the other store', async ({ page }) => {
   const { email, password, client, id: first } = await openStore('Harbour')
   const code = randomBytes(3).toString('hex').toUpperCase()
   const user = await client.auth.getUser()
@@ -36,9 +42,8 @@ test('after a switch everything on the page belongs to the other store', async (
     p_store_name: 'Hillside',
     p_store_code: code,
   })
-  const { service } = JSON.parse(readFileSync(join(process.env.JOURNEY_DATA ?? '', 'keys.json'), 'utf8'))
   const order = { store_id: first, order_number: first, total_amount: 80 }
-  await request.post('/rest/v1/online_orders', { data: order, headers: { apikey: service } })
+  await connect(keys().service).from('online_orders').insert(order).throwOnError()
 
   await signIn(page, { email, password }, '/inventory')
   await page.getByRole('button', { name: /^Harbour/ }).click()
@@ -63,17 +68,20 @@ test('after a switch everything on the page belongs to the other store', async (
 
 test('a page that fails shows a way on, and the rest of the program stays', async ({ page }) => {
   await signIn(page, await openStore(), '/profile')
-  await page.route(/\/assets\/[\w-]*page[\w-]*\.js$/, (route) =>
+  await page.route(/\/assets\/sold-items-page-[\w-]+\.js$/, (route) =>
     route.fulfill({
       contentType: 'text/javascript',
-      body: `export default () => { if (location.pathname === '/customers') throw new Error('Broken') }`,
+      body: `export default () => { throw new Error('Broken') }`,
     }),
   )
-  await page.goto('/customers')
+  // The card's countdown stands still, or it would lead away while the card is being checked.
+  await page.addInitScript('window.setInterval = () => 0')
+  await page.goto('/sales/sold-items')
   await expect(page.getByRole('heading', { name: 'This section hit a problem' })).toBeVisible()
+  await expect(page.getByText(/in \d+s\./)).toBeVisible()
   await expectAccessible(page)
-  await menu(page).getByRole('link', { name: 'Gift Cards' }).click()
-  await expect(page).toHaveURL(/\/gift-cards$/)
+  await menu(page).getByRole('link', { name: 'Dashboard' }).click()
+  await expect(page).toHaveURL(/\/dashboard$/)
   await expect(page.getByRole('heading', { name: 'This section hit a problem' })).toBeHidden()
 })
 
@@ -124,4 +132,54 @@ test('the whole frame works from the keyboard', async ({ page }) => {
   await press('Escape')
   await expect(menu(page)).toBeHidden()
   await expect(opener).toBeFocused()
+})
+
+test("an agency's host has its name, look and menu, with room for everything in the bar", async ({
+  page,
+  context,
+}) => {
+  const appearance = {
+    palette: { 600: '#0f766e' },
+    density: { radius: 24, font_scale: 1.15, spacing: 1.25 },
+    nav: { hidden: ['/sales'] },
+  }
+  await context.route('**/rpc/resolve_branding', (route) =>
+    route.fulfill({ json: { is_agency: true, brand_name: 'Tealworks', appearance } }),
+  )
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await signIn(page, await openStore('The Worshipful Company of Coffee Roasters and Tea Merchants'))
+  const band = page.getByRole('complementary').getByText('Tealworks').locator('..')
+  await expect(band).toHaveCSS('background-color', 'rgb(15, 118, 110)')
+  await expect(page.getByRole('link', { name: 'Products and stock' })).toBeVisible()
+  await expect(page.getByRole('link', { name: 'Make a sale' })).toHaveCount(0)
+  const store = await page.getByRole('button', { name: /^The Worshipful/ }).boundingBox()
+  const bell = await page.getByRole('button', { name: 'Notifications' }).boundingBox()
+  expect(store && store.x + store.width).toBeLessThanOrEqual(bell?.x ?? 0)
+
+  // Without the program the launch panel stays to be looked at.
+  const tab = await context.newPage()
+  await tab.route('**/assets/*.js', (route) => route.fulfill({ contentType: 'text/javascript', body: '' }))
+  await tab.goto('/')
+  await expect(tab.locator('#mv-boot')).toHaveText('Tealworks')
+  await tab.reload()
+  await expect(tab.locator('#mv-boot')).toHaveCount(0)
+})
+
+test('a store left half set up is finished, also when the first try gets no answer', async ({ page }) => {
+  const store = await openStore()
+  await connect(keys().service)
+    .from('stores')
+    .update({ setup_complete: false })
+    .eq('id', store.id)
+    .throwOnError()
+  const repair = '**/rpc/repair_store_provisioning'
+  await page.route(repair, (route) => route.abort())
+  const failed = page.waitForEvent('requestfailed', (sent) => sent.url().endsWith('provisioning'))
+  await signIn(page, store)
+  await failed
+  await expect(menu(page)).toBeVisible()
+  await page.unroute(repair)
+  const repaired = page.waitForResponse(repair)
+  await page.reload()
+  expect((await repaired).ok()).toBe(true)
 })

@@ -74,6 +74,27 @@ test('a messy file: mistakes are pointed out, mended and imported in a second pa
   ])
 })
 
+test('five thousand rows go in with the dialog closed, and the two that do not are told of', async ({
+  page,
+}) => {
+  test.slow()
+  const store = await openStore()
+  const rows = Array.from({ length: 5000 }, (_, at) => `Jar ${at + 1},J-${at + 1},Books,100,40,5`)
+  rows[1233] = 'Jar,J-X,Boks,100,40,5'
+  rows[4999] = 'Jar,J-Y,Books,100,40,-5'
+  await signIn(page, store, '/inventory')
+  await choose(page, ['Name,SKU,Category,Price,Cost,Qty', ...rows].join('\n'))
+  await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
+  await dialog(page).getByLabel('Show only rows that will fail').check()
+  await expect(dialog(page).locator('tbody tr')).toHaveText([/^1234 .*"Boks"/, /^5000 .*below 0/])
+  await dialog(page).getByRole('button', { name: 'Import Products' }).click()
+  await dialog(page).getByRole('button', { name: 'Close' }).click()
+  await page.getByText('2 rows could not be imported').waitFor()
+  await expect(page.getByText('4998 variants shown')).toBeVisible()
+  await page.getByLabel('Search products').fill('j-4321')
+  await expect(page.getByRole('table', { name: 'Products' }).locator('tbody tr')).toHaveText([/Jar 4321/])
+})
+
 test('an exported catalogue comes back unchanged, and edited it changes just that', async ({ page }) => {
   const store = await openStore()
   const cup = { sku: '=CUP', price: 9.5, cost_price: 4, stock: 3 }

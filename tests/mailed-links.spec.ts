@@ -23,7 +23,7 @@ test('an invited cashier joins by the mailed link and begins at the till', async
 
   await page.goto(linkIn(mail))
   await expectAccessible(page)
-  await page.getByLabel('Your name').fill('Grace')
+  // The name may be left out.
   await page.getByLabel('Password', { exact: true }).fill('short')
   await page.getByRole('button', { name: 'Accept invitation' }).click()
   await expect(page.getByRole('alert')).toHaveText('Please use at least 8 characters.')
@@ -36,6 +36,7 @@ test('an invited cashier joins by the mailed link and begins at the till', async
   await page.getByLabel('Password', { exact: true }).fill(PASSWORD)
   await page.keyboard.press('Enter')
   await expect(page).toHaveURL(/\/sales$/)
+  await expect(page.getByRole('button', { name: `Account of ${email}` })).toContainText(email)
 
   await page.goto(linkIn(mail))
   await page.getByRole('button', { name: 'Accept invitation' }).click()
@@ -60,7 +61,8 @@ test('only a recovery link sets a new password, also where someone else is signe
   await page.getByLabel('Email').fill(forgetful.email)
   await page.keyboard.press('Enter')
   await expect(page.getByText('If an account exists for this email')).toBeVisible()
-  await page.goto(linkIn(await mailTo(forgetful.email)))
+  const link = linkIn(await mailTo(forgetful.email))
+  await page.goto(link)
   await expect(page).toHaveURL(/\/reset-password/)
   await expectAccessible(page)
   await page.getByLabel('New password').fill('lowercase')
@@ -77,6 +79,8 @@ test('only a recovery link sets a new password, also where someone else is signe
   await page.goto('/dashboard')
   await expect(page).toHaveURL(/\/login\?redirect=/)
   await signIn(page, { email: forgetful.email, password: PASSWORD })
+  await page.goto(link)
+  await expect(page.getByRole('alert')).toContainText('Your reset link is invalid or has expired.')
 })
 
 test('an approved supplier opens a wholesale store by the mailed link', async ({ page }) => {

@@ -1,5 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
-import { expect, expectAccessible, openStore, signIn, test } from './journey.ts'
+import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from './journey.ts'
+import { scan as scanCodes } from './scanner.ts'
+import { expectStock, shelve } from './shop.ts'
 
 const PICTURE = {
   name: 'mug.png',
@@ -19,8 +21,13 @@ async function chooseCategory(page: Page, name: string): Promise<void> {
 /** Types as a scanner does, the Enter at the end included. */
 async function scan(page: Page, field: Locator, code: string): Promise<void> {
   await field.focus()
-  await page.keyboard.type(code)
-  await page.keyboard.press('Enter')
+  await scanCodes(page, code)
+}
+
+/** As a till or a colleague does while the editor is open. */
+async function takeOut({ client, id }: FreshStore, variant: string, pieces: number): Promise<void> {
+  const taking = { p_store_id: id, p_variant_id: variant, p_changes: { stock_change: -pieces } }
+  expect((await client.rpc('change_variant_stock', taking)).error).toBeNull()
 }
 
 async function upload(page: Page, button: Locator): Promise<void> {
@@ -67,6 +74,10 @@ test('a merchant adds a product, and a change of its price changes nothing else'
   await page.keyboard.press('Enter')
   await expect(editor.locator('h2[contenteditable]')).toBeFocused()
   await page.keyboard.type('For slow mornings')
+  await page.keyboard.press('Enter')
+  await expect(text.last()).toBeEmpty()
+  await expect(text.last()).toBeFocused()
+  await page.keyboard.type('Salt & clay')
   // Saved at once, before the text editor has told of the last words.
   await save.click()
   await expect(page.getByText('Product "Morning Mug" created successfully')).toBeVisible()
@@ -84,7 +95,7 @@ test('a merchant adds a product, and a change of its price changes nothing else'
   }
   const first = await stored()
   expect(first).toMatchObject({
-    description: '<h2>For slow mornings</h2>',
+    description: '<h2>For slow mornings</h2>\n<p>Salt &amp; clay</p>',
     image: expect.stringContaining('/mug.png'),
     variants: [{ price: 1250, barcode: '4006381333931', stock: { stock: 12 } }],
   })
@@ -119,7 +130,10 @@ test('a refused save keeps everything typed and names the SKU that is taken', as
   await editor.getByLabel(/^Cost Price/).fill('5')
   await editor.getByRole('radio', { name: 'Barcode-based' }).check()
   const units = editor.getByLabel('Scan Barcodes to Receive Inventory')
-  for (const code of ['SN-001/A', 'SN-002/A', 'SN-001/A']) await scan(page, units, code)
+  for (const code of ['SN-001/A', 'SN-001/A']) await scan(page, units, code)
+  // The refused code stands in the field, and the next one takes its place.
+  await expect(units).toHaveValue('SN-001/A')
+  await scanCodes(page, 'SN-002/A')
   await expect(page.getByText('Barcode SN-001/A already exists')).toBeVisible()
   await expect(editor.getByText('Scanned Barcodes (2 items):')).toBeVisible()
 
@@ -205,8 +219,7 @@ test('a product of three options has sixty variants, and only the changed one is
   await scan(page, again.getByLabel('Scan barcodes to receive inventory'), 'UNIT0003')
   await expect(again.getByText('3auto')).toBeVisible()
   const sold = (await stocked())?.[0]?.variant_id ?? ''
-  const selling = { p_store_id: store.id, p_variant_id: sold, p_changes: { stock_change: -2 } }
-  expect((await store.client.rpc('change_variant_stock', selling)).error).toBeNull()
+  await takeOut(store, sold, 2)
   await again.getByRole('textbox', { name: 'Stock' }).first().fill('10')
   const sent = await sentBy(page, () =>
     again.getByRole('button', { name: 'Update Product & Variants' }).click(),
@@ -219,7 +232,72 @@ test('a product of three options has sixty variants, and only the changed one is
   const changed = sent.p_variants.filter((variant: object) => Object.keys(variant).length > 1)
   expect(changed).toEqual([{ id: sold, stock_change: 3 }])
   await expect(again).toBeHidden()
-  expect((await stocked())?.map(({ stock }) => stock)).toEqual([8, 3])
+  const before = await stocked()
+  expect(before?.map(({ stock }) => stock)).toEqual([8, 3])
+
+  await page.getByRole('button', { name: 'Delete Linen Shirt' }).first().click()
+  await expect(question).toContainText('with all its 60 variants')
+  await question.getByRole('button', { name: 'Delete' }).click()
+  await expect.poll(stocked).toEqual([])
+  await page.getByLabel('Show active or deleted records').selectOption('deleted')
+  await page.getByRole('button', { name: 'Restore' }).click()
+  await expect.poll(stocked).toEqual(before)
+})
+
+test('an edit keeps what was sold meanwhile, and takes the product’s own fields along', async ({ page }) => {
+  const store = await openStore()
+  const tea = (await shelve(store, [{ name: 'Tea', price: 5, stock: 10 }]))('Tea')
+  await signIn(page, store, '/inventory')
+  const edit = page.getByRole('button', { name: 'Edit Tea' })
+  await expect(edit).toBeVisible()
+  await takeOut(store, tea.variant, 3)
+  await edit.click()
+  const editor = page.getByRole('dialog', { name: 'Edit Product' })
+  await expect(editor.getByLabel('Stock Quantity')).toHaveValue('7')
+  await chooseCategory(page, 'Bakery')
+  await editor.getByLabel('Stock Quantity').fill('12')
+  await takeOut(store, tea.variant, 1)
+
+  await editor.getByRole('button', { name: 'Add a field' }).click()
+  await editor.getByLabel('Kind of information').selectOption('weight')
+  await editor.getByLabel('Name', { exact: true }).fill('Net')
+  await page.keyboard.press('Enter')
+  const net = editor.getByLabel('Net', { exact: true })
+  await net.fill('heavy')
+  const save = editor.getByRole('button', { name: 'Update Product' })
+  await save.click()
+  await expect(editor.getByText('Net must be written as JSON')).toBeVisible()
+  await expect(net).toBeFocused()
+  await net.clear()
+  await net.pressSequentially('1.05')
+  await save.dblclick()
+  await expect(editor).toBeHidden()
+  await expectStock(store, tea, 11)
+  const { data } = await store.client.rpc('custom_fields_for_entity', {
+    p_store_id: store.id,
+    p_entity_type: 'products',
+    p_entity_id: tea.product,
+  })
+  expect(data).toMatchObject([{ field_name: 'net', value: 1.05 }])
+})
+
+test('units of a saved product are received at once, one for each scan', async ({ page }) => {
+  const store = await openStore()
+  const radio = (await shelve(store, [{ name: 'Radio', price: 50, units: ['RADIO001'] }]))('Radio')
+  await signIn(page, store, '/inventory')
+  await page.getByRole('button', { name: 'Edit Radio' }).click()
+  const editor = page.getByRole('dialog', { name: 'Edit Product' })
+  // The second is longer than the codes that are told from typing.
+  for (const code of ['RADIO002', '356938035643809']) {
+    await editor.getByRole('button', { name: 'Activate Scanner' }).click()
+    await expect(editor.getByText('Scanner ready')).toBeVisible()
+    await scanCodes(page, code)
+    await expect(editor.getByRole('cell', { name: code })).toBeVisible()
+  }
+  await expect(editor.getByText('Scanned Barcodes (3 items):')).toBeVisible()
+  await editor.getByRole('button', { name: 'Cancel' }).click()
+  await expect(page.getByRole('row', { name: /Radio/ }).getByText('3', { exact: true })).toBeVisible()
+  await expectStock(store, radio, 3)
 })
 
 test('pictures of a product are stored at once, and the next one leads when the main one goes', async ({

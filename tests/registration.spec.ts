@@ -63,7 +63,12 @@ test('an owner registers with the mailed code, gets a whole store, signs out and
   const client = connect()
   await client.auth.signInWithPassword(owner)
   const { data: store } = await client.from('stores').select('*').eq('store_code', code).single()
-  expect(store).toMatchObject({ store_name: 'Ada & Daughters', country: 'Kenya', currency: 'KES' })
+  expect(store).toMatchObject({
+    store_name: 'Ada & Daughters',
+    country: 'Kenya',
+    currency: 'KES',
+    timezone: 'Africa/Nairobi',
+  })
   const storeId = store?.id ?? ''
   const parts = await Promise.all([
     client.from('categories').select('id').eq('store_id', storeId),

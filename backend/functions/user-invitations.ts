@@ -30,6 +30,7 @@ async function mailInvitation(call: EdgeCall, email: string, token: string): Pro
       `The store runs on ${site.name}. Accept, and you can sign in there.`,
     ],
     button: { label: 'Accept the invitation', url: `${site.origin}/join?token=${token}` },
+    accent: site.accent,
     note: 'The link works once, within 7 days. If you did not expect this, ignore this mail.',
   })
   return backend.sendMail(mail).then(

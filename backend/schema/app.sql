@@ -376,6 +376,22 @@ begin
   if found is null then raise exception 'no procedure %', procedure_name; end if;
 end $$;
 
+/**
+ * Names sort as people look for them, "iPhone" before "Zebra". The embedded database, like many a server, would go by
+ * their bytes. It runs once all tables stand, before any index or view on them.
+ */
+create function app.sort_names() returns void language plpgsql as $$
+declare
+  one record;
+begin
+  for one in select attrelid::regclass as target, attname from pg_attribute join pg_class c on c.oid = attrelid
+    where c.relnamespace = 'public'::regnamespace and c.relkind = 'r' and atttypid = 'text'::regtype
+      and attname ~ '^(name|title|label|brand|(store|account|customer|company|business|zone)_name)$'
+  loop
+    execute format('alter table %s alter %I type text collate "und-x-icu"', one.target, one.attname);
+  end loop;
+end $$;
+
 -- == triggers that many tables share ==
 
 create function app.touch() returns trigger language plpgsql as $$

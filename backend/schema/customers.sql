@@ -211,7 +211,7 @@ alter table store_credits add constraint store_credits_source_return_id_fkey for
 alter table store_credit_transactions add constraint store_credit_transactions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table promotions add constraint promotions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table campaigns add constraint campaigns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table campaigns add constraint campaigns_budget_account_id_fkey foreign key (budget_account_id) references chart_of_accounts (id);
+alter table campaigns add constraint campaigns_budget_account_id_fkey foreign key (store_id, budget_account_id) references chart_of_accounts (store_id, id);
 alter table campaign_audiences add constraint campaign_audiences_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table campaign_spend_events add constraint campaign_spend_events_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 

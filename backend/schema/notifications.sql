@@ -130,6 +130,15 @@ begin
 end $$;
 create trigger tell after update on payment_settings for each row execute function app.tell_of_test_payments();
 
+/** Events bear this clock's time: by that of a till that is slow they would stay unread, by a fast one never be new. */
+create function app.stamp_bell_seen() returns trigger language plpgsql as $$
+begin
+  new.bell_seen_at := now();
+  return new;
+end $$;
+create trigger stamp_bell_seen before insert or update of bell_seen_at on merchant_presence for each row
+  when (new.bell_seen_at is not null and app.is_direct()) execute function app.stamp_bell_seen();
+
 /** Where a store builds its online shop: its agency's builder, else the platform's own. No row leaves it to the client. */
 create function resolve_storefront_builder(p_store_id uuid) returns table (url text, label text, logo_url text, source text)
 language plpgsql stable security definer set search_path = public as $$

@@ -138,8 +138,7 @@ create table store_currencies (
   updated_at timestamptz,
   constraint store_currencies_store_id_currency_code_key unique (store_id, currency_code)
 );
--- Older rows hold plain texts.
-comment on column store_currencies.region_labels is '{({ name: string; display_name: string; short_name: string } | string)[]}';
+comment on column store_currencies.region_labels is '{{ name: string; display_name: string; short_name: string }[]}';
 
 create table merchant_notification_prefs (
   store_id uuid not null,

@@ -153,6 +153,18 @@ test('a view that clients read shows them no more than its tables do', async () 
   expect(wide).toEqual([])
 })
 
+test('what a store writes refers to no row of another store', async () => {
+  const loose = await opened.database.query<{ name: string }>(
+    `select k.conname as name from pg_constraint k
+     where k.contype = 'f' and cardinality(k.conkey) = 1 and k.confrelid <> 'users'::regclass
+       and has_column_privilege('authenticated', k.conrelid, k.conkey[1], 'insert, update')
+       and (select count(*) from pg_attribute where attrelid in (k.conrelid, k.confrelid) and attname = 'store_id') = 2
+       and k.confrelid <> 'customers'::regclass`,
+  )
+  // People work in several stores, and customers buy in several.
+  expect(loose).toEqual([])
+})
+
 test('no client reads a secret or a reference to one', async () => {
   const readable = await opened.database.query<{ place: string }>(
     `select c.relname || '.' || a.attname as place from pg_class c join pg_attribute a on a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped

@@ -63,12 +63,13 @@ create table specification_field_values (
 
 -- == keys and row rules ==
 
-alter table specification_templates add constraint specification_templates_category_id_fkey foreign key (category_id) references categories (id);
+alter table specification_templates add constraint specification_templates_store_id_id_key unique (store_id, id);
+alter table specification_templates add constraint specification_templates_category_id_fkey foreign key (store_id, category_id) references categories (store_id, id);
 alter table specification_templates add constraint specification_templates_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table product_specifications add constraint product_specifications_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table product_specifications add constraint product_specifications_variant_id_fkey foreign key (variant_id) references product_variants (id);
 alter table product_specifications add constraint product_specifications_template_id_fkey foreign key (template_id) references specification_templates (id);
-alter table specification_fields add constraint specification_fields_template_id_fkey foreign key (template_id) references specification_templates (id) on delete cascade;
+alter table specification_fields add constraint specification_fields_template_id_fkey foreign key (store_id, template_id) references specification_templates (store_id, id) on delete cascade;
 alter table specification_fields add constraint specification_fields_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table specification_field_values add constraint specification_field_values_specification_id_fkey foreign key (specification_id) references product_specifications (id) on delete cascade;
 alter table specification_field_values add constraint specification_field_values_field_id_fkey foreign key (field_id) references specification_fields (id) on delete set null;

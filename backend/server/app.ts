@@ -1,4 +1,5 @@
 import { Hono } from 'hono'
+import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import { authRoutes } from './auth/routes.ts'
 import type { Backend } from './backend.ts'
@@ -7,6 +8,7 @@ import { outboxRoutes } from './outbox.ts'
 import { publicApiRoutes } from './public-api.ts'
 import { realtimeRoutes } from './realtime/routes.ts'
 import { restRoutes } from './rest/routes.ts'
+import { isLocal } from './sender.ts'
 import { storageRoutes } from './storage/routes.ts'
 
 /** Every endpoint of the backend as one request handler; tests call its fetch without a network. */
@@ -21,6 +23,10 @@ export function createApp(backend: Backend): Hono {
       maxAge: 86400,
     }),
   )
+  // A catalogue is megabytes of much the same text; on this machine itself, packing it would only cost time.
+  const packed = compress()
+  for (const path of ['/rest/*', '/catalog-cache'])
+    app.use(path, (c, next) => (isLocal(c) ? next() : packed(c, next)))
   app.route('/rest/v1', restRoutes(backend))
   app.route('/auth/v1', authRoutes(backend))
   app.route('/storage/v1', storageRoutes(backend))

@@ -78,7 +78,8 @@ export async function serveClientSources(
     })
     if (!passedOn) return RESPONSE_ALREADY_SENT
     if (!opensProgram(c)) return missing(c)
-    const page = withSettings(readFileSync(resolve(ROOT, 'index.html'), 'utf8'), backend)
+    const file = c.req.path === '/gallery.html' ? 'gallery.html' : 'index.html'
+    const page = withSettings(readFileSync(resolve(ROOT, file), 'utf8'), backend)
     return c.html(await vite.transformIndexHtml(c.req.path, page))
   })
   return () => vite.close()

@@ -1,7 +1,9 @@
 import { randomBytes } from 'node:crypto'
-import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { readFile, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { SignJWT } from 'jose'
+import { StartError } from './settings.ts'
 
 export interface Keys {
   /** Signs every session token; base64url of 32 random bytes. */
@@ -24,17 +26,27 @@ export async function makeKeys(): Promise<Keys> {
   return { secret, anon: await sign('anon'), service: await sign('service_role') }
 }
 
+async function readKeys(file: string): Promise<Keys> {
+  const text = await readFile(file, 'utf8')
+  try {
+    const { secret, anon, service } = JSON.parse(text)
+    if ([secret, anon, service].every((key) => key && typeof key === 'string'))
+      return { secret, anon, service }
+  } catch {
+    // The parser's own message would quote the keys.
+  }
+  throw new StartError(
+    `${file} is damaged. Restore it from a backup: new keys don't open the credentials that stores have saved.`,
+  )
+}
+
 /** The keys of a data folder, made at its first start and readable by its owner only. */
 export async function keepKeys(dataDir: string): Promise<Keys> {
   const file = join(dataDir, 'keys.json')
-  try {
-    return JSON.parse(await readFile(file, 'utf8')) as Keys
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
-  }
+  if (existsSync(file)) return readKeys(file)
   const keys = await makeKeys()
-  await mkdir(dataDir, { recursive: true })
-  await writeFile(file, `${JSON.stringify(keys, null, 2)}\n`, { mode: 0o600, flag: 'wx' })
-  await chmod(file, 0o600)
+  // Written beside its place first: half a file would keep every later start out.
+  await writeFile(`${file}.new`, `${JSON.stringify(keys, null, 2)}\n`, { mode: 0o600, flush: true })
+  await rename(`${file}.new`, file)
   return keys
 }

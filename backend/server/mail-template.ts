@@ -8,6 +8,8 @@ export interface Letter {
   /** Paragraphs before the button or code. */
   text: string[]
   button?: { label: string; url: string }
+  /** The button's colour as "#rrggbb", where it isn't the product's. */
+  accent?: string | null
   code?: string
   /** Small print, such as how long a link lasts. */
   note?: string
@@ -20,7 +22,8 @@ const PARAGRAPH = 'margin:0 0 16px;font-size:16px;line-height:24px;color:#0b0e14
 const SMALL = 'margin:0 0 8px;font-size:13px;line-height:20px;color:#6b7280'
 
 /** Every mail of the backend: who writes, what it is about, one thing to do. */
-export function writeMail({ to, from, subject, text, button, code, note }: Letter): Mail {
+export function writeMail({ to, from, subject, text, button, accent, code, note }: Letter): Mail {
+  const colour = accent?.trim().match(/^#[0-9a-f]{6}$/i)?.[0] ?? '#2563eb'
   const plain = [...text, code, button && `${button.label}:\n${button.url}`, note, `-- \n${from}`]
   const html = [
     `<p style="margin:0 0 24px;font-size:14px;font-weight:600;color:#4b5563">${escaped(from)}</p>`,
@@ -29,7 +32,7 @@ export function writeMail({ to, from, subject, text, button, code, note }: Lette
     code &&
       `<p style="margin:24px 0;font-family:monospace;font-size:32px;line-height:40px;font-weight:600;letter-spacing:6px;color:#0b0e14">${escaped(code)}</p>`,
     button &&
-      `<p style="margin:24px 0"><a href="${escaped(button.url)}" style="display:inline-block;padding:12px 20px;border-radius:8px;background:#2563eb;color:#ffffff;font-size:16px;font-weight:600;text-decoration:none">${escaped(button.label)}</a></p>`,
+      `<p style="margin:24px 0"><a href="${escaped(button.url)}" style="display:inline-block;padding:12px 20px;border-radius:8px;background:${colour};color:#ffffff;font-size:16px;font-weight:600;text-decoration:none">${escaped(button.label)}</a></p>`,
     note && `<p style="${SMALL}">${escaped(note)}</p>`,
     button &&
       `<p style="${SMALL}">If the button does not work, open this address: <a href="${escaped(button.url)}" style="color:#4b5563;word-break:break-all">${escaped(button.url)}</a></p>`,

@@ -29,6 +29,23 @@ const letter = writeMail({
   button: { label: 'Open', url: 'https://shop.example/join?a=1&b="2"' },
 })
 
+test.each([
+  ['#0F766E', '#0F766E'],
+  ['red"><script>', '#2563eb'],
+  [null, '#2563eb'],
+])("an agency's colour %s makes the button %s", (accent, colour) => {
+  const button = { label: 'Open', url: 'https://shop.example' }
+  const { html } = writeMail({
+    to: 'ada@mail.example',
+    from: 'Teal',
+    subject: 'Join',
+    text: [],
+    button,
+    accent,
+  })
+  expect(html).toContain(`background:${colour};`)
+})
+
 test('a mail becomes a file for its owner only, and shows on the page for this machine only', async () => {
   const settings = await settingsFor()
   await createMailer(settings)(letter)

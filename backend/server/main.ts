@@ -1,5 +1,5 @@
 // The whole program in one process: database, backend and client on one address.
-import { mkdir } from 'node:fs/promises'
+import { access, constants, mkdir } from 'node:fs/promises'
 import { keepKeys } from './keys.ts'
 import { choosePort } from './listen.ts'
 import { lockFolder } from './lock.ts'
@@ -9,6 +9,10 @@ import { readSettings, StartError } from './settings.ts'
 async function start(): Promise<void> {
   const wanted = readSettings(process.env)
   await mkdir(wanted.dataDir, { recursive: true, mode: 0o700 })
+    .then(() => access(wanted.dataDir, constants.W_OK))
+    .catch((error: Error) => {
+      throw new StartError(`DATA_DIR must be a folder that this user may write to: ${error.message}`)
+    })
   const unlock = await lockFolder(wanted.dataDir)
   if (!unlock)
     throw new StartError(

@@ -33,11 +33,10 @@ test('a folder whose rows no longer fit is kept whole under another name, and a 
   expect(await second.database.query('select * from gifts')).toEqual([])
   await second.database.close()
 
-  expect(lines).toHaveLength(1)
   const kept = (await readdir(folder)).filter((name) => name !== 'database')
   expect(kept).toHaveLength(1)
   const aside = join(folder, kept[0] ?? '')
-  expect(lines[0]).toContain(aside)
+  expect(lines.at(-1)).toContain(aside)
   const before = await openEmbedded(aside)
   expect(await before.query('select name from gifts')).toEqual([{ name: 'Pen' }])
   await before.close()

@@ -40,6 +40,8 @@ async function onServer(url: string, script: string) {
     return { database, ...(await ensureSchema(database, script)) }
   } catch (error) {
     await database.close()
+    if (error instanceof Error && 'code' in error && error.code === '42501')
+      throw new StartError(`DATABASE_URL must name a superuser: ${error.message}`)
     if (!(error instanceof RowsDontFit)) throw error
     throw new StartError(`The database at DATABASE_URL was left as it is: ${error.message}`)
   }
@@ -58,6 +60,7 @@ async function inFolder(folder: string, tell: (line: string) => void, script: st
   try {
     const older = await holdsOlderSchema(database, script)
     if (older) {
+      tell('Bringing the database up to date …')
       await database.close()
       await rm(copy, { recursive: true, force: true })
       await cp(folder, copy, { recursive: true })

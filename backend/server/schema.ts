@@ -22,7 +22,7 @@ export function schemaScript(folder = FOLDER): string {
     'set check_function_bodies = off;',
     read('app.sql'),
     pass(0),
-    'select app.close_tables();',
+    'select app.close_tables(), app.sort_names();',
     pass(1),
     pass(2),
     'reset check_function_bodies;',

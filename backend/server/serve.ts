@@ -17,7 +17,10 @@ import { followAddress } from './storage/address.ts'
 export async function serve(backend: Backend, fresh: boolean, unlock: () => Promise<void>): Promise<void> {
   const { database, settings } = backend
   if (fresh) {
-    if (settings.demo) await (await import('../demo/demo.ts')).seedDemo(backend)
+    if (settings.demo) {
+      console.log('Filling the demo shop …')
+      await (await import('../demo/demo.ts')).seedDemo(backend)
+    }
     await markComplete(database)
   }
   await guardDemoAccounts(backend)

@@ -2,6 +2,8 @@ import { resolve } from 'node:path'
 import type { ClientSettings } from '../../src/foundation/settings.ts'
 import type { ProviderName } from './payments/provider.ts'
 
+type Environment = Record<string, string | undefined>
+
 export interface Settings {
   port: number
   host: string
@@ -64,37 +66,45 @@ function address(name: string, text: string | undefined, schemes: string[]): str
   return text
 }
 
+const web = (env: Environment, name: string) =>
+  address(name, env[name], ['http:', 'https:'])?.replace(/\/$/, '')
+
+function mailAddress(env: Environment, name: string): string | undefined {
+  const text = env[name] || undefined
+  if (text && !/^[^\s@<>]+@[^\s@<>]+$/.test(text))
+    throw new StartError(`${name} must be a mail address like name@example.com, not "${text}"`)
+  return text
+}
+
 /** Those that a page needs to know, without the absent ones. */
-function clientSettings(env: Record<string, string | undefined>): Partial<ClientSettings> {
-  const web = (name: string) => address(name, env[name], ['http:', 'https:'])?.replace(/\/$/, '')
+function clientSettings(env: Environment): Partial<ClientSettings> {
   const all = {
-    backendUrl: web('BACKEND_URL'),
-    platformApiUrl: web('PLATFORM_API_URL'),
-    catalogCacheUrl: web('CATALOG_CACHE_URL'),
-    storeInfoCacheUrl: web('STORE_INFO_CACHE_URL'),
-    pricingCacheUrl: web('PRICING_CACHE_URL'),
-    exchangeRatesUrl: web('EXCHANGE_RATES_URL'),
-    geocoderUrl: web('GEOCODER_URL'),
-    quarroSiteUrl: web('QUARRO_SITE_URL'),
-    paystackScriptsUrl: web('PAYSTACK_SCRIPTS_URL'),
-    makerUrl: web('MAKER_URL'),
-    walkInEmail: env.WALK_IN_EMAIL || undefined,
+    backendUrl: web(env, 'BACKEND_URL'),
+    platformApiUrl: web(env, 'PLATFORM_API_URL'),
+    catalogCacheUrl: web(env, 'CATALOG_CACHE_URL'),
+    storeInfoCacheUrl: web(env, 'STORE_INFO_CACHE_URL'),
+    pricingCacheUrl: web(env, 'PRICING_CACHE_URL'),
+    exchangeRatesUrl: web(env, 'EXCHANGE_RATES_URL'),
+    geocoderUrl: web(env, 'GEOCODER_URL'),
+    quarroSiteUrl: web(env, 'QUARRO_SITE_URL'),
+    paystackScriptsUrl: web(env, 'PAYSTACK_SCRIPTS_URL'),
+    makerUrl: web(env, 'MAKER_URL'),
+    walkInEmail: mailAddress(env, 'WALK_IN_EMAIL'),
   }
   return Object.fromEntries(Object.entries(all).filter(([, value]) => value !== undefined))
 }
 
-function providerUrls(env: Record<string, string | undefined>): Settings['providerUrls'] {
-  const web = (name: string) => address(name, env[name], ['http:', 'https:'])?.replace(/\/$/, '')
+function providerUrls(env: Environment): Settings['providerUrls'] {
   return {
-    stripe: web('STRIPE_URL'),
-    paypal: web('PAYPAL_URL'),
-    paystack: web('PAYSTACK_URL'),
-    mpesa: web('MPESA_URL'),
+    stripe: web(env, 'STRIPE_URL'),
+    paypal: web(env, 'PAYPAL_URL'),
+    paystack: web(env, 'PAYSTACK_URL'),
+    mpesa: web(env, 'MPESA_URL'),
   }
 }
 
 /** The settings of this process, or an error whose message names the wrong one. */
-export function readSettings(env: Record<string, string | undefined>): Settings {
+export function readSettings(env: Environment): Settings {
   const host = env.HOST || '127.0.0.1'
   const listening = port(env.PORT || '4000')
   const demo = flag('DEMO', env.DEMO || 'on')
@@ -112,20 +122,14 @@ export function readSettings(env: Record<string, string | undefined>): Settings 
     demo,
     demoPassword,
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
-    assistantUrl: (
-      address('ASSISTANT_URL', env.ASSISTANT_URL, ['http:', 'https:']) ?? 'https://api.anthropic.com'
-    ).replace(/\/$/, ''),
+    assistantUrl: web(env, 'ASSISTANT_URL') ?? 'https://api.anthropic.com',
     assistantKey: env.ASSISTANT_KEY || null,
-    photosUrl: (
-      address('PEXELS_URL', env.PEXELS_URL, ['http:', 'https:']) ?? 'https://api.pexels.com'
-    ).replace(/\/$/, ''),
+    photosUrl: web(env, 'PEXELS_URL') ?? 'https://api.pexels.com',
     photosKey: env.PEXELS_KEY || null,
     providerUrls: providerUrls(env),
     mpesaSenders: (env.MPESA_SENDERS || MPESA_SENDERS).split(/[\s,]+/).filter(Boolean),
-    mailFrom: env.MAIL_FROM || null,
-    publicUrl: (
-      address('PUBLIC_URL', env.PUBLIC_URL, ['http:', 'https:']) ?? `http://localhost:${listening}`
-    ).replace(/\/$/, ''),
+    mailFrom: mailAddress(env, 'MAIL_FROM') ?? null,
+    publicUrl: web(env, 'PUBLIC_URL') ?? `http://localhost:${listening}`,
     client: clientSettings(env),
   }
 }

@@ -6,6 +6,8 @@ export interface Site {
   origin: string
   name: string
   agencyId: string | null
+  /** The colour of an agency's buttons, as it wrote it. */
+  accent: string | null
 }
 
 const PRODUCT_NAME = 'Merovant'
@@ -14,12 +16,17 @@ const PRODUCT_NAME = 'Merovant'
 export async function siteOf(backend: Backend, address: unknown): Promise<Site> {
   const own = new URL(backend.settings.publicUrl)
   const given = typeof address === 'string' && URL.canParse(address) ? new URL(address) : own
-  const [agency] = await backend.database.query<{ id: string; name: string }>(
-    `select a.id, coalesce(nullif(a.brand ->> 'brand_name', ''), a.name) as name
+  const [agency] = await backend.database.query<{ id: string; name: string; accent: string | null }>(
+    `select a.id, coalesce(nullif(a.brand ->> 'brand_name', ''), a.name) as name,
+       (select v.overrides #>> '{palette,600}' from agency_appearance_versions v
+        where v.agency_id = a.id and v.state = 'live' order by v.version desc limit 1) as accent
      from agency_domains d join agencies a on a.id = d.agency_id where d.host = $1 and d.status = 'active' and a.status = 'active'`,
     [given.hostname],
   )
-  if (agency) return { origin: `${own.protocol}//${given.host}`, name: agency.name, agencyId: agency.id }
+  if (agency) {
+    const { id, name, accent } = agency
+    return { origin: `${own.protocol}//${given.host}`, name, agencyId: id, accent }
+  }
   const [config] = await backend.database.query<{ name: string | null }>(
     `select branding ->> 'name' as name from deployment_config where id = 1`,
   )
@@ -28,6 +35,7 @@ export async function siteOf(backend: Backend, address: unknown): Promise<Site> 
     origin: sameMachine ? given.origin : own.origin,
     name: config?.name || PRODUCT_NAME,
     agencyId: null,
+    accent: null,
   }
 }
 

@@ -101,7 +101,8 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
       writeLocal('user', JSON.stringify(result.user))
       markSession()
       await refresh(result.user, result)
-      toast({ title: `${what} successful`, description: `${greeting}, ${result.user.name}!` })
+      const { name } = result.user
+      toast({ title: `${what} successful`, description: name ? `${greeting}, ${name}!` : `${greeting}!` })
       return result
     } catch (failure) {
       const error = (failure instanceof Error && failure.message) || `${what} failed`

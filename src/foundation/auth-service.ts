@@ -211,6 +211,13 @@ async function provisionStore(storeId: string, ownerId: string, data: Registrati
   }
 }
 
+/** Registration asks for no zone, and a store without one would show its sales in New York's time. */
+async function adoptTimeZone(storeId: string): Promise<void> {
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+  const { error } = await backendClient.from('stores').update({ timezone: timeZone }).eq('id', storeId)
+  if (error) console.error("Setting the store's time zone failed (non-fatal):", error)
+}
+
 async function openStore(userId: string, data: RegistrationData): Promise<string> {
   const storeName = data.store_name ?? ''
   const { data: store, error } = await backendClient.rpc('create_owner_store', {
@@ -233,6 +240,7 @@ async function openStore(userId: string, data: RegistrationData): Promise<string
     p_agency_id: data.agency_id || null,
   })
   if (error || !store) throw new Error(error?.message || 'Failed to create store')
+  await adoptTimeZone(store.id)
   forgetUserStores()
   await provisionStore(store.id, userId, data)
   return store.id

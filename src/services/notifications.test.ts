@@ -55,7 +55,10 @@ test('the bell tells of what happened in its store until it was looked at, witho
   const all = ['Low-star review', 'New order', 'New review', 'Payment received', 'Return requested']
   expect(await titles()).toEqual([all, 5])
 
+  // The device's clock is slow.
+  const clock = vi.spyOn(Date.prototype, 'toISOString').mockReturnValueOnce('2020-01-01T00:00:00.000Z')
   await markBellSeen(store_id, me)
+  clock.mockRestore()
   await setMerchantNotificationPref(store_id, 'low_review', 'in_app', false)
   expect(await titles()).toEqual([all.slice(1), 0])
 })

@@ -18,5 +18,7 @@ export async function searchStockPhotos(query: string): Promise<StockPhotoResult
   if (!error) return data?.results ?? []
   const reason = error instanceof FunctionsHttpError ? await error.context.text() : error
   console.error('Image search error:', reason)
-  throw new Error('Failed to fetch images')
+  // Trying again would not help.
+  const isOff = String(reason).includes('not_configured')
+  throw new Error(`Failed to fetch images${isOff ? ': the image search is not set up here.' : ''}`)
 }

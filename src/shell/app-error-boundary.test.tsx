@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { act } from 'react'
+import { act, useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { click, find, render } from '@/ui/testing/render'
 import { AppErrorBoundary } from './app-error-boundary'
@@ -45,4 +45,26 @@ test('a page that fails counts down to one that works, unless it is tried again'
   await act(() => vi.advanceTimersByTime(12_000))
   expect(leave).toHaveBeenCalledExactlyOnceWith('/sales')
   expect(find('button', 'Go to a working page')).toBeTruthy()
+})
+
+function Pages() {
+  const [step, setStep] = useState(0)
+  return (
+    <>
+      <button type="button" onClick={() => setStep(step + 1)}>
+        Next
+      </button>
+      <AppErrorBoundary resetKey={step}>{step === 1 ? <Page /> : `Page ${step}`}</AppErrorBoundary>
+    </>
+  )
+}
+
+test('a page that fails on arrival is reported once, and the next page is drawn', async () => {
+  await render(<Pages />)
+  vi.mocked(console.error).mockClear()
+  await click('button', 'Next')
+  const caught = vi.mocked(console.error).mock.calls.filter(([first]) => first === 'AppErrorBoundary caught:')
+  expect(caught).toHaveLength(1)
+  await click('button', 'Next')
+  expect(text()).toContain('Page 2')
 })

@@ -53,8 +53,9 @@ export class AppErrorBoundary extends Component<AppErrorBoundaryProps, State> {
     })
   }
 
-  override componentDidUpdate({ resetKey }: AppErrorBoundaryProps) {
-    if (this.state.error && resetKey !== this.props.resetKey) this.#recover()
+  override componentDidUpdate({ resetKey }: AppErrorBoundaryProps, before: State) {
+    // A page that fails on arrival came with the new key: drawing it again would report it twice.
+    if (before.error && resetKey !== this.props.resetKey) this.#recover()
   }
 
   override componentWillUnmount() {

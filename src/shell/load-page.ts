@@ -18,12 +18,20 @@ function reloadedLately(): boolean {
   }
 }
 
+let leavingSince = 0
+globalThis.addEventListener?.('beforeunload', () => {
+  leavingSince = Date.now()
+})
+
+/** Leaving for another address breaks off what is loading; a reload would then call the person back. */
+const isLeaving = () => Date.now() - leavingSince < PATIENCE_MS
+
 /** After an update the scripts of the old program are gone: loading the page anew brings the new ones. */
 export async function loadOrReload<Module>(load: () => Promise<Module>): Promise<Module> {
   try {
     return await load()
   } catch (cause) {
-    if (!navigator.onLine || reloadedLately()) {
+    if (!navigator.onLine || isLeaving() || reloadedLately()) {
       throw new PageLoadError('This page could not be loaded. Check the connection and try again.', { cause })
     }
     window.location.reload()

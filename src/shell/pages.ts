@@ -3,9 +3,11 @@ import { PERMISSIONS } from '@/foundation/permissions'
 import { type Loadable, loadable as page } from './load-page'
 
 /** Stands wherever an area has no pages yet; the area replaces this import. */
-const toCome = page(() => import('@/shared/page-to-come'))
+const toCome = page(() => import('./frame/area-to-come-page'))
+/** The same outside the back office. */
+const publicToCome = page(() => import('./public-to-come-page'))
 
-export const SiteIntegrationsPage = toCome
+export const SiteIntegrationsPage = publicToCome
 export const NotFoundPage = page(() => import('./not-found-page'))
 
 export interface BackOfficePage {
@@ -132,7 +134,7 @@ export const BACK_OFFICE_REDIRECTS: { path: string; app: string; top: string }[]
 ]
 
 /** Has a host of its own besides the path below. */
-export const DeveloperPortal = toCome
+export const DeveloperPortal = publicToCome
 
 /** Pages without the back office's frame. */
 export const PUBLIC_PAGES: { path: string; Page: Loadable }[] = [
@@ -149,11 +151,11 @@ export const PUBLIC_PAGES: { path: string; Page: Loadable }[] = [
   },
   { path: '/payment-success', Page: page(() => import('@/features/pos/public/payment-success-page')) },
   { path: '/payment-cancelled', Page: page(() => import('@/features/pos/public/payment-cancelled-page')) },
-  { path: '/connect/authorize', Page: toCome },
+  { path: '/connect/authorize', Page: publicToCome },
   { path: '/developers/*', Page: DeveloperPortal },
-  { path: '/super/*', Page: toCome },
-  { path: '/accept-invite', Page: toCome },
-  { path: '/agency/*', Page: toCome },
+  { path: '/super/*', Page: publicToCome },
+  { path: '/accept-invite', Page: publicToCome },
+  { path: '/agency/*', Page: publicToCome },
 ]
 
 export const SellerApplicationPage = page(() => import('./sign-in/seller-application-page'))
@@ -172,7 +174,7 @@ export const SITE_PAGES: { path: string; Page: Loadable }[] = [
   'privacy',
   'terms',
   'refunds',
-].map((path) => ({ path, Page: toCome }))
+].map((path) => ({ path, Page: publicToCome }))
 
 /** Fetches a page of the back office before it is drawn. */
 export function preloadPage(pathname: string): void {

@@ -11,27 +11,40 @@ export function Accordion({ children, className }: { children: ReactNode; classN
 }
 
 export interface AccordionItemProps {
-  title: ReactNode
-  /** Short content at the right of the title: a count, a state. */
-  aside?: ReactNode
+  /** An `AccordionTrigger`, then an `AccordionContent`. */
   children: ReactNode
   defaultOpen?: boolean
   /** Of the items that share a name, one is open at a time. */
   name?: string
 }
 
-export function AccordionItem({ title, aside, children, defaultOpen = false, name }: AccordionItemProps) {
+export function AccordionItem({ children, defaultOpen = false, name }: AccordionItemProps) {
   return (
     <details name={name} open={defaultOpen} className={cn('group/item', UNFOLDING)}>
-      <summary className="focus-ring-inside tap-height flex list-none items-center gap-3 rounded-md py-2.5 font-medium text-ink text-sm [&::-webkit-details-marker]:hidden">
-        <span className="min-w-0 flex-1">{title}</span>
-        {aside && <span className="font-normal text-ink-faint">{aside}</span>}
-        <ChevronDown
-          aria-hidden="true"
-          className="size-4 shrink-0 text-ink-faint transition-transform duration-200 group-open/item:rotate-180"
-        />
-      </summary>
-      <div className="pb-4 text-ink-soft text-sm">{children}</div>
+      {children}
     </details>
   )
+}
+
+export interface AccordionTriggerProps {
+  children: ReactNode
+  /** Short content at the right of the title: a count, a state. */
+  aside?: ReactNode
+}
+
+export function AccordionTrigger({ children, aside }: AccordionTriggerProps) {
+  return (
+    <summary className="focus-ring-inside tap-height flex list-none items-center gap-3 rounded-md py-2.5 font-medium text-ink text-sm [&::-webkit-details-marker]:hidden">
+      <span className="min-w-0 flex-1">{children}</span>
+      {aside && <span className="font-normal text-ink-faint">{aside}</span>}
+      <ChevronDown
+        aria-hidden="true"
+        className="size-4 shrink-0 text-ink-faint transition-transform duration-200 group-open/item:rotate-180"
+      />
+    </summary>
+  )
+}
+
+export function AccordionContent({ children }: { children: ReactNode }) {
+  return <div className="pb-4 text-ink-soft text-sm">{children}</div>
 }

@@ -20,13 +20,22 @@ import { POPUP } from '@/ui/popup-styles'
 import { seriesColour } from '@/ui/series-colours'
 
 type PlotProps = Required<
-  Pick<ChartProps, 'kind' | 'rows' | 'category' | 'series' | 'format' | 'stacked' | 'height'>
+  Pick<ChartProps, 'title' | 'kind' | 'rows' | 'category' | 'series' | 'format' | 'stacked' | 'height'>
 >
 
 const TICK = { fill: 'var(--mv-ink-faint)', fontSize: 12 }
 const compact = new Intl.NumberFormat(undefined, { notation: 'compact', maximumFractionDigits: 2 })
 
-export default function ChartPlot({ kind, rows, category, series, format, stacked, height }: PlotProps) {
+export default function ChartPlot({
+  title,
+  kind,
+  rows,
+  category,
+  series,
+  format,
+  stacked,
+  height,
+}: PlotProps) {
   const data = rows.map((row) => ({ ...row }))
   const tooltip = (
     <Tooltip
@@ -42,7 +51,7 @@ export default function ChartPlot({ kind, rows, category, series, format, stacke
     if (!first) return null
     return (
       <ResponsiveContainer width="100%" height={height}>
-        <PieChart>
+        <PieChart aria-label={title}>
           <Pie
             data={data}
             dataKey={first.key}
@@ -51,6 +60,7 @@ export default function ChartPlot({ kind, rows, category, series, format, stacke
             outerRadius="96%"
             stroke="var(--mv-surface)"
             strokeWidth={2}
+            rootTabIndex={-1}
             isAnimationActive={false}
           >
             {rows.map((row, index) => (
@@ -71,7 +81,7 @@ export default function ChartPlot({ kind, rows, category, series, format, stacke
     axisLine: false,
     tickFormatter: (value: number) => compact.format(value),
   }
-  const frame = { data, margin: { top: 8, right: 8, bottom: 0, left: 0 } }
+  const frame = { data, 'aria-label': title, margin: { top: 8, right: 8, bottom: 0, left: 0 } }
   const grid = <CartesianGrid vertical={lying} horizontal={!lying} stroke="var(--mv-line-soft)" />
   const stackId = stacked ? 'all' : undefined
   const Frame = kind === 'line' ? LineChart : kind === 'area' ? AreaChart : BarChart

@@ -74,7 +74,7 @@ export function Chart({
         <figure aria-label={title}>
           <div style={{ height }}>
             <Suspense fallback={<Skeleton style={{ height }} />}>
-              <ChartPlot {...{ kind, rows, category, series, format, stacked, height }} />
+              <ChartPlot {...{ title, kind, rows, category, series, format, stacked, height }} />
             </Suspense>
           </div>
           {legend.length > 1 && (

@@ -37,7 +37,7 @@ export function Checkbox({
         className,
       )}
     >
-      <span className="relative grid h-5 w-4 shrink-0 place-items-center">
+      <span className="relative grid h-[1.25rem] w-4 shrink-0 place-items-center">
         <input
           {...rest}
           ref={input}

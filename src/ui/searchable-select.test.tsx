@@ -91,8 +91,31 @@ test('of thousands of options the first are drawn, and typing finds the others',
   }))
   await render(<SearchableSelect options={options} onChange={vi.fn()} />)
   await click('combobox', 'Select…')
-  expect(rows()).toHaveLength(200)
-  expect(document.body.textContent).toContain('2800 more: type to find them')
+  expect(rows()).toHaveLength(300)
+  expect(document.body.textContent).toContain('2700 more: type to find them')
   await type('shelf 2999')
   expect(rows()).toEqual(['Shelf 2999'])
+})
+
+test.each([
+  ['india', 'India'],
+  ['guinea', 'Guinea'],
+  ['gui', 'Guinea-Bissau'],
+  ['ocean', 'British Indian Ocean Territory'],
+])('Enter after typing "%s" chooses %s', async (typed, chosen) => {
+  const countries = [
+    'British Indian Ocean Territory',
+    'Equatorial Guinea',
+    'Guinea-Bissau',
+    'Guinea',
+    'India',
+  ]
+  const change = vi.fn()
+  await render(
+    <SearchableSelect options={countries.map((label) => ({ value: label, label }))} onChange={change} />,
+  )
+  await click('combobox', 'Select…')
+  await type(typed)
+  await press('Enter')
+  expect(change).toHaveBeenCalledExactlyOnceWith(chosen)
 })

@@ -4,9 +4,9 @@ import { Popover } from 'radix-ui'
 import { type ReactNode, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { useFieldControl } from '@/ui/field'
+import { findOptions } from '@/ui/find-options'
 import { grouped } from '@/ui/grouped'
 import { inputStyles } from '@/ui/input'
-import { matchesSearch } from '@/ui/matches-search'
 import { POPUP, POPUP_ROW } from '@/ui/popup-styles'
 import { Spinner } from '@/ui/spinner'
 
@@ -60,8 +60,8 @@ interface MultipleProps {
 export type SearchableSelectProps = SharedProps & (SingleProps | MultipleProps)
 
 const CHIPS = 2
-/** More rows than these nobody reads; they would only make the list slow to open. */
-const MOST_ROWS = 200
+/** Room for every country; more rows nobody reads, and they would only make the list slow to open. */
+const MOST_ROWS = 300
 
 export function SearchableSelect(props: SearchableSelectProps) {
   const { options, placeholder = 'Select…', searchPlaceholder = 'Search…', emptyText = 'No results' } = props
@@ -170,7 +170,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
                 <>
                   <Command.Empty className="py-5 text-center text-ink-faint">{emptyText}</Command.Empty>
                   <Options
-                    options={onSearch ? options : options.filter((option) => optionMatches(option, search))}
+                    options={onSearch ? options : findOptions(options, search)}
                     selected={selected}
                     onChoose={choose}
                   />
@@ -192,13 +192,6 @@ export function SearchableSelect(props: SearchableSelectProps) {
       </Popover.Portal>
     </Popover.Root>
   )
-}
-
-/** Nobody looks for a record by its id, while "12" or "bed" stand in many. */
-const RECORD_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
-
-function optionMatches({ label, description, keywords = [], value }: SelectOption, search: string): boolean {
-  return matchesSearch([label, description, ...keywords, value.replace(RECORD_ID, '')], search)
 }
 
 interface ClosedValueProps {

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
+import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
-import { IconButton } from '@/ui/icon-button'
 
 export interface ViewSwitchProps<T extends string> {
   /** What the buttons choose between, for screen readers. */
@@ -8,6 +8,8 @@ export interface ViewSwitchProps<T extends string> {
   views: readonly { value: T; label: string; icon: ReactNode }[]
   value: T
   onValueChange: (value: T) => void
+  /** Wide screens show the labels beside the icons. */
+  withLabels?: boolean
   className?: string
 }
 
@@ -17,6 +19,7 @@ export function ViewSwitch<T extends string>({
   views,
   value,
   onValueChange,
+  withLabels = false,
   className,
 }: ViewSwitchProps<T>) {
   return (
@@ -25,15 +28,22 @@ export function ViewSwitch<T extends string>({
       className={cn('flex shrink-0 gap-0.5 rounded-lg border border-line-strong bg-surface p-px', className)}
     >
       {views.map((view) => (
-        <IconButton
+        <Button
           key={view.value}
-          label={view.label}
+          aria-label={view.label}
+          title={view.label}
+          variant="ghost"
           icon={view.icon}
           size="sm"
           aria-pressed={view.value === value}
           onClick={() => onValueChange(view.value)}
-          className="aria-pressed:bg-ink/8 aria-pressed:text-ink"
-        />
+          className={cn(
+            'tap w-8 px-0 aria-pressed:bg-ink/8 aria-pressed:text-ink',
+            withLabels && 'lg:w-auto lg:px-2.5',
+          )}
+        >
+          {withLabels && <span className="max-lg:hidden">{view.label}</span>}
+        </Button>
       ))}
     </fieldset>
   )

@@ -51,6 +51,7 @@ export async function mailRecovery(
     subject: 'Choose a new password',
     text: [`Someone asked for a new password for ${email} at ${found.site.name}.`],
     button: { label: 'Choose a new password', url: found.link },
+    accent: found.site.accent,
     note: 'The link works once, within an hour. If this was not you, ignore this mail: your password stays as it is.',
   })
 }
@@ -75,6 +76,7 @@ export async function mailSignIn(
     text: ['Enter this code where you asked for it, or use the button.'],
     code,
     button: { label: 'Sign in', url: link },
+    accent: site.accent,
     note: `Both work once, within ${SIGN_IN_MINUTES} minutes. If this was not you, ignore this mail.`,
   })
 }

@@ -1,3 +1,4 @@
+import { gunzipSync } from 'node:zlib'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { SignJWT } from 'jose'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
@@ -242,6 +243,18 @@ describe('reads', () => {
     expect(await read(service.from('cheap_books').select('id, shelves(label)'))).toEqual([
       { id: 1, shelves: { label: 'Hall' } },
     ])
+  })
+
+  it('sorts names as people look for them, and packs the answer for other machines', async () => {
+    await backend.database.query(
+      `insert into users (name, email) select n, n from unnest('{Zoe,éva,adam,Bob}'::text[]) n`,
+    )
+    const answer = await backend.fetch('http://merovant.test/rest/v1/users?select=name&order=name', {
+      headers: { apikey: backend.keys.service, 'accept-encoding': 'gzip' },
+    })
+    expect(JSON.parse(String(gunzipSync(await answer.arrayBuffer())))).toEqual(
+      ['adam', 'Bob', 'éva', 'Zoe'].map((name) => ({ name })),
+    )
   })
 
   it('answers one row or none as asked', async () => {

@@ -62,7 +62,8 @@ export function CatalogueToolbar({ shown, onChange, categories, withDeleted, end
             {isActive && (
               <>
                 <Button
-                  icon={<Layers />}
+                  icon={<Layers className="max-sm:hidden" />}
+                  className="max-sm:px-2"
                   title={shown.showVariants ? 'Hide individual variants' : 'Show individual variants'}
                   onClick={() => onChange({ showVariants: !shown.showVariants })}
                 >
@@ -76,6 +77,7 @@ export function CatalogueToolbar({ shown, onChange, categories, withDeleted, end
                 </Button>
                 <ViewSwitch
                   label="View"
+                  withLabels
                   views={VIEWS}
                   value={shown.view}
                   onValueChange={(view) => onChange({ view, showVariants: view === 'list' })}
@@ -89,7 +91,7 @@ export function CatalogueToolbar({ shown, onChange, categories, withDeleted, end
           <>
             <SearchableSelect
               aria-label="Category"
-              className="max-sm:flex-1 sm:w-56"
+              className="max-sm:grow max-sm:basis-2/5 sm:w-56"
               placeholder="All Categories"
               searchPlaceholder="Search categories…"
               value={shown.category}
@@ -101,7 +103,7 @@ export function CatalogueToolbar({ shown, onChange, categories, withDeleted, end
             />
             <Select
               aria-label="Stock"
-              className="max-sm:flex-1 sm:w-auto"
+              className="max-sm:grow max-sm:basis-2/5 sm:w-auto"
               value={shown.stock}
               onValueChange={(value) =>
                 onChange({ stock: STOCK_CHOICES.find((choice) => choice.value === value)?.value ?? 'all' })

@@ -17,6 +17,9 @@ export interface InventoryHeaderProps {
   onAddWithVariants: () => void
 }
 
+/** Without their icons the buttons share one line of a phone. */
+const WIDE_ONLY = 'max-sm:hidden'
+
 export function InventoryHeader({ description, canManage, unpriced, onOpen, ...add }: InventoryHeaderProps) {
   const [have, are] = unpriced === 1 ? ['product has', 'is'] : ['products have', 'are']
   return (
@@ -37,7 +40,7 @@ export function InventoryHeader({ description, canManage, unpriced, onOpen, ...a
               </Button>
             )}
             <Button
-              icon={<Sparkles />}
+              icon={<Sparkles className={WIDE_ONLY} />}
               title="AI tools for your catalog — enhance copy, clean up images, or generate missing product images"
               onClick={() => onOpen('ai-tools')}
             >
@@ -48,13 +51,13 @@ export function InventoryHeader({ description, canManage, unpriced, onOpen, ...a
               title="Edit many products at once in a spreadsheet"
               className={buttonStyles()}
             >
-              <SquarePen aria-hidden="true" />
+              <SquarePen aria-hidden="true" className={WIDE_ONLY} />
               <Label long="Bulk Edit" short="Bulk" />
             </Link>
             <Button variant="primary" icon={<Plus />} onClick={add.onAddSimple}>
               Quick Add
             </Button>
-            <Button icon={<Layers />} onClick={add.onAddWithVariants}>
+            <Button icon={<Layers className={WIDE_ONLY} />} onClick={add.onAddWithVariants}>
               <Label long="Add with Variants" short="+ Variants" />
             </Button>
           </>

@@ -142,11 +142,11 @@ function Inventory({ storeId }: { storeId: string }) {
           <>
             {canManage && (
               <Button icon={<Upload />} onClick={() => setDialog('import')}>
-                Import
+                <span className="max-sm:sr-only">Import</span>
               </Button>
             )}
             <Button icon={<Download />} disabled={catalogue.isFailed} onClick={() => setDialog('export')}>
-              Export
+              <span className="max-sm:sr-only">Export</span>
             </Button>
           </>
         }

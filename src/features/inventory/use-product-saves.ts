@@ -27,6 +27,12 @@ export interface ProductSaves {
   onSaved: () => void
 }
 
+/** A request that got no answer comes with the browser's own words, which tell a merchant nothing. */
+function reasonOf(error: unknown): string {
+  const { description } = explainBackendError(error)
+  return description.startsWith('TypeError') ? 'Check your connection and try again.' : description
+}
+
 /**
  * Saves what the two product editors hand over and tells how it went. Every failure is thrown again, so that the editor
  * stays open with everything typed.
@@ -42,7 +48,7 @@ export function useProductSaves({ storeId, customFields, onSaved }: ProductSaves
       await work(storeId)
     } catch (error) {
       if (error instanceof DuplicateSkuError) notifyError('Duplicate SKU Error', error.message)
-      else notifyError('Error', `${failure} ${explainBackendError(error).description}`)
+      else notifyError('Error', `${failure} ${reasonOf(error)}`)
       throw error
     } finally {
       setSubmitting(false)

@@ -19,6 +19,9 @@ export const AUTH_PALETTE = {
   success: 'var(--mv-success)',
 } as const
 
+export const AUTH_FONT_STACK =
+  "'Geist Variable', 'Geist', -apple-system, BlinkMacSystemFont, 'Segoe UI', sans-serif"
+
 export function AuthFieldLabel({ children, htmlFor }: { children: ReactNode; htmlFor: string }) {
   return (
     <label htmlFor={htmlFor} className="mb-[7px] block font-medium text-ink text-sm">

@@ -9,7 +9,7 @@ export interface AuthPageProps {
 /** The ground that a sign-in card stands on. The card keeps its place from the top, whatever grows inside it. */
 export function AuthPage({ children, width = 460 }: AuthPageProps) {
   return (
-    <div className="relative isolate flex min-h-dvh flex-col items-center px-4 pt-[calc(max(1.5rem,26dvh-7rem)+var(--safe-top))] pb-[calc(2rem+var(--safe-bottom))]">
+    <div className="mv-v2 relative isolate flex min-h-dvh flex-col items-center px-4 pt-[calc(max(1.5rem,26dvh-7rem)+var(--safe-top))] pb-[calc(2rem+var(--safe-bottom))]">
       <div
         aria-hidden="true"
         className="pointer-events-none absolute inset-x-0 top-0 -z-10 h-[30rem] max-h-full bg-[radial-gradient(44rem_22rem_at_50%_-4rem,rgb(var(--brand-500)/0.13),transparent)]"

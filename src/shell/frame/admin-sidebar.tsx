@@ -2,7 +2,7 @@ import { ChevronsLeft, Menu as MenuIcon, X } from 'lucide-react'
 import { type FocusEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { Link, useLocation } from 'react-router'
 import { BrandLogo } from '@/foundation/brand-logo'
-import { useNameForLogo } from '@/foundation/use-branding'
+import { useBranding, useNameForLogo } from '@/foundation/use-branding'
 import { NavGroup, navRow } from '@/shared/nav-group'
 import { isWithin, menuPath } from '@/shared/nav-path'
 import { cn } from '@/ui/cn'
@@ -76,6 +76,31 @@ function TopLink({ item: { name, to, icon: Icon }, wide, onNavigate }: NavLinkPr
   )
 }
 
+/** Whose back office it is, on the band in the brand's colour. */
+function Brand({ wide }: { wide: boolean }) {
+  const { branding, isAgency } = useBranding()
+  const name = useNameForLogo()
+  if (name) {
+    return (
+      <span className="line-clamp-2 font-semibold text-base text-white leading-tight tracking-tight">
+        {wide ? name : [...name][0]}
+      </span>
+    )
+  }
+  return (
+    <BrandLogo
+      variant={wide ? 'mv-admin' : 'icon'}
+      tone="white"
+      className={cn(
+        'min-w-0 object-contain',
+        // An agency has one logo, made for a light ground and often in the very colour of the band.
+        isAgency && branding.logo_url ? 'h-[2.5rem] rounded-md bg-surface p-1.5' : 'max-h-[2rem]',
+        !wide && 'max-w-[3.5rem]',
+      )}
+    />
+  )
+}
+
 export interface AdminSidebarProps {
   /** Told whether the column has room for words, at first and after every change. */
   onExpandedChange: (expanded: boolean) => void
@@ -84,7 +109,6 @@ export interface AdminSidebarProps {
 /** The main menu: a column on large screens, elsewhere a drawer behind a button. */
 export function AdminSidebar({ onExpandedChange }: AdminSidebarProps) {
   const { links, groups } = useMenu()
-  const brandName = useNameForLogo()
   const drawer = useDrawer()
   const [collapsed, setCollapsed] = useState(false)
   const [hovering, setHovering] = useState(false)
@@ -150,17 +174,7 @@ export function AdminSidebar({ onExpandedChange }: AdminSidebarProps) {
             wide ? 'px-5 max-lg:pl-[4rem]' : 'justify-center',
           )}
         >
-          {brandName ? (
-            <span className="truncate font-semibold text-lg text-white tracking-tight">
-              {wide ? brandName : brandName.charAt(0)}
-            </span>
-          ) : (
-            <BrandLogo
-              variant={wide ? 'mv-admin' : 'icon'}
-              tone="white"
-              className="max-h-[2rem] max-w-full object-contain object-left"
-            />
-          )}
+          <Brand wide={wide} />
         </div>
         <nav
           ref={area}

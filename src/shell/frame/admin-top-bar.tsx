@@ -76,10 +76,10 @@ export function AdminTopBar({ isSidebarExpanded = true }: { isSidebarExpanded?: 
         isSidebarExpanded ? 'lg:left-[16rem]' : 'lg:left-[5rem]',
       )}
     >
-      <div className="ml-[3rem] flex min-w-0 flex-1 lg:ml-0 lg:min-w-[9rem]">
+      <div className="ml-[3rem] flex min-w-0 flex-1 lg:ml-0 lg:min-w-[4.5rem] xl:min-w-[11rem]">
         {mode !== 'marketplace' && <BuilderLink />}
       </div>
-      <div className="hidden min-w-0 max-w-[20rem] lg:block">
+      <div className="hidden min-w-[200px] max-w-[20rem] lg:block 2xl:max-w-[28rem]">
         <StoreSelectorButton className="w-full" />
       </div>
       <div className="flex flex-1 items-center justify-end gap-1 lg:min-w-max">

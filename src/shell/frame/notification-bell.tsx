@@ -100,7 +100,7 @@ export function NotificationBell() {
               {unreadCount > 0 && (
                 <span
                   aria-hidden="true"
-                  className="absolute top-0.5 right-0 grid h-4 min-w-4 place-items-center rounded-full bg-danger px-1 font-semibold text-[0.625rem] text-white tabular-nums leading-none ring-2 ring-surface"
+                  className="absolute top-[calc(50%-1.125rem)] left-1/2 ml-0.5 grid h-4 min-w-4 place-items-center rounded-full bg-danger px-1 font-semibold text-[0.625rem] text-white tabular-nums leading-none ring-2 ring-surface"
                 >
                   {unreadCount}
                 </span>

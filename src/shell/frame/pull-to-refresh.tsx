@@ -7,6 +7,16 @@ import { PULL_REFRESH_MAX_PX, PULL_REFRESH_THRESHOLD_PX } from '../landing'
 const RELOAD_DELAY_MS = 150
 const SIZE_PX = 36
 
+/** A finger that scrolls a dialog, the menu or a list inside the page back up must not cost what was typed. */
+function pullsPage(target: EventTarget | null): boolean {
+  let box = target instanceof Element ? target : null
+  while (box?.scrollTop === 0) {
+    if (box.classList.contains('main-content')) return true
+    box = box.parentElement
+  }
+  return false
+}
+
 function usePull() {
   const [pull, setPull] = useState(0)
   const [refreshing, setRefreshing] = useState(false)
@@ -19,8 +29,8 @@ function usePull() {
       setPull(pixels)
     }
     const isAtTop = () => document.querySelector('.main-content')?.scrollTop === 0
-    const onStart = ({ touches }: TouchEvent) => {
-      if (!reloading && isAtTop()) start = touches[0]?.clientY ?? null
+    const onStart = ({ touches, target }: TouchEvent) => {
+      if (!reloading && pullsPage(target)) start = touches[0]?.clientY ?? null
     }
     const onMove = ({ touches }: TouchEvent) => {
       if (start === null) return

@@ -41,9 +41,9 @@ export function StoreCard({ store, isSelected, userRole, onSelect }: StoreCardPr
     >
       <StoreIcon aria-hidden="true" className="mt-0.5 size-4 shrink-0 text-brand-700" />
       <span className="flex min-w-0 flex-1 flex-col gap-1">
-        <span className="flex items-center gap-1.5 font-semibold text-ink text-sm">
-          <span className="truncate">{store.store_name}</span>
-          {isSelected && <Check aria-hidden="true" className="size-4 shrink-0 text-brand-600" />}
+        <span className="flex items-start gap-1.5 font-semibold text-ink text-sm">
+          <span className="line-clamp-2 wrap-anywhere">{store.store_name}</span>
+          {isSelected && <Check aria-hidden="true" className="mt-0.5 size-4 shrink-0 text-brand-600" />}
         </span>
         <span className="text-ink-soft text-xs">
           Code: <span className="font-mono">{store.store_code}</span>

@@ -1,13 +1,17 @@
 import { useEffect } from 'react'
 import { backendClient, setStoreContext } from '@/foundation/backend-client'
 
+/** The client tells of a request that got no answer with this status, instead of throwing. */
+const UNANSWERED = 0
+
 async function repair(storeId: string): Promise<void> {
   const marker = `store_${storeId}_setup_complete`
   if (localStorage.getItem(marker) === 'true') return
   await setStoreContext(storeId)
   const { data } = await backendClient.from('stores').select('setup_complete').eq('id', storeId).single()
   if (!data?.setup_complete) {
-    await backendClient.rpc('repair_store_provisioning', { p_store_id: storeId })
+    const { status } = await backendClient.rpc('repair_store_provisioning', { p_store_id: storeId })
+    if (status === UNANSWERED) return
   }
   localStorage.setItem(marker, 'true')
 }

@@ -43,7 +43,9 @@ export function UserMenu({ user }: { user: AuthUser }) {
         >
           <UserAvatar {...{ avatar, name, email }} />
           <span className="hidden flex-col items-start gap-0.5 sm:flex">
-            <span className="max-w-[9rem] truncate font-medium text-ink text-sm leading-4">{name}</span>
+            <span className="max-w-[9rem] truncate font-medium text-ink text-sm leading-[1rem] lg:max-xl:max-w-[6rem]">
+              {name || email}
+            </span>
             {role && <RoleBadge role={role} />}
           </span>
         </button>

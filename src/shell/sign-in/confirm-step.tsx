@@ -5,8 +5,7 @@ import { AuthNotice } from '@/shared/sign-in/auth-notice'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-
-export const CODE_LENGTH = 6
+import { CODE_LENGTH } from './registration'
 
 export interface ConfirmStepProps {
   email: string
@@ -65,7 +64,13 @@ export function ConfirmStep(props: ConfirmStepProps) {
         {!working && 'Verify & Create Store'}
       </AuthButton>
       <div className="flex flex-col items-center sm:flex-row sm:justify-between">
-        <Button variant="ghost" icon={<ArrowLeft />} className="sm:-ml-3" disabled={working} onClick={onBack}>
+        <Button
+          variant="ghost"
+          icon={<ArrowLeft />}
+          className="sm:-ml-3"
+          disabled={busy !== null}
+          onClick={onBack}
+        >
           Wrong email? Go back
         </Button>
         <Button variant="ghost" className="sm:-mr-3" disabled={busy !== null} onClick={onResend}>

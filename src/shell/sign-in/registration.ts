@@ -38,6 +38,9 @@ export const EMPTY_REGISTRATION: Registration = {
   business_currency: '',
 }
 
+/** The digits of the mailed code. */
+export const CODE_LENGTH = 6
+
 const COUNTED = [
   'name',
   'email',

@@ -109,6 +109,7 @@ export default function ResetPasswordPage() {
             autoComplete="new-password"
             placeholder="Re-enter your new password"
             leading={<Lock aria-hidden="true" />}
+            required
             value={confirmation}
             onValueChange={setConfirmation}
           />

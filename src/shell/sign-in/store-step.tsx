@@ -181,7 +181,7 @@ export function StoreStep(props: StoreStepProps) {
         />
       </Field>
       <div className="flex flex-col-reverse gap-3 sm:flex-row">
-        <Button size="lg" onClick={onBack}>
+        <Button size="lg" disabled={busy !== null} onClick={onBack}>
           Back
         </Button>
         <div className="flex-1">

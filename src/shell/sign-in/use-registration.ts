@@ -5,6 +5,7 @@ import { useAuth } from '@/foundation/use-auth'
 import { useStoreValidation } from '@/foundation/use-store'
 import { showErrors } from '@/shared/sign-in/show-errors'
 import {
+  CODE_LENGTH,
   checkDetails,
   checkStore,
   EMPTY_REGISTRATION,
@@ -41,7 +42,7 @@ export function useRegistration() {
   const [codeError, setCodeError] = useState('')
   const [codeInfo, setCodeInfo] = useState('')
   /** Whose account is open already, though their store could not be created yet. */
-  const [verified, setVerified] = useState<{ email: string; agencyId: string } | null>(null)
+  const [verified, setVerified] = useState<{ email: string; password: string; agencyId: string } | null>(null)
 
   const email = form.email.trim()
   const existing = user?.email === email.toLowerCase()
@@ -144,12 +145,14 @@ export function useRegistration() {
       showErrors(fields, () => setErrors(found))
       if (Object.keys(found).length > 0) return
       if (existing) await create()
-      else if (verified?.email === email) await create(verified.agencyId)
+      else if (verified?.email === email && verified.password === form.password)
+        await create(verified.agencyId)
       else await sendCode()
     })
   }
 
   function submitCode() {
+    if (code.length !== CODE_LENGTH) return setCodeError('Enter the 6-digit code from your email.')
     void work(async () => {
       setBusy('verifying')
       const answer = await verifySignupCode(email, code)
@@ -157,7 +160,7 @@ export function useRegistration() {
         setCodeError(CODE_ERRORS[answer.code ?? ''] ?? 'Could not verify the code. Please try again.')
         return
       }
-      setVerified({ email, agencyId: answer.agencyId })
+      setVerified({ email, password: form.password, agencyId: answer.agencyId })
       await create(answer.agencyId)
     })
   }

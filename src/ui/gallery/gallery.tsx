@@ -5,6 +5,7 @@ import { FiguresSection } from '@/ui/gallery/figures-section'
 import { FormsSection } from '@/ui/gallery/forms-section'
 import { LayersSection } from '@/ui/gallery/layers-section'
 import { ListsSection } from '@/ui/gallery/lists-section'
+import { RecordSection } from '@/ui/gallery/record-section'
 import { StatesSection } from '@/ui/gallery/states-section'
 import { PageHeader } from '@/ui/page-header'
 import { Toaster } from '@/ui/toaster'
@@ -29,6 +30,7 @@ export function Gallery() {
       <FormsSection />
       <LayersSection />
       <ListsSection />
+      <RecordSection />
       <FiguresSection />
       <StatesSection />
       <Toaster />

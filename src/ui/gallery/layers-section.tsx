@@ -1,6 +1,6 @@
 import { Copy, Ellipsis, Trash2 } from 'lucide-react'
 import { useState } from 'react'
-import { Accordion, AccordionItem } from '@/ui/accordion'
+import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/accordion'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { Dialog } from '@/ui/dialog'
@@ -112,10 +112,14 @@ export function LayersSection() {
       </Row>
       <Card>
         <Accordion className="-my-2">
-          <AccordionItem title="Opening hours" aside="7 days" defaultOpen>
-            Monday to Sunday, nine to six.
+          <AccordionItem defaultOpen>
+            <AccordionTrigger aside="7 days">Opening hours</AccordionTrigger>
+            <AccordionContent>Monday to Sunday, nine to six.</AccordionContent>
           </AccordionItem>
-          <AccordionItem title="Delivery">Within ten kilometres.</AccordionItem>
+          <AccordionItem>
+            <AccordionTrigger>Delivery</AccordionTrigger>
+            <AccordionContent>Within ten kilometres.</AccordionContent>
+          </AccordionItem>
         </Accordion>
       </Card>
       {open === 'dialog' && (

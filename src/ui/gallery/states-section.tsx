@@ -3,7 +3,9 @@ import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
+import { FormSkeleton } from '@/ui/form-skeleton'
 import { Section } from '@/ui/gallery/section'
+import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { Notice } from '@/ui/notice'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { Progress } from '@/ui/progress'
@@ -36,6 +38,12 @@ export function StatesSection() {
         </Card>
       </div>
       <PageSkeleton body="both" />
+      <div className="grid gap-4 lg:grid-cols-2">
+        <FormSkeleton fields={2} />
+        <Card>
+          <ListRowsSkeleton rows={3} />
+        </Card>
+      </div>
     </Section>
   )
 }

@@ -23,7 +23,7 @@ export interface ProductTextsCardProps {
   texts: ProductTexts
   edit: ProductTextsEdit
   labels: ProductTextsLabels
-  onEdit: (productId: string, changed: Partial<ProductTextsEdit>) => void
+  onEdit: (texts: ProductTexts, changed: Partial<ProductTextsEdit>) => void
   /** Where a product can be moved to. */
   categories?: readonly string[]
 }
@@ -38,7 +38,7 @@ export const ProductTextsCard = memo(function ProductTextsCard({
   onEdit,
   categories = [],
 }: ProductTextsCardProps) {
-  const change = (changed: Partial<ProductTextsEdit>) => onEdit(texts.productId, changed)
+  const change = (changed: Partial<ProductTextsEdit>) => onEdit(texts, changed)
   const name = texts.name.trim() || labels.unnamed
   return (
     <section

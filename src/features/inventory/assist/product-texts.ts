@@ -60,6 +60,9 @@ export type Edits = ReadonlyMap<string, ProductTextsEdit>
 export const firstEdits = (proposals: readonly ProductTexts[]): Edits =>
   new Map(proposals.map((texts) => [texts.productId, firstEdit(texts)]))
 
+export const withEdit = (edits: Edits, texts: ProductTexts, changed: Partial<ProductTextsEdit>): Edits =>
+  new Map(edits).set(texts.productId, { ...(edits.get(texts.productId) ?? firstEdit(texts)), ...changed })
+
 const keywordsOf = (text: string) => [
   ...new Set(
     text

@@ -54,7 +54,7 @@ export function clampText(value: unknown, max: number): string {
 }
 
 /** A name for comparing: models like to change quotes, dashes and blanks. */
-export function normalizeForMatch(value: unknown): string {
+function normalizeForMatch(value: unknown): string {
   return String(value ?? '')
     .replace(/[\u2018\u2019\u201B\u02BC\u2032]/g, "'")
     .replace(/[\u201C\u201D\u201F\u2033]/g, '"')

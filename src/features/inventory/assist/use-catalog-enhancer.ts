@@ -8,11 +8,11 @@ import {
 import {
   applyProductTexts,
   type Edits,
-  firstEdit,
   firstEdits,
   type ProductTexts,
   type ProductTextsEdit,
   proposedTexts,
+  withEdit,
 } from '@/features/inventory/assist/product-texts'
 import { runSeoEngine } from '@/features/inventory/assist/seo-engine'
 
@@ -119,13 +119,8 @@ export function useCatalogEnhancer(options: CatalogEnhancerOptions) {
   }
 
   const edit = useCallback(
-    (productId: string, changed: Partial<ProductTextsEdit>) =>
-      setState((now) => {
-        const texts = now.proposals.find((one) => one.productId === productId)
-        const current = now.edits.get(productId) ?? (texts && firstEdit(texts))
-        if (!current) return now
-        return { ...now, edits: new Map(now.edits).set(productId, { ...current, ...changed }) }
-      }),
+    (texts: ProductTexts, changed: Partial<ProductTextsEdit>) =>
+      setState((now) => ({ ...now, edits: withEdit(now.edits, texts, changed) })),
     [],
   )
 

@@ -95,7 +95,7 @@ export function StockCell({ variant, label, onChange }: StockCellProps) {
         title={problemWith('stock', stock) ?? hint}
         inputMode="numeric"
         disabled={isCounted}
-        className={cn('text-right tabular-nums', isLow && 'bg-warning-surface text-warning-ink')}
+        className={cn('text-right tabular-nums', isLow && 'bg-warning-surface! text-warning-ink')}
         value={stock}
         onValueChange={onChange}
       />

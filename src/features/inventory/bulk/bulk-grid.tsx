@@ -16,13 +16,13 @@ import { VirtualRows } from '@/ui/virtual-rows'
 const COLUMNS: { header: string; width?: number | string; numeric?: boolean; className?: string }[] = [
   { header: '', width: 60, className: PICTURE_COLUMN },
   { header: 'Product', className: NAME_COLUMN },
-  { header: 'Brand', width: '10%' },
-  { header: 'Category', width: '11%' },
-  { header: 'Subcategory', width: '11%' },
-  { header: 'SKU', width: 152 },
-  { header: 'Price', width: 88, numeric: true },
-  { header: 'Cost', width: 88, numeric: true },
-  { header: 'Stock', width: 72, numeric: true },
+  { header: 'Brand', width: '8%' },
+  { header: 'Category', width: '12%' },
+  { header: 'Subcategory', width: '10%' },
+  { header: 'SKU', width: 124 },
+  { header: 'Price', width: 84, numeric: true },
+  { header: 'Cost', width: 84, numeric: true },
+  { header: 'Stock', width: 68, numeric: true },
   { header: 'Low Stock', width: 76, numeric: true },
   { header: 'Condition', width: 116 },
   { header: 'Status', width: 84 },
@@ -92,7 +92,7 @@ export function BulkGrid({ groups, state, dispatch, storeId, choices }: BulkGrid
         aria-label="Products"
         aria-rowcount={lines.length + 1}
         onKeyDown={moveBetweenLines}
-        className="w-full min-w-[1360px] table-fixed border-separate border-spacing-0 text-left text-sm [&_:where(input,select,button[role=combobox])]:border-transparent [&_:where(input,select,button[role=combobox])]:bg-transparent"
+        className="w-full min-w-[1240px] table-fixed border-separate border-spacing-0 text-left text-sm [&_input]:text-ellipsis [&_:where(input,select,button[role=combobox])]:border-transparent [&_:where(input,select,button[role=combobox])]:bg-transparent"
       >
         <colgroup>
           {COLUMNS.map(({ header, width }) => (

@@ -41,7 +41,11 @@ export const ProductGroupRow = memo(function ProductGroupRow(props: ProductGroup
   const subcategories = choices.subcategories.get(category_id ?? '') ?? NO_SUBCATEGORY
 
   return (
-    <tr ref={rowRef} data-index={index} className={cn('align-top', isChanged ? 'bg-brand-50' : 'bg-surface')}>
+    <tr
+      ref={rowRef}
+      data-index={index}
+      className={cn('align-top', isChanged ? 'bg-brand-50 [&_.text-ink-faint]:text-ink-soft' : 'bg-surface')}
+    >
       <TableCell className={cn(CELL, PICTURE_COLUMN, isChanged && CHANGED)}>
         <ImageCell
           url={group.primary_media_url}

@@ -1,7 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { type Dispatch, useState } from 'react'
 import type { BulkAction, Change } from '@/features/inventory/bulk/bulk-state'
-import { invalidateCatalogue } from '@/features/inventory/use-catalogue'
 import { useProductMediaUpload } from '@/shared/use-product-media-upload'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import { useNotify } from '@/ui/use-notify'
@@ -33,7 +32,8 @@ export function useRowImages(storeId: string, dispatch: Dispatch<BulkAction>) {
           })
         : (now) => ({ ...now, primary_media_url: publicUrl })
       dispatch({ type: 'store', productId, change })
-      invalidateCatalogue(queryClient, storeId)
+      // The next list to open reads it: this grid has its own copy.
+      void queryClient.invalidateQueries({ queryKey: [storeId, 'products'], refetchType: 'none' })
       notifySuccess('Image uploaded', 'Saved to the product gallery and set as the primary image.')
     } catch (error) {
       notifyError('Upload failed', (error instanceof Error && error.message) || 'Unable to upload image')

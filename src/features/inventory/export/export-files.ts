@@ -25,6 +25,21 @@ export function buildExportXlsx(
 }
 
 const MARGIN = 50
+/** The least room of a column, in points. */
+const ROOM = { number: 48, text: 60 }
+const MORE_ROOM: Record<string, number> = {
+  name: 90,
+  sku: 92,
+  variant_attributes: 120,
+  product_group: 90,
+  seo_title: 120,
+  seo_keywords: 120,
+  gtin: 80,
+  description: 160,
+  seo_description: 160,
+  image: 160,
+  barcode: 80,
+}
 
 export async function buildExportPdf(
   rows: readonly ExportRow[],
@@ -37,18 +52,36 @@ export async function buildExportPdf(
     pdf.setFont('helvetica', style).setFontSize(size).text(text, MARGIN, y)
   write('Inventory Export Report', MARGIN, 16, 'bold')
   write(`Export Date: ${formatStoreDate(new Date(), timeZone)}`, MARGIN + 30, 10, 'normal')
-  const isWide = columns.length > 8
+  const lines = cellsOf(rows, columns)
+  const isNumeric = columns.map((_, at) => lines.some((line) => typeof line[at] === 'number'))
+  const widths = columns.map(({ key }, at) => MORE_ROOM[key] ?? ROOM[isNumeric[at] ? 'number' : 'text'])
+  const isWide = widths.reduce((sum, width) => sum + width, 0) > pdf.internal.pageSize.getWidth() - 2 * MARGIN
   autoTable(pdf, {
     startY: MARGIN + 45,
     margin: MARGIN,
     theme: 'plain',
-    styles: { font: 'helvetica', fontSize: 8, cellPadding: 3, ...(isWide && { cellWidth: 80 }) },
-    headStyles: { lineColor: 180, lineWidth: { bottom: 1 } },
+    styles: { font: 'helvetica', fontSize: 7.5, cellPadding: { vertical: 3, horizontal: 4 } },
+    headStyles: { lineColor: 0, lineWidth: { bottom: 1 }, valign: 'bottom' },
+    bodyStyles: { lineColor: 225, lineWidth: { bottom: 0.5 } },
+    rowPageBreak: 'avoid',
+    columnStyles: Object.fromEntries(
+      widths.map((width, at) => [
+        at,
+        isNumeric[at]
+          ? { halign: 'right', cellWidth: width }
+          : { [isWide ? 'cellWidth' : 'minCellWidth']: width },
+      ]),
+    ),
     // What the paper is too narrow for follows on pages of its own, beside the first column again.
     horizontalPageBreak: isWide,
     horizontalPageBreakRepeat: 0,
-    head: [columns.map(({ label }) => pdfText(label))],
-    body: cellsOf(rows, columns).map((line) => line.map((cell) => pdfText(String(cell)))),
+    head: [
+      columns.map(({ label }, at) => ({
+        content: pdfText(label),
+        styles: { halign: isNumeric[at] ? 'right' : 'left' },
+      })),
+    ],
+    body: lines.map((line) => line.map((cell) => pdfText(String(cell)))),
   })
   write(`Total Products: ${rows.length}`, pdf.internal.pageSize.getHeight() - 30, 10, 'bold')
   return pdf.output('arraybuffer')

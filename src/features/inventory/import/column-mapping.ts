@@ -92,7 +92,7 @@ export function findMatchingHeader(field: ImportField, headers: readonly string[
 }
 
 /** The first text in a column. */
-export function sampleValueFor(header: string, { headers, rows }: ImportFile): string {
+function sampleValueFor(header: string, { headers, rows }: ImportFile): string {
   const column = headers.indexOf(header)
   return rows.find((cells) => cells[column]?.trim())?.[column]?.trim() ?? ''
 }

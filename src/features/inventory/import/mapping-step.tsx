@@ -7,35 +7,40 @@ import { Select } from '@/ui/select'
 
 const ISSUES_SHOWN = 5
 
+/** The button that finds them is also pressed at the far end of the fields. */
+const bringIntoSight = (element: HTMLElement | null) => void element?.scrollIntoView({ block: 'nearest' })
+
 function Issues({ issues }: { issues: InventoryImport['state']['issues'] }) {
   if (issues.length === 0) return null
   return (
-    <Notice tone={issues.some(isBlocking) ? 'danger' : 'warning'} title="Validation Issues:">
-      {!issues.every(isBlocking) && (
-        <p className="mb-1">
-          Row-level issues won't stop the import — those rows are skipped and reported, and you can fix them
-          with AI on the results screen. Only an unmapped required column blocks importing.
-        </p>
-      )}
-      <ul className="flex flex-col gap-1">
-        {issues.slice(0, ISSUES_SHOWN).map(({ row, field, message, severity }) => (
-          <li
-            key={`${row} ${field} ${message}`}
-            className="flex gap-2 [&>svg]:mt-0.5 [&>svg]:size-4 [&>svg]:shrink-0"
-          >
-            {severity === 'error' ? (
-              <CircleAlert aria-label="Error" className="text-danger" />
-            ) : (
-              <TriangleAlert aria-label="Warning" className="text-warning-ink" />
-            )}
-            <span className="min-w-0 break-words">{`${row === 0 ? 'Mapping' : `Row ${row}`}: ${message}`}</span>
-          </li>
-        ))}
-      </ul>
-      {issues.length > ISSUES_SHOWN && (
-        <p className="mt-1">{`... and ${issues.length - ISSUES_SHOWN} more issues`}</p>
-      )}
-    </Notice>
+    <div ref={bringIntoSight}>
+      <Notice tone={issues.some(isBlocking) ? 'danger' : 'warning'} title="Validation Issues:">
+        {!issues.every(isBlocking) && (
+          <p className="mb-1">
+            Row-level issues won't stop the import — those rows are skipped and reported, and you can fix them
+            with AI on the results screen. Only an unmapped required column blocks importing.
+          </p>
+        )}
+        <ul className="flex flex-col gap-1">
+          {issues.slice(0, ISSUES_SHOWN).map(({ row, field, message, severity }) => (
+            <li
+              key={`${row} ${field} ${message}`}
+              className="flex gap-2 [&>svg]:mt-0.5 [&>svg]:size-4 [&>svg]:shrink-0"
+            >
+              {severity === 'error' ? (
+                <CircleAlert aria-label="Error" className="text-danger" />
+              ) : (
+                <TriangleAlert aria-label="Warning" className="text-warning-ink" />
+              )}
+              <span className="min-w-0 break-words">{`${row === 0 ? 'Mapping' : `Row ${row}`}: ${message}`}</span>
+            </li>
+          ))}
+        </ul>
+        {issues.length > ISSUES_SHOWN && (
+          <p className="mt-1">{`... and ${issues.length - ISSUES_SHOWN} more issues`}</p>
+        )}
+      </Notice>
+    </div>
   )
 }
 

@@ -11,11 +11,19 @@ const STEPS: { value: ImportStep; label: string }[] = [
   { value: 'importing', label: 'Import' },
 ]
 
+/** A step begins at its top, wherever the one before was left. */
+const scrollToTop = (list: HTMLElement | null) => void list?.parentElement?.scrollTo({ top: 0 })
+
 export function StepIndicator({ step, hasConflicts }: { step: ImportStep; hasConflicts: boolean }) {
   const steps = STEPS.filter(({ value }) => value !== 'conflicts' || hasConflicts)
   const current = steps.findIndex(({ value }) => value === step)
   return (
-    <ol aria-label="Steps of the import" className="flex items-center gap-1.5 pb-4 sm:gap-2">
+    <ol
+      key={step}
+      ref={scrollToTop}
+      aria-label="Steps of the import"
+      className="flex items-center gap-1.5 pb-4 sm:gap-2"
+    >
       {steps.map(({ value, label }, index) => {
         const isCurrent = index === current
         const isDone = current < 0 || index < current

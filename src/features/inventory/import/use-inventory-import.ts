@@ -1,4 +1,5 @@
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { counted } from '@/features/inventory/counted'
 import {
   buildInitialMappings,
   type ColumnMapping,
@@ -15,13 +16,18 @@ import {
   defaultAction,
   type PlannedRow,
 } from '@/features/inventory/import/import-plan'
-import { type ImportedProductRef, runImport } from '@/features/inventory/import/import-service'
+import {
+  type ImportedProductRef,
+  type ImportOutcome,
+  runImport,
+} from '@/features/inventory/import/import-service'
 import { parseCsvText, readTextFile } from '@/features/inventory/import/parse-csv'
 import { readImport, readStoreCatalogue, type StoreCatalogue } from '@/features/inventory/import/read-import'
 import type { KnownDetails } from '@/features/inventory/import/row-changes'
 import type { RowFixes } from '@/features/inventory/import/row-record'
 import type { ImportFile, ImportTarget } from '@/features/inventory/import/target-fields'
 import { type CustomFieldDefinition, getCustomFieldsForEntity } from '@/services/custom-fields'
+import { useUnsavedChangesGuard } from '@/shared/use-unsaved-changes-guard'
 import { useNotify } from '@/ui/use-notify'
 
 export type ImportStep =
@@ -84,6 +90,29 @@ const fresh = (): ImportState => ({
 
 const everyRow = (file: ImportFile | null) => new Set(file?.rows.map((_, index) => index + 1))
 
+/** Said only of a run that has changed the store's categories on its way. */
+function summaryOf(outcome: ImportOutcome): string | null {
+  const {
+    imported,
+    skipped,
+    failures,
+    categoriesReactivated,
+    subcategoriesCreated,
+    subcategoriesReactivated,
+  } = outcome
+  const notes = [
+    categoriesReactivated > 0 && `${categoriesReactivated} inactive categories were reactivated`,
+    subcategoriesCreated > 0 && `${subcategoriesCreated} new subcategories were created`,
+    subcategoriesReactivated > 0 && `${subcategoriesReactivated} inactive subcategories were reactivated`,
+  ].filter(Boolean)
+  const counts = [
+    `Import completed. ${imported} products imported successfully`,
+    skipped > 0 && `${skipped} skipped`,
+    failures.length > 0 && `${failures.length} errors`,
+  ].filter(Boolean)
+  return notes.length > 0 ? `${[counts.join(', '), ...notes].join('. ')}.` : null
+}
+
 interface SecondPass {
   rows: ReadonlySet<number>
   fixes?: ReadonlyMap<number, RowFixes>
@@ -101,6 +130,14 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
   const change = (changed: Partial<ImportState>) => setState((now) => ({ ...now, ...changed }))
   const { file, mappings, customFields, rows, selection, actions, groups } = state
   const conflicts = useMemo(() => conflictsOf(rows), [rows])
+  useUnsavedChangesGuard(state.step === 'importing')
+  const isOpen = useRef(false)
+  useEffect(() => {
+    isOpen.current = true
+    return () => {
+      isOpen.current = false
+    }
+  }, [])
 
   async function handleImportFileChosen(chosen: File) {
     change({ busy: true })
@@ -195,6 +232,13 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
         onProgress: (done, total) => change({ progress: { done, total } }),
       })
       onImportComplete(outcome.imported)
+      // A run goes on when its dialog is closed, but then there is no report.
+      if (!isOpen.current && outcome.failures.length > 0) {
+        notifyWarning(
+          `${counted(outcome.failures.length, 'row')} could not be imported`,
+          'Import the same file again to see which, and why.',
+        )
+      }
       setState((now) => ({
         ...now,
         step: 'results',
@@ -206,20 +250,8 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
         refusals: [...now.refusals, ...outcome.refusals],
         created: [...now.created, ...outcome.created],
       }))
-      const { categoriesReactivated, subcategoriesCreated, subcategoriesReactivated } = outcome
-      const notes = [
-        categoriesReactivated > 0 && `${categoriesReactivated} inactive categories were reactivated`,
-        subcategoriesCreated > 0 && `${subcategoriesCreated} new subcategories were created`,
-        subcategoriesReactivated > 0 && `${subcategoriesReactivated} inactive subcategories were reactivated`,
-      ].filter((note) => note !== false)
-      if (notes.length > 0) {
-        const counts = [
-          `Import completed. ${outcome.imported} products imported successfully`,
-          ...(outcome.skipped > 0 ? [`${outcome.skipped} skipped`] : []),
-          ...(outcome.failures.length > 0 ? [`${outcome.failures.length} errors`] : []),
-        ].join(', ')
-        notifyInfo(`${[counts, ...notes].join('. ')}.`)
-      }
+      const summary = summaryOf(outcome)
+      if (summary) notifyInfo(summary)
       return true
     } catch (error) {
       console.error('[import] failed:', error)

@@ -2,11 +2,11 @@ import { useCallback, useState } from 'react'
 import {
   applyProductTexts,
   type Edits,
-  firstEdit,
   firstEdits,
   type ProductTexts,
   type ProductTextsEdit,
   proposedTexts,
+  withEdit,
 } from '@/features/inventory/assist/product-texts'
 import { runSeoEngine } from '@/features/inventory/assist/seo-engine'
 import { counted } from '@/features/inventory/counted'
@@ -112,13 +112,8 @@ export function useSeoReview({ storeId, importing, onApplied }: SeoReviewOptions
   }
 
   const edit = useCallback(
-    (productId: string, changed: Partial<ProductTextsEdit>) =>
-      setState((now) => {
-        const texts = now.suggestions.find((one) => one.productId === productId)
-        const current = now.edits.get(productId) ?? (texts && firstEdit(texts))
-        if (!current) return now
-        return { ...now, edits: new Map(now.edits).set(productId, { ...current, ...changed }) }
-      }),
+    (texts: ProductTexts, changed: Partial<ProductTextsEdit>) =>
+      setState((now) => ({ ...now, edits: withEdit(now.edits, texts, changed) })),
     [],
   )
 

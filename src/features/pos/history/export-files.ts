@@ -3,7 +3,7 @@ import { saveFile } from '@/foundation/save-file'
 import type { SheetContent } from '@/foundation/workbook'
 import { writeWorkbook } from '@/foundation/write-workbook'
 
-export type Cell = string | number
+type Cell = string | number
 
 /** A named column of a file, and what stands in it. */
 export type ExportColumn<T> = readonly [name: string, value: (row: T) => Cell]

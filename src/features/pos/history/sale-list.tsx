@@ -33,6 +33,7 @@ export function SaleList({ history, page, onPageChange, emptyText, ...list }: Sa
       <ResponsiveDataList
         {...list}
         label="Transactions"
+        className="[&_:is(td,th):not(:first-child,:last-child)]:px-2"
         items={sales.data ?? []}
         rowKey={(sale) => sale.id}
         loading={sales.isLoading}

@@ -53,7 +53,7 @@ export function shownSoldItems(
 }
 
 /** In a workbook amounts are numbers that it can go on with. */
-export function soldItemColumns(amount: (value: number) => string | number): ExportColumn<SoldItemSummary>[] {
+function soldItemColumns(amount: (value: number) => string | number): ExportColumn<SoldItemSummary>[] {
   return [
     ['Product Name', (item) => item.product_name],
     ['SKU', (item) => item.product_sku],

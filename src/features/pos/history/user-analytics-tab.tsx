@@ -14,10 +14,10 @@ export interface UserAnalyticsTabProps {
 
 const share = (part: number, whole: number) => (whole === 0 ? 0 : (part / whole) * 100)
 
-function Bar({ percent, className }: { percent: number; className?: string }) {
+function Bar({ percent }: { percent: number }) {
   return (
     <div aria-hidden="true" className="h-1.5 overflow-hidden rounded-full bg-ink/8">
-      <div className={cn('h-full rounded-full bg-brand-600', className)} style={{ width: `${percent}%` }} />
+      <div className="h-full rounded-full bg-brand-600" style={{ width: `${percent}%` }} />
     </div>
   )
 }

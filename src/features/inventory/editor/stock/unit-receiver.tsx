@@ -131,7 +131,7 @@ function UnitTable({ units, onRemove }: UnitTableProps) {
   return (
     <>
       <div className="max-h-104 overflow-y-auto rounded-lg border border-line bg-surface">
-        <Table className="[&_td]:h-9 [&_td]:py-0">
+        <Table className="max-sm:text-xs [&_td]:h-9 [&_td]:py-0 max-sm:[&_:is(td,th)]:px-1.5!">
           <thead>
             <tr>
               <TableHeading>#</TableHeading>
@@ -144,7 +144,7 @@ function UnitTable({ units, onRemove }: UnitTableProps) {
             {units.slice(start, start + BARCODES_PER_PAGE).map((unit, at) => (
               <tr key={unit.id}>
                 <TableCell className="text-ink-faint tabular-nums">{start + at + 1}</TableCell>
-                <TableCell className="font-mono">{unit.barcode}</TableCell>
+                <TableCell className="break-all font-mono">{unit.barcode}</TableCell>
                 <TableCell>
                   <Badge tone={TONES.get(unit.status) ?? 'warning'}>{unit.status}</Badge>
                 </TableCell>

@@ -154,6 +154,6 @@ const editableRecord = (record: JsonRecord): JsonRecord =>
 /** The editor puts a document's texts into the page as they are, and anyone who may edit products can have stored them. */
 export function editableBlocks({ blocks }: BlockDocument): DocumentBlock[] {
   return blocks
-    .filter((block) => isRecord(block?.data))
-    .map((block) => ({ ...block, data: editableRecord(block.data) }))
+    .filter((block) => isRecord(block))
+    .map((block) => ({ ...block, data: editableRecord(block.data ?? {}) }))
 }

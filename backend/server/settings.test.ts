@@ -1,0 +1,22 @@
+import { readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { readSettings } from './settings.ts'
+
+test.each([
+  ['PORT', '70000'],
+  ['DEMO', 'maybe'],
+  ['DATABASE_URL', 'mysql://shop:hidden@host'],
+  ['SMTP_URL', 'shop:hidden@host'],
+  ['PUBLIC_URL', 'shop.example'],
+  ['STRIPE_URL', 'ftp://host'],
+  ['MAIL_FROM', 'The Shop'],
+])('a wrong %s is refused by its name, without the password in it', (name, value) => {
+  expect(() => readSettings({ [name]: value })).toThrow(new RegExp(`^${name} must be (?!.*hidden)`))
+})
+
+test('the README names every setting', () => {
+  const asked = new Set<string>()
+  readSettings(new Proxy({}, { get: (_, name) => void asked.add(String(name)) }))
+  const readme = readFileSync('README.md', 'utf8')
+  expect([...asked].filter((name) => !readme.includes(`\`${name}\``))).toEqual([])
+})

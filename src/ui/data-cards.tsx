@@ -1,0 +1,121 @@
+import { ArrowDown, ArrowUp } from 'lucide-react'
+import { type CSSProperties, type ReactNode, useState } from 'react'
+import { Checkbox } from '@/ui/checkbox'
+import { cn } from '@/ui/cn'
+import { nextOrder, rowProps, stop, useSelection } from '@/ui/data-list-rows'
+import { IconButton } from '@/ui/icon-button'
+import type { ResponsiveDataListProps } from '@/ui/responsive-data-list'
+import { Select } from '@/ui/select'
+import { Skeleton } from '@/ui/skeleton'
+import { VirtualRows } from '@/ui/virtual-rows'
+
+/** A `ResponsiveDataList` on narrow screens. */
+export function DataCards<T>(props: ResponsiveDataListProps<T>) {
+  const { items, columns, rowKey, primary, secondary, trailing, actions, onRowClick, rowClassName } = props
+  const { label, loading = false, sort, onSortChange, maxHeight, className } = props
+  const [scroller, setScroller] = useState<HTMLElement | null>(null)
+  const selection = useSelection(props)
+  const meta = columns.filter((column) => column.mobile !== 'hidden')
+  const sortable = onSortChange ? columns.filter((column) => column.sortable) : []
+
+  const renderCard = (row: T, measure?: object) => (
+    <li key={rowKey(row)} {...measure} className="pb-2">
+      <div
+        {...rowProps(row, onRowClick)}
+        className={cn(
+          'rounded-xl border border-line bg-surface text-sm',
+          onRowClick && 'focus-ring cursor-pointer active:bg-canvas',
+          selection?.has(row) && 'bg-brand-50/60',
+          rowClassName?.(row),
+        )}
+      >
+        <div className="flex items-start gap-3 px-4 pt-3 pb-3">
+          {selection && (
+            <Checkbox
+              aria-label="Choose this entry"
+              className="-my-3 -ml-3"
+              checked={selection.has(row)}
+              onCheckedChange={(on) => selection.set([row], on)}
+            />
+          )}
+          <div className="min-w-0 flex-1">
+            <div className="truncate font-medium text-ink">{primary(row)}</div>
+            {secondary && <div className="truncate text-ink-soft">{secondary(row)}</div>}
+          </div>
+          {trailing && <div className="shrink-0 text-right tabular-nums">{trailing(row)}</div>}
+        </div>
+        {meta.length > 0 && (
+          <dl className="flex flex-col gap-1.5 px-4 pb-3">
+            {meta.map((column) => (
+              <div key={column.key} className="flex items-baseline justify-between gap-4">
+                <dt className="shrink-0 text-ink-faint">{column.mobileLabel ?? column.header}</dt>
+                <dd
+                  className={cn(
+                    'min-w-0 truncate text-right tabular-nums',
+                    column.className ?? 'text-ink-soft',
+                  )}
+                >
+                  {column.cell(row)}
+                </dd>
+              </div>
+            ))}
+          </dl>
+        )}
+        {actions && (
+          // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps clicks on the buttons from the card.
+          // biome-ignore lint/a11y/useKeyWithClickEvents: the card takes no keys from the controls in it.
+          <div
+            onClick={stop}
+            className="flex cursor-default flex-wrap items-center justify-end gap-1 border-line-soft border-t px-2 py-1.5"
+          >
+            {actions(row)}
+          </div>
+        )}
+      </div>
+    </li>
+  )
+  const spacer = (height: number): ReactNode => (
+    <li aria-hidden="true" style={{ height } satisfies CSSProperties} />
+  )
+
+  return (
+    <div ref={setScroller} className={cn('min-w-0 overflow-y-auto', className)} style={{ maxHeight }}>
+      {sortable.length > 0 && items.length > 1 && (
+        <div className="flex items-center gap-2 pb-2">
+          <Select
+            aria-label="Sort by"
+            placeholder="Sort by…"
+            value={sort?.key ?? ''}
+            options={sortable.map((column) => ({ value: column.key, label: column.header }))}
+            onValueChange={(key) => onSortChange?.({ key, direction: sort?.direction ?? 'ascending' })}
+          />
+          {sort && (
+            <IconButton
+              variant="secondary"
+              label={sort.direction === 'ascending' ? 'Ascending: turn round' : 'Descending: turn round'}
+              icon={sort.direction === 'ascending' ? <ArrowUp /> : <ArrowDown />}
+              onClick={() => onSortChange?.(nextOrder(sort.key, sort))}
+            />
+          )}
+        </div>
+      )}
+      <ul aria-label={label} aria-busy={loading || undefined}>
+        {loading && items.length === 0 ? (
+          Array.from({ length: 4 }, (_, card) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the cards are all alike.
+            <li key={card} className="mb-2 flex flex-col gap-3 rounded-xl border border-line bg-surface p-4">
+              <Skeleton className="w-1/2" />
+              <Skeleton className="h-3 w-3/4" />
+            </li>
+          ))
+        ) : maxHeight ? (
+          <VirtualRows items={items} scroller={scroller} rowHeight={120} spacer={spacer}>
+            {(row, _, measure) => renderCard(row, measure)}
+          </VirtualRows>
+        ) : (
+          items.map((row) => renderCard(row))
+        )}
+      </ul>
+    </div>
+  )
+}

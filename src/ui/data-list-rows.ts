@@ -1,0 +1,53 @@
+import type { KeyboardEvent, MouseEvent } from 'react'
+import type { ResponsiveDataListProps, SortOrder } from '@/ui/responsive-data-list'
+
+const INTERACTIVE = 'a, button, input, select, textarea, label, [role="menuitem"]'
+
+/** What a row needs to be opened by pointer and keyboard, without taking what is meant for the controls in it. */
+export function rowProps<T>(row: T, onRowClick: ((row: T) => void) | undefined) {
+  if (!onRowClick) return {}
+  return {
+    tabIndex: 0,
+    onClick: (event: MouseEvent<HTMLElement>) => {
+      const target = event.target instanceof Element ? event.target : null
+      const control = target?.closest(INTERACTIVE)
+      // React also reports clicks in menus and dialogs that the row opened, which stand elsewhere in the page.
+      if (!target || !event.currentTarget.contains(target) || control) return
+      if (getSelection()?.type === 'Range') return
+      onRowClick(row)
+    },
+    onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
+      if (event.target !== event.currentTarget) return
+      if (event.key === 'Enter') onRowClick(row)
+      const step = event.key === 'ArrowDown' ? 'nextElementSibling' : 'previousElementSibling'
+      const next = event.key.startsWith('Arrow') ? event.currentTarget[step] : null
+      if (next instanceof HTMLElement && next.tabIndex === 0) {
+        event.preventDefault()
+        next.focus()
+      }
+    },
+  }
+}
+
+export const stop = (event: MouseEvent) => event.stopPropagation()
+
+export function useSelection<T>({ items, rowKey, selected, onSelectedChange }: ResponsiveDataListProps<T>) {
+  if (!selected || !onSelectedChange) return null
+  const chosen = items.filter((row) => selected.has(rowKey(row))).length
+  const set = (rows: readonly T[], on: boolean) => {
+    const next = new Set(selected)
+    for (const row of rows) on ? next.add(rowKey(row)) : next.delete(rowKey(row))
+    onSelectedChange(next)
+  }
+  return {
+    all: chosen > 0 && chosen === items.length,
+    some: chosen > 0 && chosen < items.length,
+    has: (row: T) => selected.has(rowKey(row)),
+    set,
+  }
+}
+
+export const nextOrder = (key: string, sort: SortOrder | null | undefined): SortOrder => ({
+  key,
+  direction: sort?.key === key && sort.direction === 'ascending' ? 'descending' : 'ascending',
+})

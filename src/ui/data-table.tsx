@@ -1,0 +1,151 @@
+import { ArrowDown, ArrowUp, ChevronsUpDown } from 'lucide-react'
+import { useState } from 'react'
+import { Checkbox } from '@/ui/checkbox'
+import { cn } from '@/ui/cn'
+import { nextOrder, rowProps, stop, useSelection } from '@/ui/data-list-rows'
+import type { ResponsiveDataListProps } from '@/ui/responsive-data-list'
+import { Skeleton } from '@/ui/skeleton'
+import { TableCell, TableHeading } from '@/ui/table'
+import { VirtualRows } from '@/ui/virtual-rows'
+
+// One line, cut off with an ellipsis, but not the focus ring of a control in it.
+const CELL = 'max-w-96 overflow-clip text-ellipsis whitespace-nowrap [overflow-clip-margin:4px]'
+
+/** A `ResponsiveDataList` on wide screens. */
+export function DataTable<T>(props: ResponsiveDataListProps<T>) {
+  const { items, columns, rowKey, actions, actionsHeader = '', onRowClick, rowClassName, className } = props
+  const { label, loading = false, sort, onSortChange, maxHeight } = props
+  const [scroller, setScroller] = useState<HTMLElement | null>(null)
+  const selection = useSelection(props)
+  const width = columns.length + (actions ? 1 : 0) + (selection ? 1 : 0)
+
+  const renderRow = (row: T, measure?: object) => (
+    <tr
+      key={rowKey(row)}
+      {...measure}
+      {...rowProps(row, onRowClick)}
+      aria-selected={selection?.has(row)}
+      className={cn(
+        'group/row hover:bg-canvas aria-selected:bg-brand-50/60',
+        onRowClick && 'focus-ring-inside cursor-pointer',
+        rowClassName?.(row),
+      )}
+    >
+      {selection && (
+        <TableCell className="w-10 py-0 pr-0" onClick={stop}>
+          <Checkbox
+            aria-label="Choose this row"
+            checked={selection.has(row)}
+            onCheckedChange={(on) => selection.set([row], on)}
+          />
+        </TableCell>
+      )}
+      {columns.map((column) => (
+        <TableCell
+          key={column.key}
+          numeric={column.numeric}
+          className={cn(CELL, column.className ?? 'text-ink-soft')}
+        >
+          {column.cell(row)}
+        </TableCell>
+      ))}
+      {actions && (
+        <TableCell className="cursor-default whitespace-nowrap py-1 text-right" onClick={stop}>
+          <div className="inline-flex items-center justify-end gap-1">{actions(row)}</div>
+        </TableCell>
+      )}
+    </tr>
+  )
+
+  return (
+    <div
+      ref={setScroller}
+      className={cn('relative min-w-0 overflow-auto rounded-xl border border-line bg-surface', className)}
+      style={{ maxHeight }}
+    >
+      <table
+        aria-label={label}
+        aria-busy={loading || undefined}
+        aria-rowcount={maxHeight ? items.length + 1 : undefined}
+        className="w-full border-separate border-spacing-0 text-left text-sm"
+      >
+        <thead className={cn(maxHeight && 'sticky top-0 z-10 bg-surface')}>
+          <tr>
+            {selection && (
+              <TableHeading className="w-10 pr-0">
+                <Checkbox
+                  aria-label="Choose all rows"
+                  checked={selection.all}
+                  indeterminate={selection.some}
+                  onCheckedChange={(on) => selection.set(items, on)}
+                />
+              </TableHeading>
+            )}
+            {columns.map((column) => (
+              <TableHeading
+                key={column.key}
+                numeric={column.numeric}
+                aria-sort={sort?.key === column.key ? sort.direction : undefined}
+                className={column.headerClassName}
+              >
+                {column.sortable && onSortChange ? (
+                  <button
+                    type="button"
+                    onClick={() => onSortChange(nextOrder(column.key, sort))}
+                    className={cn(
+                      'focus-ring group/sort -mx-1 inline-flex h-7 items-center gap-1 rounded-md px-1 hover:text-ink [&_svg]:size-3',
+                      column.numeric && 'flex-row-reverse',
+                    )}
+                  >
+                    {column.header}
+                    {sort?.key !== column.key ? (
+                      <ChevronsUpDown className="opacity-40 group-hover/sort:opacity-100" />
+                    ) : sort.direction === 'ascending' ? (
+                      <ArrowUp className="text-ink" />
+                    ) : (
+                      <ArrowDown className="text-ink" />
+                    )}
+                  </button>
+                ) : (
+                  column.header
+                )}
+              </TableHeading>
+            ))}
+            {actions && (
+              <TableHeading className="text-right">
+                {actionsHeader || <span className="sr-only">Actions</span>}
+              </TableHeading>
+            )}
+          </tr>
+        </thead>
+        <tbody>
+          {loading && items.length === 0 ? (
+            Array.from({ length: 6 }, (_, row) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: the rows are all alike.
+              <tr key={row}>
+                <TableCell colSpan={width}>
+                  <Skeleton className="my-0.5" />
+                </TableCell>
+              </tr>
+            ))
+          ) : maxHeight ? (
+            <VirtualRows
+              items={items}
+              scroller={scroller}
+              rowHeight={41}
+              spacer={(height) => (
+                <tr>
+                  <td colSpan={width} style={{ height, padding: 0 }} />
+                </tr>
+              )}
+            >
+              {(row, index, measure) => renderRow(row, { ...measure, 'aria-rowindex': index + 2 })}
+            </VirtualRows>
+          ) : (
+            items.map((row) => renderRow(row))
+          )}
+        </tbody>
+      </table>
+    </div>
+  )
+}
