@@ -1,21 +1,28 @@
+import { setTimeout } from 'node:timers/promises'
 import type { Page } from '@playwright/test'
 
 const KEY_MS = 4
+/** From the keyboard to the scanner and back. */
+const REACH_MS = 120
 
-/** Types codes as a scanner does: every key in a few milliseconds and Enter after each code, however busy this machine is. */
+/**
+ * Types codes as a scanner does: a key every few milliseconds and Enter after each code. Each key bears the time at
+ * which it was due, so that it is a scan however busy this machine is.
+ */
 export async function scan(page: Page, ...codes: string[]): Promise<void> {
   const keyboard = await page.context().newCDPSession(page)
-  let timestamp = Date.now() / 1000
-  const sent = codes
-    .flatMap((code) => [...code, 'Enter'])
-    .flatMap((key) => {
-      timestamp += KEY_MS / 1000
-      const text = key === 'Enter' ? '\r' : key
-      return [
-        keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', key, text, timestamp }),
-        keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', key, timestamp }),
-      ]
-    })
-  await Promise.all(sent)
+  const sent: Promise<unknown>[] = []
+  let due = Date.now() + REACH_MS
+  for (const key of codes.flatMap((code) => [...code, 'Enter'])) {
+    due += KEY_MS
+    if (due > Date.now()) await setTimeout(due - Date.now())
+    const timestamp = due / 1000
+    const text = key === 'Enter' ? '\r' : key
+    sent.push(
+      keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', key, text, timestamp }),
+      keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', key, timestamp }),
+    )
+  }
+  await Promise.all([...sent, setTimeout(REACH_MS)])
   await keyboard.detach()
 }

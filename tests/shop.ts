@@ -1,4 +1,7 @@
-import { expect, type FreshStore, openStore } from './journey.ts'
+import { readFileSync } from 'node:fs'
+import type { Download } from '@playwright/test'
+import { extractText } from 'unpdf'
+import { connect, expect, type FreshStore, keys, openStore } from './journey.ts'
 
 interface Goods {
   name: string
@@ -70,4 +73,43 @@ export async function lastSale({ client, id }: FreshStore) {
 export async function expectStock({ client }: FreshStore, { variant }: Shelved, stock: number) {
   const { data } = await client.from('inventory_tracking').select('stock').eq('variant_id', variant).single()
   expect(data?.stock).toBe(stock)
+}
+
+/** Takes on a cashier, who may do no more than any cashier. */
+export async function hireCashier({ id, email: owner, password }: FreshStore) {
+  const email = owner.replace('owner', 'cashier')
+  const account = await connect().auth.signUp({ email, password, options: { data: { name: 'Kip Cashier' } } })
+  if (account.error) throw account.error
+  await connect(keys().service)
+    .from('user_stores')
+    .insert({ user_id: account.data.user?.id ?? '', store_id: id, role: 'cashier', is_primary: true })
+    .throwOnError()
+  return { email, password }
+}
+
+/** Waits until the open page has posted the sale; by account, debits are above 0 and credits below. */
+export async function expectBooks({ client }: FreshStore, saleId: string, amounts: Record<string, number>) {
+  async function posted() {
+    const { data } = await client
+      .from('journal_entries')
+      .select('journal_entry_lines(debit_amount, credit_amount, chart_of_accounts(account_code))')
+      .eq('reference_id', saleId)
+      .throwOnError()
+    return Object.fromEntries(
+      data
+        .flatMap(({ journal_entry_lines }) => journal_entry_lines)
+        .map((line) => [
+          line.chart_of_accounts?.account_code,
+          (line.debit_amount ?? 0) - (line.credit_amount ?? 0),
+        ]),
+    )
+  }
+  // The page posts every quarter of a minute.
+  await expect.poll(posted, { timeout: 60_000, intervals: [500] }).toEqual(amounts)
+}
+
+/** What a receipt says, in one line. */
+export async function receiptText(download: Promise<Download>): Promise<string> {
+  const bytes = new Uint8Array(readFileSync(await (await download).path()))
+  return (await extractText(bytes, { mergePages: true })).text.replace(/\s+/g, ' ')
 }

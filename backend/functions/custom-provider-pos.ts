@@ -33,10 +33,10 @@ const customProvider: EdgeFunction = async (call) => {
   })
   const named = output.reference || reference
   if (charge) await noteRequest(store, provider, named, charge)
-  if (PAID.includes((output.status ?? '').toLowerCase())) {
-    await notePaid(store, provider, named, { paid: output.amount })
-  }
-  return { resolved: true, output: { ...output, reference: named } }
+  const isShort =
+    PAID.includes((output.status ?? '').toLowerCase()) &&
+    !(await notePaid(store, provider, named, { paid: output.amount }))
+  return { resolved: true, output: { ...output, reference: named, ...(isShort && { status: 'failed' }) } }
 }
 
 export default customProvider

@@ -455,11 +455,12 @@ comment on function compute_promotion_discount is '{{ eligible: boolean; discoun
 
 -- == payments to the store's M-Pesa number ==
 
-/** The wait that a payment of this amount ends: the payer's own first, else the oldest. Customers can only pay whole shillings. */
+/** The wait that a payment of this amount ends: the payer's own first, else the newest, since older ones may have been left.
+    Customers can only pay whole shillings. */
 create function app.awaited_c2b_payment(store uuid, paid numeric, phone text) returns uuid language sql stable set search_path = public as $$
   select id from pending_c2b_payments
   where store_id = store and environment = 'production' and status = 'pending' and expires_at > now() and paid in (amount, ceil(amount))
-  order by right(regexp_replace(phone_number, '\D', '', 'g'), 9) is not distinct from right(regexp_replace(phone, '\D', '', 'g'), 9) desc, created_at
+  order by right(regexp_replace(phone_number, '\D', '', 'g'), 9) is not distinct from right(regexp_replace(phone, '\D', '', 'g'), 9) desc, created_at desc
   limit 1
 $$;
 

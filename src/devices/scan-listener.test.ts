@@ -46,6 +46,17 @@ test('of a scan only its first character reaches the focused control', () => {
   expect(type('a', { gap: 500 }).held).toBe('')
 })
 
+test('a scanner that ends its code twice presses nothing, and the cashier’s own Enter does', () => {
+  const scanner = listenForScans({}, { onScan: () => undefined, onScanning: () => undefined })
+  const press = (key: string, pause = 5) => {
+    vi.advanceTimersByTime(pause)
+    return document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+  }
+  for (const key of '12345678') press(key)
+  expect([press('Enter'), press('Enter'), press('Enter', 100)]).toEqual([false, false, true])
+  scanner.stop()
+})
+
 test('a field that gets scans keeps what people type, and loses what the scanner typed', () => {
   const field = document.querySelector<HTMLInputElement>('[data-scanner-input]')
   if (!field) throw new Error('no field')

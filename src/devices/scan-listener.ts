@@ -18,9 +18,16 @@ interface ScanHandlers {
   onScanning: (scanning: boolean) => void
 }
 
+/** Some scanners end a code twice; nobody's finger is as quick. */
+const ECHO_MS = 50
+
+/** Opening the sound device takes longer than a scan may. */
+let audio: AudioContext | undefined
+
 function beep(): void {
   try {
-    const audio = new AudioContext()
+    audio ??= new AudioContext()
+    void audio.resume()
     const tone = audio.createOscillator()
     const volume = audio.createGain()
     const { currentTime: now } = audio
@@ -29,7 +36,6 @@ function beep(): void {
     volume.gain.setValueAtTime(0.3, now)
     volume.gain.exponentialRampToValueAtTime(0.01, now + 0.1)
     tone.connect(volume).connect(audio.destination)
-    tone.onended = () => void audio.close()
     tone.start(now)
     tone.stop(now + 0.1)
   } catch {}
@@ -69,6 +75,7 @@ export function listenForScans(
   let buffer = ''
   let firstKeyAt = 0
   let lastKeyAt = 0
+  let scannedAt = Number.NEGATIVE_INFINITY
   /** The field under the buffer's keys, if any. */
   let typedInto: FieldText | null = null
   let end: ReturnType<typeof setTimeout> | undefined
@@ -91,14 +98,16 @@ export function listenForScans(
     onScanning(false)
   }
 
-  function finish(text: string) {
+  function finish(text: string, endedAt = lastKeyAt) {
     const accepted = isCode(text)
     const touched = typedInto
     reset()
     if (!accepted) return
     if (touched && preventDefault) giveBack(touched)
-    if (beepOnScan) beep()
+    scannedAt = endedAt
     onScan(codeOf(text))
+    // The line shows first.
+    if (beepOnScan) requestAnimationFrame(() => setTimeout(beep))
   }
 
   function onKeyDown(event: KeyboardEvent) {
@@ -106,15 +115,14 @@ export function listenForScans(
     const field = event.target instanceof HTMLInputElement ? event.target : null
     // When the key was pressed, not when a busy page got round to it.
     const gap = event.timeStamp - lastKeyAt
-    clearTimeout(end)
     if (event.key === suffix) {
-      if (!buffer) return
       // What was only typed is the field's, and so is the key that sends it.
-      if (preventDefault && (!field || isCode(buffer))) {
+      const isScanners = buffer ? !field || isCode(buffer) : event.timeStamp - scannedAt < ECHO_MS
+      if (preventDefault && isScanners) {
         event.preventDefault()
         event.stopPropagation()
       }
-      return finish(buffer)
+      return finish(buffer, event.timeStamp)
     }
     if (event.key.length > 1 || event.ctrlKey || event.altKey || event.metaKey) return
     // A scan may follow close upon what was typed into a field.
@@ -129,6 +137,7 @@ export function listenForScans(
     }
     buffer += event.key
     lastKeyAt = event.timeStamp
+    clearTimeout(end)
     end = setTimeout(() => finish(buffer), 2 * scanTimeout)
   }
 

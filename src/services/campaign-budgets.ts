@@ -46,7 +46,10 @@ export async function allocateCampaignBudget(
         return false
       }
     }
-    return await createCampaignBudgetAllocationEntry(campaignId, amount, storeId, isIncrease)
+    const isPosted = await createCampaignBudgetAllocationEntry(campaignId, amount, storeId, isIncrease)
+    if (isPosted)
+      console.log(`Campaign ${campaignId} budget ${isIncrease ? 'increased by' : 'allocated:'} ${amount}`)
+    return isPosted
   } catch (error) {
     console.error('Error allocating campaign budget:', error)
     return false
@@ -91,6 +94,7 @@ export async function reduceCampaignBudget(
         },
       ]),
     )
+    console.log(`Campaign ${campaignId} budget reduced by: ${amount}`)
     return true
   } catch (error) {
     console.error('Error reducing campaign budget:', error)

@@ -120,7 +120,10 @@ export async function getAllCustomersForStore(storeId: string): Promise<StoreCus
   const [direct, affiliated] = await Promise.all([
     getDirectCustomers(storeId),
     getCustomersByStoreAffiliation(storeId),
-  ])
+  ]).catch((error: unknown) => {
+    console.error('Error fetching all customers for store:', error)
+    throw error
+  })
   const affiliatedIds = new Set(affiliated.map(({ id }) => id))
   const directIds = new Set(direct.map(({ id }) => id))
   return [

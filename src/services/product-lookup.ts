@@ -25,3 +25,15 @@ export async function getProductByBarcode(barcode: string, storeId: string): Pro
   if (!data) console.error(`Error fetching product for variant ${unit.variant_id}:`, error)
   return data && { ...data, scannedBarcodes: [barcode] }
 }
+
+/** How many of each of these variants are on the shelves now. */
+export async function getStockLevels(variantIds: string[], storeId: string): Promise<Map<string, number>> {
+  await setStoreContext(storeId)
+  const { data, error } = await backendClient
+    .from('inventory_view')
+    .select('variant_id, stock')
+    .eq('store_id', storeId)
+    .in('variant_id', variantIds)
+  if (error) throw error
+  return new Map(data.map(({ variant_id, stock }) => [variant_id, stock]))
+}

@@ -1,11 +1,11 @@
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
 import { useCurrency } from '@/foundation/use-currency'
 import { useCurrentStore } from '@/foundation/use-store'
+import { attributesText } from '@/services/checkout/cart'
 import type { InventoryItem } from '@/services/product-records'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
-import { fullName } from './product-rows'
 import { findByPartOfCode, findByWholeCode, LOOKUP_MIN_LENGTH } from './unit-search'
 import { useProducts } from './use-products'
 
@@ -41,6 +41,7 @@ function Result({ id, row, text, marked, onSelect }: ResultProps) {
   return (
     <div
       id={id}
+      ref={(option) => void (marked && option?.scrollIntoView({ block: 'nearest' }))}
       role="option"
       tabIndex={-1}
       aria-selected={marked}
@@ -53,7 +54,9 @@ function Result({ id, row, text, marked, onSelect }: ResultProps) {
     >
       <span className="min-w-0">
         <MarkedCode code={row.barcode ?? ''} text={text} />
-        <span className="block truncate text-ink">{fullName(row)}</span>
+        <span className="block truncate text-ink">
+          {[row.name, attributesText(row.variant_attributes)].filter(Boolean).join(' - ')}
+        </span>
         <span className="block truncate text-ink-faint text-xs">{`SKU: ${row.sku}`}</span>
       </span>
       <span className="shrink-0 text-right tabular-nums">
@@ -72,7 +75,7 @@ export interface BarcodeLookupProps {
 /** Finds a product or a single piece by a part of its code, for labels that no longer scan. */
 export function BarcodeLookup({ onBarcodeSelected, className }: BarcodeLookupProps) {
   const { storeId } = useCurrentStore()
-  const { data: products = [] } = useProducts()
+  const { products } = useProducts()
   const listId = useId()
   const [text, setText] = useState('')
   const [results, setResults] = useState<InventoryItem[]>([])
@@ -82,18 +85,21 @@ export function BarcodeLookup({ onBarcodeSelected, className }: BarcodeLookupPro
   const [selected, setSelected] = useState('')
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const asked = useRef('')
+  const field = useRef<HTMLInputElement>(null)
 
-  useEffect(
-    () => () => {
+  useEffect(() => {
+    // After the dialog that may have led here has given the focus back.
+    const focusing = setTimeout(() => field.current?.focus())
+    return () => {
+      clearTimeout(focusing)
       clearTimeout(timer.current)
       asked.current = ''
-    },
-    [],
-  )
+    }
+  }, [])
 
   function show(found: InventoryItem[]) {
     setResults(found)
-    setOpen(found.length > 0)
+    setOpen(asked.current.length >= LOOKUP_MIN_LENGTH)
     setMarked(-1)
   }
 
@@ -132,9 +138,8 @@ export function BarcodeLookup({ onBarcodeSelected, className }: BarcodeLookupPro
       const row = results[marked] ?? (results.length === 1 ? results[0] : undefined)
       if (row) select(row)
     } else if (step && results.length) {
-      setMarked(
-        (marked < 0 && step < 0 ? results.length - 1 : marked + step + results.length) % results.length,
-      )
+      const shown = Math.min(results.length, MOST_SHOWN)
+      setMarked((marked < 0 && step < 0 ? shown - 1 : marked + step + shown) % shown)
     } else return
     event.preventDefault()
   }
@@ -144,7 +149,7 @@ export function BarcodeLookup({ onBarcodeSelected, className }: BarcodeLookupPro
     <div className={cn('flex flex-col gap-1.5', className)}>
       <div className="relative">
         <Input
-          autoFocus
+          ref={field}
           role="combobox"
           aria-label="Barcode lookup"
           aria-expanded={open}
@@ -159,7 +164,8 @@ export function BarcodeLookup({ onBarcodeSelected, className }: BarcodeLookupPro
           onFocus={() => setOpen(text.trim().length >= LOOKUP_MIN_LENGTH)}
           onBlur={() => setOpen(false)}
           onKeyDown={onKeyDown}
-          trailing={searching && <Spinner />}
+          // Always there: a field that gains a frame is drawn anew and loses the focus.
+          trailing={<span className="flex">{searching && <Spinner />}</span>}
         />
         {open && (
           <div className="absolute inset-x-0 top-full z-20 mt-1 max-h-80 overflow-y-auto rounded-lg bg-surface p-1 shadow-pop">

@@ -1,15 +1,16 @@
 import { ArrowRight, ShoppingCart, Trash2, X } from 'lucide-react'
 import { type Ref, useEffect, useRef, useState } from 'react'
 import { useCurrency } from '@/foundation/use-currency'
-import { attributesText, type CartItem, cartSubtotal, lineAmount } from '@/services/checkout/cart'
+import { type CartItem, cartSubtotal, lineAmount } from '@/services/checkout/cart'
 import type { InventoryItem } from '@/services/product-records'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { Kbd } from '@/ui/kbd'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useMediaQuery } from '@/ui/use-media-query'
-import { unitsIn } from './cart-rules'
+import { unitsIn, variantText } from './cart-rules'
 import { LastSaleSummary } from './last-sale-summary'
 import { indexOf } from './product-index'
 import { fullName, ProductImage } from './product-rows'
@@ -17,7 +18,7 @@ import { QuantityStepper } from './quantity-stepper'
 import type { LastSale } from './routes'
 
 /** Wide enough for the cart to stand beside the catalogue all the time. */
-export const BESIDE = '(min-width: 1024px)'
+const BESIDE = '(min-width: 1024px)'
 
 interface CartLineProps {
   line: CartItem
@@ -31,7 +32,7 @@ interface CartLineProps {
 
 function CartLine({ line, stock, isLatest, onUpdateQuantity, onRemoveItem, ...stepper }: CartLineProps) {
   const { formatPrice } = useCurrency()
-  const variant = attributesText(line.variant_attributes) || line.variant_name
+  const variant = variantText(line)
   const name = fullName(line)
   const row = useRef<HTMLLIElement>(null)
   const counted = isLatest && line.quantity
@@ -49,9 +50,9 @@ function CartLine({ line, stock, isLatest, onUpdateQuantity, onRemoveItem, ...st
         <div className="flex items-start gap-1">
           <div className="min-w-0 flex-1 text-xs">
             {variant && <p className="truncate text-ink-soft">{variant}</p>}
-            <p className="flex text-ink-soft">
+            <p className="flex flex-wrap gap-x-1 text-ink-soft">
               <span className="truncate">{`SKU: ${line.sku}`}</span>
-              <span className="shrink-0 whitespace-pre tabular-nums">{` • ${formatPrice(line.price)}`}</span>
+              <span className="shrink-0 tabular-nums">{`• ${formatPrice(line.price)}`}</span>
             </p>
           </div>
           <div className="mt-0.5 text-center">
@@ -63,7 +64,8 @@ function CartLine({ line, stock, isLatest, onUpdateQuantity, onRemoveItem, ...st
               onDone={stepper.onDone}
               field={stepper.quantityField}
             />
-            {line.quantity >= stock && <p className="-mb-1 text-ink-soft text-xs">Max</p>}
+            {line.quantity === stock && <p className="-mb-1 text-ink-soft text-xs">Max</p>}
+            {line.quantity > stock && <p className="-mb-1 text-danger-ink text-xs">{`${stock} in stock`}</p>}
           </div>
           <IconButton
             label={`Remove ${name}`}
@@ -83,6 +85,7 @@ export interface CartDropdownProps {
   onUpdateQuantity: (variantId: string, quantity: number) => void
   onRemoveItem: (variantId: string) => void
   onCheckout: () => void
+  onClear: () => void
   products: readonly InventoryItem[]
   /** The variant whose line changed last. */
   latest?: string | null
@@ -99,6 +102,7 @@ export function CartDropdown({
   onUpdateQuantity,
   onRemoveItem,
   onCheckout,
+  onClear,
   products,
   latest,
   quantityField,
@@ -110,7 +114,17 @@ export function CartDropdown({
   const [choice, setChoice] = useState<boolean | null>(null)
   const open = choice ?? beside
   const { byVariant } = indexOf(products)
+  const { confirm, dialog } = useConfirmDialog()
   const close = () => setChoice(false)
+
+  async function clear() {
+    const question = {
+      title: 'Empty the cart?',
+      message: 'All of its lines are removed.',
+      confirmLabel: 'Empty',
+    }
+    if (await confirm(question)) onClear()
+  }
 
   const panel = (
     <section
@@ -123,7 +137,12 @@ export function CartDropdown({
       )}
     >
       <header className="flex items-center justify-between border-line-soft border-b py-1.5 pr-2 pl-4">
-        <h2 className="font-semibold text-ink">Shopping Cart</h2>
+        <h2 className="flex-1 font-semibold text-ink">Shopping Cart</h2>
+        {items.length > 0 && (
+          <Button size="sm" variant="ghost" onClick={clear}>
+            Empty cart
+          </Button>
+        )}
         <IconButton label="Close cart" icon={<X />} onClick={close} />
       </header>
       {items.length === 0 ? (
@@ -205,6 +224,7 @@ export function CartDropdown({
         />
       )}
       {open && panel}
+      {dialog}
     </div>
   )
 }

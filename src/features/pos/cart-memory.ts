@@ -1,13 +1,22 @@
 import { namespacedKey, storageNamespace } from '@/foundation/local-storage'
+import { useAuth } from '@/foundation/use-auth'
+import { useCurrentStore } from '@/foundation/use-store'
 import type { CartItem } from '@/services/checkout/cart'
+import type { AskedPayment } from '@/services/checkout/payment-links'
 import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
 
-/** Money that has come in for a sale that is not committed yet. */
-export interface PaidTender {
-  method: string
+/** A sale as the customer was asked to pay it: all that its commit needs. */
+export interface TenderedSale {
+  /** At the prices that were asked. */
+  cart: CartItem[]
   details: PosPaymentDetails
   /** The customer's id or "walkin". */
   customerId: string
+}
+
+export interface OpenPayment {
+  asked: AskedPayment
+  sale: TenderedSale
 }
 
 /** What a till keeps of an unfinished sale, for a reload and for a way back from the checkout. */
@@ -15,31 +24,40 @@ export interface KeptSale {
   cart: CartItem[]
   /** Made when this very cart was first taken to the checkout: it is sold once under it. */
   checkoutKey?: string
-  paid?: PaidTender
+  awaited?: OpenPayment
+  /** The money has come in, and the sale is not committed yet. */
+  paid?: TenderedSale
+  /** The till no longer waits for these, but the customer may pay one after all. */
+  givenUp?: OpenPayment[]
 }
+
+/** The sale that has to be finished or left before anything in the cart can change. */
+export const heldSale = ({ paid, awaited }: KeptSale): TenderedSale | undefined => paid ?? awaited?.sale
 
 /** Each window is a till of its own, so this is the window's storage and not the browser's. */
-const key = () => namespacedKey(storageNamespace(), 'open_sale')
+const key = (owner: string) => namespacedKey(storageNamespace(), `open_sale_${owner}`)
 
-export interface Owner {
-  userId: string | undefined
-  storeId: string | null
-}
-const nameOf = ({ userId, storeId }: Owner) => `${userId} ${storeId}`
+/** The signed-in person's unfinished sale in the open store; nobody finds another's. */
+export function useSaleMemory() {
+  const { user } = useAuth()
+  const { storeId } = useCurrentStore()
+  const owner = `${user?.id}_${storeId}`
 
-/** The person's unfinished sale in the store; nobody finds another's. */
-export function recallSale(owner: Owner): KeptSale {
-  try {
-    const kept: (KeptSale & { owner: string }) | null = JSON.parse(sessionStorage.getItem(key()) ?? 'null')
-    if (kept?.owner === nameOf(owner)) return kept
-  } catch {}
-  return { cart: [] }
-}
+  function recall(): KeptSale {
+    try {
+      return JSON.parse(sessionStorage.getItem(key(owner)) ?? 'null') ?? { cart: [] }
+    } catch {
+      return { cart: [] }
+    }
+  }
 
-export function keepSale(owner: Owner, sale: KeptSale): void {
-  try {
-    if (sale.cart.length) {
-      sessionStorage.setItem(key(), JSON.stringify({ ...sale, owner: nameOf(owner) }))
-    } else sessionStorage.removeItem(key())
-  } catch {}
+  /** With the last line of the cart, all of the sale is forgotten. */
+  function keep(changes: Partial<KeptSale>): void {
+    const sale = { ...recall(), ...changes }
+    try {
+      if (sale.cart.length) sessionStorage.setItem(key(owner), JSON.stringify(sale))
+      else sessionStorage.removeItem(key(owner))
+    } catch {}
+  }
+  return { recall, keep }
 }

@@ -1,4 +1,4 @@
-import type { CartItem } from '@/services/checkout/cart'
+import { attributesText, type CartItem } from '@/services/checkout/cart'
 import type { InventoryItem } from '@/services/product-records'
 
 /** The cart after a change, or why it stays as it was. */
@@ -9,6 +9,20 @@ const noMoreThan = ({ name }: InventoryItem, stock: number): CartChange => ({
 })
 
 export const unitsIn = (cart: readonly CartItem[]) => cart.reduce((sum, { quantity }) => sum + quantity, 0)
+
+/** What tells a line from the other variants of its product. */
+export const variantText = (line: CartItem) =>
+  attributesText(line.variant_attributes) || (line.has_variants ? line.variant_name : null)
+
+/** The rows of which the lines, free ones included, want more than is on the shelves. */
+export function shortages(lines: readonly CartItem[], byVariant: ReadonlyMap<string, InventoryItem>) {
+  const units = new Map<string, number>()
+  for (const { variant_id, quantity } of lines) units.set(variant_id, (units.get(variant_id) ?? 0) + quantity)
+  return [...units].flatMap(([variantId, wanted]) => {
+    const row = byVariant.get(variantId)
+    return row && row.stock < wanted ? [{ row, wanted }] : []
+  })
+}
 
 export const holdsUnit = (cart: readonly CartItem[], code: string) =>
   cart.some(({ scannedBarcodes }) => scannedBarcodes?.includes(code))

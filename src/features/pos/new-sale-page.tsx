@@ -1,6 +1,6 @@
 import { ArrowLeft, ArrowRight, ScanBarcode, Store } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { Link, useLocation, useNavigate, useSearchParams } from 'react-router'
+import { Link, Navigate, useLocation, useNavigate, useSearchParams } from 'react-router'
 import { useCurrency } from '@/foundation/use-currency'
 import { useCurrentStore } from '@/foundation/use-store'
 import { cartSubtotal, toStoreDetails } from '@/services/checkout/cart'
@@ -11,7 +11,9 @@ import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
 import { Spinner } from '@/ui/spinner'
 import { CartDropdown } from './cart-dropdown'
+import { heldSale, useSaleMemory } from './cart-memory'
 import { unitsIn } from './cart-rules'
+import { useStoreFacts } from './checkout/use-store-facts'
 import { focusOn } from './focus'
 import { LastSaleSummary } from './last-sale-summary'
 import { MessageBanner } from './message-banner'
@@ -21,17 +23,23 @@ import { useCart } from './use-cart'
 import { useMessage } from './use-message'
 import { useProducts } from './use-products'
 
-const NO_PRODUCTS: InventoryItem[] = []
+/** Has the checkout at hand by the time the cart is complete. */
+function useCheckoutAhead(hasLines: boolean) {
+  useStoreFacts()
+  useEffect(() => {
+    // Should it fail, the router asks again.
+    if (hasLines) import('./checkout/pos-checkout-page').catch(() => undefined)
+  }, [hasLines])
+}
 
-export default function NewSalePage() {
+function NewSale() {
   const navigate = useNavigate()
   const { pathname, state } = useLocation()
   const arrival: NewSaleState | null = state
   const [search, setSearch] = useSearchParams()
   const { store, storeId, hasStore, isLoading, isInitialized, error: storeError } = useCurrentStore()
   const { formatPrice } = useCurrency()
-  const catalogue = useProducts()
-  const products = catalogue.data ?? NO_PRODUCTS
+  const { catalogue, products } = useProducts()
   const { message, showMessage, refuse } = useMessage()
   const [unscanned, setUnscanned] = useState<string | null>(null)
   const [lookupOpen, setLookupOpen] = useState(false)
@@ -39,6 +47,7 @@ export default function NewSalePage() {
   const quantityField = useRef<HTMLInputElement>(null)
   const cart = useCart({ products, onRefusal: refuse, onScanNeeded: setUnscanned })
   const items = cart.cart
+  useCheckoutAhead(items.length > 0)
 
   useEffect(() => focusOn(searchField.current), [])
 
@@ -83,13 +92,15 @@ export default function NewSalePage() {
     <div className="flex min-h-full flex-col gap-3 lg:h-full">
       <div className="relative flex min-h-0 flex-1 gap-4">
         <div className="flex min-w-0 flex-1 flex-col gap-3">
-          <header className="relative mr-28 flex h-9 items-center gap-2 pointer-coarse:h-11 lg:mr-0">
+          <header className="relative mr-28 flex h-9 items-center gap-1 sm:gap-2 pointer-coarse:h-11 lg:mr-0">
             <Link to="/sales" className={buttonStyles({ variant: 'ghost', className: 'px-2' })}>
               <ArrowLeft aria-hidden="true" />
               <span className="sm:hidden">Back</span>
               <span className="hidden sm:inline">Back to Sales</span>
             </Link>
-            <h1 className="truncate font-semibold text-ink text-xl tracking-tight">New Transaction</h1>
+            <h1 className="truncate font-semibold text-base text-ink tracking-tight sm:text-xl">
+              New Transaction
+            </h1>
             <MessageBanner
               message={
                 message ?? (storeError ? { tone: 'danger', title: `Store Error: ${storeError}` } : null)
@@ -116,14 +127,14 @@ export default function NewSalePage() {
               onEnter={checkout}
               onCount={() => quantityField.current?.focus()}
               instead={
-                catalogue.isError ? (
+                catalogue.isLoadingError ? (
                   <FailedState
                     title="Failed to load products. Please try again."
                     onRetry={() => void catalogue.refetch()}
                     retrying={catalogue.isFetching}
                   />
                 ) : (
-                  !catalogue.isSuccess && (
+                  catalogue.isPending && (
                     <p role="status" className="flex items-center justify-center gap-2 py-12 text-ink-soft">
                       <Spinner />
                       {hasStore ? 'Loading products...' : 'Loading store...'}
@@ -140,6 +151,7 @@ export default function NewSalePage() {
             onUpdateQuantity={cart.setQuantity}
             onRemoveItem={(variantId) => cart.setQuantity(variantId, 0)}
             onCheckout={checkout}
+            onClear={cart.clear}
             products={products}
             latest={cart.latest}
             lastSale={lastSale}
@@ -205,4 +217,11 @@ export default function NewSalePage() {
       )}
     </div>
   )
+}
+
+export default function NewSalePage() {
+  const memory = useSaleMemory()
+  const [isHeld] = useState(() => heldSale(memory.recall()) !== undefined)
+  // Money is on its way for the cart, or there already.
+  return isHeld ? <Navigate replace to={CHECKOUT} /> : <NewSale />
 }

@@ -1,5 +1,5 @@
 import { PackageSearch, ScanBarcode, ScanSearch, Search, X } from 'lucide-react'
-import { type KeyboardEvent, type ReactNode, type Ref, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, type Ref, useMemo, useState } from 'react'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
 import type { CartItem } from '@/services/checkout/cart'
 import type { InventoryItem } from '@/services/product-records'
@@ -20,8 +20,6 @@ import { type AddToCart, useScanHandler } from './use-scan-handler'
 const PAGE_SIZE = 10
 /** Shorter than any pause in typing that is meant as one, and longer than those of a scanner. */
 const SEARCH_REST_MS = 80
-/** Some scanners send Enter twice. */
-const SCANNER_ECHO_MS = 150
 
 export interface ProductCatalogProps {
   products: readonly InventoryItem[]
@@ -89,7 +87,6 @@ export function ProductCatalog({
   const [marked, setMarked] = useState(0)
   const [scannerOn, setScannerOn] = useState(true)
   const [ownLookup, setOwnLookup] = useState(false)
-  const lastScanAt = useRef(0)
   const { handleScan, addScanned } = useScanHandler(products, storeId, onAddToCart, onMessage)
 
   const rested = useDebouncedValue(search, SEARCH_REST_MS)
@@ -108,10 +105,7 @@ export function ProductCatalog({
     minLength: 8,
     maxLength: 13,
     beepOnScan: true,
-    onScan(code) {
-      lastScanAt.current = performance.now()
-      void handleScan(code)
-    },
+    onScan: (code) => void handleScan(code),
   })
 
   function changeSearch(text: string) {
@@ -146,7 +140,7 @@ export function ProductCatalog({
     switch (event.key) {
       case 'Enter':
         if (search.trim()) void addFound()
-        else if (event.timeStamp - lastScanAt.current > SCANNER_ECHO_MS) onEnter?.()
+        else onEnter?.()
         break
       case 'ArrowDown':
         move(1)

@@ -4,18 +4,21 @@ import { plainText, searchWords } from '@/ui/matches-search'
 interface ProductIndex {
   byCode: ReadonlyMap<string, InventoryItem>
   byVariant: ReadonlyMap<string, InventoryItem>
-  /** What a search looks through, row by row. */
-  texts: readonly string[]
 }
 
 const indexes = new WeakMap<readonly InventoryItem[], ProductIndex>()
 
-const searchText = (row: InventoryItem) =>
-  plainText(
-    [row.name, ...Object.values(row.variant_attributes ?? {}), row.sku, row.barcode]
-      .filter(Boolean)
-      .join('\n'),
-  )
+const texts = new WeakMap<InventoryItem, string>()
+
+/** What a search looks through; made once for each row, and most rows outlive a sale. */
+function searchText(row: InventoryItem): string {
+  const known = texts.get(row)
+  if (known !== undefined) return known
+  const parts = [row.name, ...Object.values(row.variant_attributes ?? {}), row.sku, row.barcode]
+  const text = plainText(parts.filter(Boolean).join('\n'))
+  texts.set(row, text)
+  return text
+}
 
 /** Finds rows of the catalogue without looking through it; made once for each list of them. */
 export function indexOf(products: readonly InventoryItem[]): ProductIndex {
@@ -27,7 +30,7 @@ export function indexOf(products: readonly InventoryItem[]): ProductIndex {
     if (row.barcode && !byCode.has(row.barcode)) byCode.set(row.barcode, row)
     byVariant.set(row.variant_id, row)
   }
-  const index = { byCode, byVariant, texts: products.map(searchText) }
+  const index = { byCode, byVariant }
   indexes.set(products, index)
   return index
 }
@@ -36,8 +39,10 @@ export function indexOf(products: readonly InventoryItem[]): ProductIndex {
 export function searchProducts(products: readonly InventoryItem[], search: string): readonly InventoryItem[] {
   const words = searchWords(search)
   if (!words.length) return products
-  const { texts } = indexOf(products)
-  return products.filter((_, at) => words.every((word) => texts[at]?.includes(word)))
+  return products.filter((row) => {
+    const text = searchText(row)
+    return words.every((word) => text.includes(word))
+  })
 }
 
 /** The row that a typed text names exactly, by its code or SKU. */
@@ -47,17 +52,4 @@ export function findExactly(products: readonly InventoryItem[], text: string): I
     indexOf(products).byCode.get(sought) ??
     products.find(({ sku }) => sku.toLowerCase() === sought.toLowerCase())
   )
-}
-
-/** The catalogue after a sale, so that the till need not read it again for the next customer. */
-export function withoutSold(
-  products: readonly InventoryItem[],
-  sold: readonly { variant_id: string; quantity: number }[],
-): InventoryItem[] {
-  const units = new Map<string, number>()
-  for (const { variant_id, quantity } of sold) units.set(variant_id, (units.get(variant_id) ?? 0) + quantity)
-  return products.map((row) => {
-    const taken = units.get(row.variant_id)
-    return taken ? { ...row, stock: Math.max(0, row.stock - taken) } : row
-  })
 }

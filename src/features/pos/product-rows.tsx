@@ -41,12 +41,12 @@ function RowAction({ row, held, onAdd, onUpdateQuantity }: ActionProps) {
   if (held === 0) {
     return (
       <Button
-        icon={<Plus />}
-        aria-label={`Add ${fullName(row)} to Cart`}
+        aria-label={`Add to Cart: ${fullName(row)}`}
         disabled={row.stock === 0}
         onClick={() => onAdd(row)}
       >
-        Add
+        <span className="hidden @2xl:inline">Add</span>
+        <span className="@2xl:hidden">Add to Cart</span>
       </Button>
     )
   }

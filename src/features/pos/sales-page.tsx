@@ -24,7 +24,7 @@ export default function SalesPage() {
   const navigate = useNavigate()
   const { hasStore, isInitialized } = useCurrentStore()
   const { formatPrice } = useCurrency()
-  const catalogue = useProducts()
+  const { catalogue } = useProducts()
   const stats = useStoreQuery(['sales-today'], getTodaySalesStats, { staleTime: 0 })
 
   if (!isInitialized || (hasStore && (catalogue.isPending || stats.isPending))) {
@@ -48,7 +48,7 @@ export default function SalesPage() {
         ))}
       />
       {figures ? (
-        <StatGrid>
+        <StatGrid className="min-[360px]:grid-cols-2">
           <StatCard label="Today's Sales" value={formatPrice(figures.todaysSales)} />
           <StatCard label="Transactions" value={figures.transactions} />
           <StatCard label="Average Sale" value={formatPrice(figures.averageSale)} />

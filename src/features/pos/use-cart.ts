@@ -1,12 +1,13 @@
 import { useRef, useState } from 'react'
 import { newId } from '@/foundation/new-id'
-import { useAuth } from '@/foundation/use-auth'
 import { useCurrentStore } from '@/foundation/use-store'
 import { checkBarcodeAvailability } from '@/services/barcode-units'
 import type { InventoryItem } from '@/services/product-records'
-import { type KeptSale, keepSale, recallSale } from './cart-memory'
+import { type KeptSale, useSaleMemory } from './cart-memory'
 import { addToCart, type CartChange, holdsUnit, setQuantity } from './cart-rules'
 import { indexOf } from './product-index'
+
+type Lines = Pick<KeptSale, 'cart' | 'checkoutKey'>
 
 interface CartSurroundings {
   products: readonly InventoryItem[]
@@ -17,18 +18,17 @@ interface CartSurroundings {
 
 /** The cart of the till. It outlives a reload, and it is empty once it is sold. */
 export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings) {
-  const { user } = useAuth()
   const { storeId } = useCurrentStore()
-  const owner = { userId: user?.id, storeId }
-  const [sale, setSale] = useState(() => recallSale(owner))
+  const memory = useSaleMemory()
+  const [sale, setSale] = useState<Lines>(memory.recall)
   const [latest, setLatest] = useState<string | null>(null)
   // Scans come faster than the page is drawn, and each counts on the one before.
   const current = useRef(sale)
 
-  function keep(next: KeptSale) {
-    current.current = next
-    setSale(next)
-    keepSale(owner, next)
+  function keep({ cart, checkoutKey }: Lines) {
+    current.current = { cart, checkoutKey }
+    setSale(current.current)
+    memory.keep(current.current)
   }
 
   function change(next: CartChange, variantId: string): boolean {
@@ -99,5 +99,3 @@ export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings)
     clear: () => keep({ cart: [] }),
   }
 }
-
-export type Cart = ReturnType<typeof useCart>

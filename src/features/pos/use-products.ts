@@ -2,23 +2,58 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useCurrentStore } from '@/foundation/use-store'
 import { useStoreQuery } from '@/foundation/use-store-query'
 import { readCatalog } from '@/services/catalog-cache'
+import { getStockLevels } from '@/services/product-lookup'
 import type { InventoryItem } from '@/services/product-records'
-import { withoutSold } from './product-index'
+import { indexOf } from './product-index'
 
 const KEY = ['products', 'catalogue']
+const NONE: InventoryItem[] = []
 
 /** The store's whole catalogue, held in memory while the till works. */
 export function useProducts() {
-  return useStoreQuery<InventoryItem[]>(KEY, (storeId) => readCatalog('products', storeId))
+  const catalogue = useStoreQuery<InventoryItem[]>(KEY, (storeId) => readCatalog('products', storeId), {
+    refetchOnWindowFocus: true,
+    // Comparing tens of thousands of rows with the old ones would hold up the scanner.
+    structuralSharing: false,
+  })
+  return { catalogue, products: catalogue.data ?? NONE }
 }
 
-/** Takes what was just sold off the catalogue that the till holds. */
-export function useTakeSold() {
+type Units = { variant_id: string; quantity: number }
+
+/** Keeps the stock of the catalogue in memory true, without reading all of it again. */
+export function useCatalogueChanges() {
   const client = useQueryClient()
   const { storeId } = useCurrentStore()
-  return (sold: readonly { variant_id: string; quantity: number }[]) =>
+  const queryKey = [storeId, ...KEY]
+
+  function setStock(stock: ReadonlyMap<string, number>) {
     client.setQueryData<InventoryItem[]>(
-      [storeId, ...KEY],
-      (products) => products && withoutSold(products, sold),
+      queryKey,
+      (products) =>
+        products?.map((row) => {
+          const now = stock.get(row.variant_id)
+          return now === undefined ? row : { ...row, stock: now }
+        }),
+      // The other rows are as old as they were, or a busy till would never hear of deliveries and new prices.
+      { updatedAt: client.getQueryState(queryKey)?.dataUpdatedAt },
     )
+  }
+
+  return {
+    takeSold(sold: readonly Units[]): void {
+      const { byVariant } = indexOf(client.getQueryData<InventoryItem[]>(queryKey) ?? NONE)
+      const stock = new Map<string, number>()
+      for (const { variant_id: id, quantity } of sold) {
+        stock.set(id, Math.max(0, (stock.get(id) ?? byVariant.get(id)?.stock ?? 0) - quantity))
+      }
+      setStock(stock)
+    },
+
+    /** Asks the backend about these variants alone; a failure leaves them as they are. */
+    async readStock(variants: readonly Pick<Units, 'variant_id'>[]): Promise<void> {
+      const ids = variants.map(({ variant_id }) => variant_id)
+      if (storeId) await getStockLevels(ids, storeId).then(setStock, () => undefined)
+    },
+  }
 }

@@ -48,7 +48,12 @@ interface TaxAnswer {
   breakdown?: Json
 }
 
-async function ask(path: string, request: TaxRequest, more: object): Promise<AutomaticTax | null> {
+async function ask(
+  path: string,
+  request: TaxRequest,
+  more: object,
+  isStrict = true,
+): Promise<AutomaticTax | null> {
   const { storeId, shipTo, lines } = request
   if (!storeId || !shipTo.country || !lines.length) return null
   try {
@@ -69,9 +74,9 @@ async function ask(path: string, request: TaxRequest, more: object): Promise<Aut
       }),
     })
     const answer: TaxAnswer | null = response.ok ? await response.json() : null
-    if (answer?.tax_source !== 'avalara' || typeof answer.tax_amount !== 'number') return null
+    if (answer?.tax_source !== 'avalara' || (isStrict && typeof answer.tax_amount !== 'number')) return null
     return {
-      tax_amount: answer.tax_amount,
+      tax_amount: Number(answer.tax_amount) || 0,
       breakdown: answer.breakdown ?? null,
       tax_source: 'automatic',
     }
@@ -89,5 +94,5 @@ export function quoteAutomaticTax(request: TaxRequest & { mode?: string }): Prom
 export function refundAutomaticTax(
   request: TaxRequest & { originalDocCode?: string },
 ): Promise<AutomaticTax | null> {
-  return ask('/v1/tax/refund', request, { original_doc_code: request.originalDocCode })
+  return ask('/v1/tax/refund', request, { original_doc_code: request.originalDocCode }, false)
 }

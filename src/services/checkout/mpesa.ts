@@ -4,9 +4,6 @@ import { filterProduction } from '@/foundation/production'
 import type { PaymentOutcome } from '@/services/checkout/payment-links'
 import { type PendingC2bPayment, toMpesaPhone } from '@/services/checkout/tenders'
 
-/** How long the till waits for the customer to answer a push. */
-export const MPESA_PUSH_PATIENCE_MS = 180_000
-
 interface PushAnswer {
   success?: boolean
   message?: string

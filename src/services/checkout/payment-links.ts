@@ -12,13 +12,17 @@ import type { Confirmation } from '@/services/checkout/tenders'
 export type PaymentOutcome =
   { state: 'pending' } | ({ state: 'paid' } & Confirmation) | { state: 'refused'; message: string }
 
-export interface PaymentLink {
+/** A payment that a provider was asked for. It is plain data, so that the wait for it outlives the page. */
+export interface AskedPayment {
+  method: string
+  /** What the provider is asked about. */
+  id: string
+  /** What the sale names it by, where that is not its id. */
+  reference?: string
   /** What the customer opens; null where the payment needs no page. */
   url: string | null
-  /** Asks the provider once. A failed question throws and changes nothing. */
-  check(): Promise<PaymentOutcome>
-  /** After so many questions without an answer the payment is given up; null for a link that ends by itself. */
-  patience: number | null
+  /** The provider took the money at once. */
+  isPaid?: boolean
 }
 
 export interface PaymentLinkRequest {
@@ -30,10 +34,6 @@ export interface PaymentLinkRequest {
   customerId: string
   currency: CurrencyDescriptor
 }
-
-export const PAYMENT_POLL_MS = 3000
-export const PAYMENT_TIMED_OUT = 'Payment timed out. Please try again.'
-const PATIENCE = 200
 
 const PENDING: PaymentOutcome = { state: 'pending' }
 const refused = (message: string): PaymentOutcome => ({ state: 'refused', message })
@@ -54,94 +54,83 @@ const FAILED = ['failed', 'cancelled', 'canceled', 'voided', 'reversed']
 export const isPaidStatus = (status: string) => PAID.includes(status.toLowerCase())
 export const isFailedStatus = (status: string) => FAILED.includes(status.toLowerCase())
 
-async function openPaystack(request: PaymentLinkRequest): Promise<PaymentLink> {
-  const { storeId, amount, email } = request
-  const payment = await paystackPosClient.initialize(storeId, amount, email, paymentReference('paystack'))
-  return {
-    url: payment.authorizationUrl,
-    patience: PATIENCE,
-    async check() {
-      const { status, channel } = await paystackPosClient.verify(storeId, payment.reference)
-      if (status === 'success') {
-        return { state: 'paid', provider: 'paystack', reference: payment.reference, channel }
+/** Asks the provider of a payment-link tender for a link; any other method is a merchant's own provider. */
+export async function openPaymentLink(request: PaymentLinkRequest): Promise<AskedPayment> {
+  const { storeId, method, amount, email } = request
+  const reference = paymentReference(method)
+  switch (method) {
+    case 'paystack': {
+      const payment = await paystackPosClient.initialize(storeId, amount, email, reference)
+      return { method, id: payment.reference, url: payment.authorizationUrl }
+    }
+    case 'paypal': {
+      const order = await paypalPosClient.create(storeId, amount, reference)
+      if (!order.approveUrl) throw new Error('PayPal did not return an approval link')
+      return { method, id: order.id, url: order.approveUrl }
+    }
+    case 'stripe': {
+      const session = await stripePosClient.create(storeId, amount, email, request.customerId)
+      return { method, id: session.sessionId, reference: session.reference, url: session.url }
+    }
+    default: {
+      const payment = await customProviderPosClient.initialize(
+        storeId,
+        method,
+        amount,
+        email,
+        reference,
+        request.currency,
+      )
+      const url = payment.redirectUrl
+      if (!url && !isPaidStatus(payment.status)) {
+        throw new Error('This payment provider did not return a way to complete the payment.')
       }
+      return { method, id: payment.reference, url, isPaid: !url }
+    }
+  }
+}
+
+async function checkPaypal(storeId: string, orderId: string, isWanted: boolean): Promise<PaymentOutcome> {
+  const status = await paypalPosClient.status(storeId, orderId)
+  if (status === 'VOIDED') return refused('PayPal payment was cancelled.')
+  // An approved order is no money until it is captured.
+  if (status !== 'COMPLETED' && !(status === 'APPROVED' && isWanted)) return PENDING
+  const capture = await paypalPosClient.capture(storeId, orderId)
+  return capture.status === 'COMPLETED'
+    ? { state: 'paid', provider: 'paypal', reference: capture.captureId }
+    : refused('PayPal capture failed.')
+}
+
+/**
+ * Asks the provider once; a failed question throws and changes nothing. Of a payment that is no longer wanted,
+ * the question takes no money.
+ */
+export async function checkPaymentLink(
+  storeId: string,
+  { method, id, reference = id, isPaid }: AskedPayment,
+  isWanted = true,
+): Promise<PaymentOutcome> {
+  const paid = { state: 'paid', provider: method, reference } as const
+  if (isPaid) return paid
+  switch (method) {
+    case 'paystack': {
+      const { status, channel } = await paystackPosClient.verify(storeId, id)
+      if (status === 'success') return { ...paid, channel }
       return ['failed', 'reversed'].includes(status)
         ? refused('Paystack payment was not completed.')
         : PENDING
-    },
-  }
-}
-
-async function openPaypal({ storeId, amount }: PaymentLinkRequest): Promise<PaymentLink> {
-  const order = await paypalPosClient.create(storeId, amount, paymentReference('paypal'))
-  if (!order.approveUrl) throw new Error('PayPal did not return an approval link')
-  return {
-    url: order.approveUrl,
-    patience: PATIENCE,
-    async check() {
-      const status = await paypalPosClient.status(storeId, order.id)
-      if (status === 'VOIDED') return refused('PayPal payment was cancelled.')
-      if (status !== 'APPROVED' && status !== 'COMPLETED') return PENDING
-      const capture = await paypalPosClient.capture(storeId, order.id)
-      return capture.status === 'COMPLETED'
-        ? { state: 'paid', provider: 'paypal', reference: capture.captureId }
-        : refused('PayPal capture failed.')
-    },
-  }
-}
-
-async function openStripe(request: PaymentLinkRequest): Promise<PaymentLink> {
-  const { storeId, amount, email, customerId } = request
-  const session = await stripePosClient.create(storeId, amount, email, customerId)
-  return {
-    url: session.url,
-    patience: null,
-    async check() {
-      const status = await stripePosClient.status(storeId, session.sessionId)
-      if (status === 'complete') {
-        return { state: 'paid', provider: 'stripe', reference: session.reference, channel: 'card' }
-      }
+    }
+    case 'paypal':
+      return checkPaypal(storeId, id, isWanted)
+    case 'stripe': {
+      const status = await stripePosClient.status(storeId, id)
+      if (status === 'complete') return { ...paid, channel: 'card' }
       return status === 'expired' ? refused('Payment session expired. Please try again.') : PENDING
-    },
-  }
-}
-
-async function openCustom(request: PaymentLinkRequest): Promise<PaymentLink> {
-  const { storeId, method, amount, email, currency } = request
-  const payment = await customProviderPosClient.initialize(
-    storeId,
-    method,
-    amount,
-    email,
-    paymentReference(method),
-    currency,
-  )
-  const paid: PaymentOutcome = { state: 'paid', provider: method, reference: payment.reference }
-  if (!payment.redirectUrl && !isPaidStatus(payment.status)) {
-    throw new Error('This payment provider did not return a way to complete the payment.')
-  }
-  return {
-    url: payment.redirectUrl,
-    patience: PATIENCE,
-    async check() {
-      if (!payment.redirectUrl) return paid
-      const { status } = await customProviderPosClient.status(storeId, method, payment.reference)
+    }
+    default: {
+      const { status } = await customProviderPosClient.status(storeId, method, id)
       if (isPaidStatus(status)) return paid
       return isFailedStatus(status) ? refused('Payment was not completed.') : PENDING
-    },
-  }
-}
-
-/** Asks the provider of a payment-link tender for a link; any other method is a merchant's own provider. */
-export function openPaymentLink(request: PaymentLinkRequest): Promise<PaymentLink> {
-  switch (request.method) {
-    case 'paystack':
-      return openPaystack(request)
-    case 'paypal':
-      return openPaypal(request)
-    case 'stripe':
-      return openStripe(request)
-    default:
-      return openCustom(request)
+    }
   }
 }

@@ -114,12 +114,12 @@ test.each([
       currency: expect.stringMatching(new RegExp(currency, 'i')),
     })
     expect(link.url).toBe(`${providers.url}/pay/${reference}`)
-    expect(await link.check()).toEqual({ state: 'pending' })
+    expect(await links.checkPaymentLink(shop.id, link)).toEqual({ state: 'pending' })
     await providers.settle(reference, 'paid')
-    const paid = await link.check()
+    const paid = await links.checkPaymentLink(shop.id, link)
     expect(paid).toMatchObject({ state: 'paid', provider: method })
     // A late second question answers the same.
-    expect(await link.check()).toEqual(paid)
+    expect(await links.checkPaymentLink(shop.id, link)).toEqual(paid)
     expect(
       await backend.database.query(
         'select amount::float8 from app.payments where $1 in (reference, receipt) and paid_at is not null',
@@ -129,9 +129,18 @@ test.each([
 
     const second = await links.openPaymentLink(ask(method))
     await providers.settle([...providers.payments.keys()].at(-1) ?? '', 'refused')
-    expect(await second.check()).toMatchObject({ state: 'refused' })
+    expect(await links.checkPaymentLink(shop.id, second)).toMatchObject({ state: 'refused' })
   },
 )
+
+test('asking after a PayPal order that was given up does not take the money', async () => {
+  const link = await links.openPaymentLink(ask('paypal'))
+  await providers.settle(link.id, 'paid')
+  expect(await links.checkPaymentLink(shop.id, link, false)).toEqual({ state: 'pending' })
+  expect(
+    await backend.database.query('select paid_at from app.payments where reference = $1', [link.id]),
+  ).toEqual([{ paid_at: null }])
+})
 
 /** Answers in place of a merchant's own endpoint, which takes signed requests only. */
 function standInAt(endpoint: string, answers: object[]): void {
@@ -159,12 +168,18 @@ test('a merchant’s own payment provider is asked at its endpoint', async () =>
   const { getCustomPaymentProviders } = await import('./custom-providers.ts')
   await install('PaymentProvider', 'https://pay.example/till')
   expect(await getCustomPaymentProviders(shop.id)).toEqual([{ id: 'our_own', name: 'Our Own!' }])
-  const answers = [{ redirect_url: 'https://pay.example/1' }, { status: 'pending' }, { status: 'Paid' }]
+  const answers = [
+    { redirect_url: 'https://pay.example/1' },
+    { status: 'pending' },
+    { status: 'Paid', amount: 1 },
+    { status: 'Paid' },
+  ]
   standInAt('https://pay.example/till', answers)
   const link = await links.openPaymentLink(ask('our_own'))
   expect(link.url).toBe('https://pay.example/1')
-  expect(await link.check()).toEqual({ state: 'pending' })
-  expect(await link.check()).toMatchObject({ state: 'paid', provider: 'our_own' })
+  expect(await links.checkPaymentLink(shop.id, link)).toEqual({ state: 'pending' })
+  expect(await links.checkPaymentLink(shop.id, link)).toMatchObject({ state: 'refused' })
+  expect(await links.checkPaymentLink(shop.id, link)).toMatchObject({ state: 'paid', provider: 'our_own' })
   await expect(links.openPaymentLink(ask('another'))).rejects.toThrow(
     'This payment provider is not available',
   )
@@ -197,7 +212,7 @@ test('a payment smaller than asked for does not count', async () => {
   const [reference = '', payment] = [...providers.payments].at(-1) ?? []
   if (payment) payment.amount = 100
   await providers.settle(reference, 'paid')
-  expect(await link.check()).toMatchObject({ state: 'refused' })
+  expect(await links.checkPaymentLink(shop.id, link)).toMatchObject({ state: 'refused' })
 })
 
 test('a currency without cents is charged in whole units that cover the sale', async () => {
@@ -217,7 +232,7 @@ test('a currency without cents is charged in whole units that cover the sale', a
     // 115.38 by the rate.
     expect(payment?.amount).toBe(116)
     await providers.settle(reference, 'paid')
-    expect(await link.check()).toMatchObject({ state: 'paid' })
+    expect(await links.checkPaymentLink(shop.id, link)).toMatchObject({ state: 'paid' })
   }
   speakFor(backend, shop.token)
   await store.updatePaymentSettings(shop.id, { stripe_default_currency: null })
@@ -250,20 +265,22 @@ test('payments to the store’s own number end the wait for them, or can be pick
   expect(await report(confirmationUrl, 'T0', '5')).toMatchObject({ error: { code: 'forbidden' } })
   backend.settings.mpesaSenders = ['in-process']
 
-  const other = await mpesa.createPendingC2bPayment(shop.id, 50)
+  const left = await mpesa.createPendingC2bPayment(shop.id, 50)
   const own = await mpesa.createPendingC2bPayment(shop.id, 49.5, '0700000001')
+  const newest = await mpesa.createPendingC2bPayment(shop.id, 50)
   expect(await report(validationUrl, 'T1', '50')).toMatchObject({ ResultCode: '0' })
   expect(await report(validationUrl, 'T1', '51')).toMatchObject({ ResultCode: 'C2B00013' })
   await report(confirmationUrl, 'T1', '50')
   await report(confirmationUrl, 'T1', '50')
   await report(confirmationUrl, 'T2', '7')
+  await report(confirmationUrl, 'T3', '50', '254700000002')
   const found = await mpesa.getRecentConfirmedC2bPayments(shop.id)
   expect(found.map((payment) => [payment.transaction_id, payment.amount])).toEqual([
+    ['T3', 50],
     ['T2', 7],
     ['T1', 50],
   ])
-  expect(found[1]?.id).toBe(own.id)
-  expect(found.some(({ id }) => id === other.id)).toBe(false)
+  expect(found.map(({ id }) => id)).toEqual([newest.id, expect.not.stringContaining(left.id), own.id])
 })
 
 test('webhooks count only with the signature of the store that they name', async () => {

@@ -221,7 +221,6 @@ describe('tenders', () => {
       tender({ method: 'mpesa_c2b', confirmedC2b: payment }),
       { provider: 'mpesa_c2b', reference: 'QK1' },
       figures,
-      'awaited',
     )
     expect(till).toMatchObject({
       type: 'c2b',

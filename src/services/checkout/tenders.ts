@@ -125,7 +125,7 @@ export interface SaleFigures {
   freeItems: FreeItem[]
 }
 
-function tenderFields(tender: TenderInput, total: number, pendingC2bId: string | null) {
+function tenderFields(tender: TenderInput, total: number) {
   const { method, phoneNumber, confirmedC2b } = tender
   switch (method) {
     case 'cash':
@@ -138,7 +138,7 @@ function tenderFields(tender: TenderInput, total: number, pendingC2bId: string |
     case 'mpesa_c2b':
       return {
         type: 'c2b' as const,
-        c2bPaymentId: confirmedC2b?.id ?? pendingC2bId,
+        c2bPaymentId: confirmedC2b?.id ?? null,
         transactionId: confirmedC2b?.transaction_id ?? null,
         ...(confirmedC2b?.phone_number && { phoneNumber: confirmedC2b.phone_number }),
       }
@@ -152,7 +152,6 @@ export function buildPaymentDetails(
   tender: TenderInput,
   { provider, reference, channel }: Confirmation,
   { checkoutKey, totals, tax, taxRate, offers, freeItems }: SaleFigures,
-  pendingC2bId: string | null = null,
 ): PosPaymentDetails {
   const named = ({ id, name, type }: { id: string; name: string; type: string | null }) => ({
     id,
@@ -165,7 +164,7 @@ export function buildPaymentDetails(
     provider,
     reference,
     ...(channel && { paystackChannel: channel }),
-    ...tenderFields(tender, totals.total, pendingC2bId),
+    ...tenderFields(tender, totals.total),
     total: totals.total,
     tax: totals.tax,
     subtotalBeforeTax: totals.subtotalBeforeTax,

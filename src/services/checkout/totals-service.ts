@@ -1,4 +1,5 @@
 import { backendClient, setStoreContext } from '@/foundation/backend-client'
+import { answerOf } from '@/services/answers'
 import {
   buildTaxShipTo,
   quoteAutomaticTax,
@@ -46,10 +47,12 @@ export async function computeCheckoutTotals(request: TotalsRequest): Promise<Com
       })
     : null
   await setStoreContext(storeId)
-  const { data, error } = await backendClient.rpc('compute_checkout_totals', {
-    p_store_id: storeId,
-    p_input: buildTotalsInput(checkoutKey, cart, offers, storeCountry, tax),
-  })
-  if (error) throw error
+  const data = answerOf(
+    await backendClient.rpc('compute_checkout_totals', {
+      p_store_id: storeId,
+      p_input: buildTotalsInput(checkoutKey, cart, offers, storeCountry, tax),
+    }),
+    'Error computing checkout totals:',
+  )
   return { totals: toCheckoutTotals(data, offers), tax }
 }

@@ -1,4 +1,4 @@
-const STEPS = [0.1, 0.2, 0.5, 1, 2, 5]
+const STEPS = [0.1, 0.2, 0.5, 1, 2, 5, 10]
 const MOST = 4
 
 /** What a customer is likely to hand over for an amount: the round sums above it. */

@@ -7,6 +7,11 @@ import { WALK_IN } from './use-checkout'
 
 const WALK_IN_OPTION = { value: WALK_IN, label: 'Walk-in Customer' }
 
+const toOption = ({ id, name, email }: StoreCustomer) => ({
+  value: id,
+  label: email ? `${name} (${email})` : name,
+})
+
 interface CheckoutCustomerPickerProps {
   customers: readonly StoreCustomer[]
   selected: string
@@ -25,13 +30,12 @@ export function CheckoutCustomerPicker({
     () => customers.filter(({ name, email, phone }) => matchesSearch([name, email, phone], search)),
     [customers, search],
   )
-  const options = useMemo(
-    () => [
-      WALK_IN_OPTION,
-      ...found.map(({ id, name, email }) => ({ value: id, label: email ? `${name} (${email})` : name })),
-    ],
-    [found],
-  )
+  const options = useMemo(() => {
+    if (!search.trim()) return [WALK_IN_OPTION, ...found.map(toOption)]
+    // Enter takes the first, and the box still has to name who is chosen.
+    const chosen = customers.filter((one) => one.id === selected && !found.includes(one))
+    return [...found.map(toOption), WALK_IN_OPTION, ...chosen.map(toOption)]
+  }, [customers, found, search, selected])
   return (
     <Field
       label="Customer"
@@ -40,10 +44,7 @@ export function CheckoutCustomerPicker({
       <SearchableSelect
         options={options}
         value={selected}
-        onChange={(id) => {
-          setSearch('')
-          onChange(id)
-        }}
+        onChange={onChange}
         onSearch={setSearch}
         searchPlaceholder="Search by name, email, or phone..."
         disabled={disabled}

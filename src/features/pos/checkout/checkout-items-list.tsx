@@ -1,17 +1,25 @@
 import { useCurrency } from '@/foundation/use-currency'
-import { attributesText, type CartItem, type FreeItem, lineAmount } from '@/services/checkout/cart'
+import { type CartItem, type FreeItem, lineAmount } from '@/services/checkout/cart'
 import { Notice } from '@/ui/notice'
+import { shortages, variantText } from '../cart-rules'
+import { indexOf } from '../product-index'
+import { fullName } from '../product-rows'
+import { useProducts } from '../use-products'
 
 interface CheckoutItemsListProps {
   cart: readonly CartItem[]
   freeItems: readonly FreeItem[]
   /** Lines that cost another price by now than in the cart, by variant. */
   newPrices: Record<string, number>
+  /** These very goods may be off the shelves already. */
+  isSold: boolean
 }
 
-export function CheckoutItemsList({ cart, freeItems, newPrices }: CheckoutItemsListProps) {
+export function CheckoutItemsList({ cart, freeItems, newPrices, isSold }: CheckoutItemsListProps) {
   const { formatPrice } = useCurrency()
   const repriced = cart.filter(({ variant_id }) => newPrices[variant_id] !== undefined)
+  const { products } = useProducts()
+  const lacking = isSold ? [] : shortages([...cart, ...freeItems], indexOf(products).byVariant)
   return (
     <section>
       <h2 className="mb-1 font-medium text-ink">Items in Cart</h2>
@@ -20,15 +28,18 @@ export function CheckoutItemsList({ cart, freeItems, newPrices }: CheckoutItemsL
           {repriced.map(({ name, price }) => `${name} ${formatPrice(price)}`).join(', ')}
         </Notice>
       )}
+      {lacking.length > 0 && (
+        <Notice tone="warning" title="There is not enough in stock:" className="my-2">
+          {lacking.map(({ row, wanted }) => `${fullName(row)}: ${row.stock} of ${wanted}`).join('; ')}
+        </Notice>
+      )}
       <ul className="divide-y divide-line-soft">
         {cart.map((line) => (
           <li key={line.variant_id} className="flex items-baseline justify-between gap-4 py-2">
             <div className="min-w-0">
               <p className="truncate font-medium text-ink">{`${line.name} x ${line.quantity}`}</p>
               <p className="truncate text-ink-faint text-xs">
-                {[attributesText(line.variant_attributes) || line.variant_name, `SKU: ${line.sku}`]
-                  .filter(Boolean)
-                  .join(' · ')}
+                {[variantText(line), `SKU: ${line.sku}`].filter(Boolean).join(' · ')}
               </p>
             </div>
             <span className="shrink-0 text-ink tabular-nums">{formatPrice(lineAmount(line))}</span>

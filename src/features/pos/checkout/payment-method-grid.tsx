@@ -39,7 +39,7 @@ export function PaymentMethodGrid({ methods, selected, onSelect, disabled }: Pay
             aria-pressed={id === selected}
             onClick={() => onSelect(id)}
             className={cn(
-              'focus-ring flex min-h-12 min-w-0 items-center gap-2.5 rounded-lg border px-3 py-2 text-left font-medium transition-colors disabled:cursor-not-allowed disabled:opacity-60 [&_svg]:size-5 [&_svg]:shrink-0',
+              'focus-ring flex min-h-11 min-w-0 items-center gap-2 rounded-lg border px-3 py-1 text-left font-medium transition-colors disabled:cursor-not-allowed disabled:opacity-60 [&_svg]:size-5 [&_svg]:shrink-0',
               id === selected
                 ? 'border-brand-600 bg-brand-50 text-brand-700 ring-1 ring-brand-600'
                 : 'border-line-strong bg-surface text-ink enabled:hover:bg-canvas',

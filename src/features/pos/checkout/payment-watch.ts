@@ -1,35 +1,50 @@
-import { PAYMENT_POLL_MS, type PaymentOutcome } from '@/services/checkout/payment-links'
+import { checkMpesaPush } from '@/services/checkout/mpesa'
+import { type AskedPayment, checkPaymentLink, type PaymentOutcome } from '@/services/checkout/payment-links'
 
-interface AwaitedPayment {
-  check(): Promise<PaymentOutcome>
-  /** After so many questions an open payment is given up; null for one that ends by itself. */
-  patience: number | null
+const POLL_MS = 3000
+const PUSH_PATIENCE_MS = 180_000
+const LINK_POLLS = 200
+
+/** After so many questions an open payment is given up. A Stripe session ends by itself. */
+function patienceFor(method: string): number {
+  if (method === 'mpesa') return PUSH_PATIENCE_MS / POLL_MS
+  return method === 'stripe' ? Number.POSITIVE_INFINITY : LINK_POLLS
 }
 
-type Ended = Exclude<PaymentOutcome, { state: 'pending' }> | { state: 'timed-out' }
+/** What has become of a push or a link; null where the question fails, which says nothing of the payment. */
+export function askAfter(
+  storeId: string,
+  asked: AskedPayment,
+  isWanted: boolean,
+): Promise<PaymentOutcome | null> {
+  const answer =
+    asked.method === 'mpesa' ? checkMpesaPush(storeId, asked.id) : checkPaymentLink(storeId, asked, isWanted)
+  return answer.catch(() => null)
+}
+
+export type PaymentEnd = Exclude<PaymentOutcome, { state: 'pending' }> | { state: 'timed-out' }
 
 /**
  * Asks after a payment until it is paid or refused, one question at a time. Once the returned function is called,
  * no answer counts any more, not even one that is under way.
  */
 export function watchPayment(
-  { check, patience }: AwaitedPayment,
-  onEnd: (outcome: Ended) => void,
+  storeId: string,
+  asked: AskedPayment,
+  onEnd: (end: PaymentEnd) => void,
 ): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined
   let stopped = false
-  let asked = 0
+  let polls = 0
 
-  async function ask() {
-    asked += 1
-    // A question that fails says nothing of the payment.
-    const outcome = await check().catch(() => null)
+  async function poll() {
+    polls += 1
+    const outcome = await askAfter(storeId, asked, true)
     if (stopped) return
     if (outcome && outcome.state !== 'pending') return onEnd(outcome)
-    if (outcome && patience !== null && asked >= patience) return onEnd({ state: 'timed-out' })
-    timer = setTimeout(ask, PAYMENT_POLL_MS)
+    if (outcome && polls >= patienceFor(asked.method)) return onEnd({ state: 'timed-out' })
+    timer = setTimeout(poll, POLL_MS)
   }
-  timer = setTimeout(ask, PAYMENT_POLL_MS)
+  let timer = setTimeout(poll, asked.isPaid ? 0 : POLL_MS)
 
   return () => {
     stopped = true

@@ -1,14 +1,12 @@
-import { ScanQrCode } from 'lucide-react'
 import { useCurrency } from '@/foundation/use-currency'
-import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { QrCode } from '@/ui/qr-code'
-import { Spinner } from '@/ui/spinner'
 import type { Checkout } from './use-checkout'
+import { Waiting } from './waiting'
 
-function emailHint({ customer, selectedCustomer }: Checkout): string {
-  if (!customer || selectedCustomer === 'walkin') {
+function emailHint({ customer }: Checkout): string {
+  if (!customer) {
     return 'Prefilled with store email. Edit if the customer provides theirs.'
   }
   return customer.email ? "Customer's email. You can edit if needed." : 'Required for payment receipt'
@@ -17,20 +15,20 @@ function emailHint({ customer, selectedCustomer }: Checkout): string {
 /** A payment that the customer makes on their own phone, by a link that the till shows as a code. */
 export function QrPaymentPanel({ checkout, label }: { checkout: Checkout; label: string }) {
   const { formatPrice } = useCurrency()
-  const { selectedPayment, totals, qrUrl, qrWaiting, customerEmail } = checkout
+  const { selectedPayment, due, qrUrl, qrWaiting, customerEmail } = checkout
   const isPaystack = selectedPayment === 'paystack'
 
   if (qrUrl) {
     return (
-      <div className="flex flex-col items-center gap-3 text-center">
+      <div className="flex flex-col items-center gap-1">
         <p className="font-medium text-ink">{`Customer: scan to pay with ${label}`}</p>
         <QrCode text={qrUrl} label={`${label} payment QR code`} size={220} />
-        <p className="font-semibold text-ink text-xl tabular-nums">{formatPrice(totals.total)}</p>
-        <p role="status" className="flex items-center gap-2 text-ink-soft">
-          <Spinner />
-          Waiting for the customer to pay…
-        </p>
-        <Button onClick={checkout.cancelQrPayment}>Cancel payment</Button>
+        <p className="font-semibold text-ink text-lg tabular-nums">{formatPrice(due ?? 0)}</p>
+        <Waiting
+          text="Waiting for the customer to pay…"
+          stop="Cancel payment"
+          onStop={checkout.cancelQrPayment}
+        />
       </div>
     )
   }
@@ -51,18 +49,6 @@ export function QrPaymentPanel({ checkout, label }: { checkout: Checkout; label:
           />
         </Field>
       )}
-      <Button
-        variant="primary"
-        size="lg"
-        type="submit"
-        icon={<ScanQrCode />}
-        busy={qrWaiting}
-        disabled={
-          !checkout.isCurrent || totals.total <= 0 || (isPaystack && !customerEmail.trim() && !qrWaiting)
-        }
-      >
-        {qrWaiting ? 'Preparing…' : 'Show QR to customer'}
-      </Button>
     </div>
   )
 }

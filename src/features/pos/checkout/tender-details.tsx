@@ -6,11 +6,11 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { MoneyInput } from '@/ui/money-input'
 import { moneyText } from '@/ui/money-text'
-import { Spinner } from '@/ui/spinner'
 import { isTouch } from '../focus'
 import { likelyCash } from './cash'
 import { QrPaymentPanel } from './qr-payment-panel'
 import type { Checkout } from './use-checkout'
+import { Waiting } from './waiting'
 
 const QR_PROVIDER_LABELS: Record<string, string> = {
   paystack: 'Paystack',
@@ -44,12 +44,11 @@ function CashDetails({ checkout }: { checkout: Checkout }) {
           className="font-medium"
         />
       </Field>
-      <div className="grid grid-cols-4 gap-2">
+      <div className="flex flex-wrap gap-2">
         {likelyCash(totals.total).map((sum) => (
           <Button
             key={sum}
-            size="lg"
-            className="min-w-0 px-1 text-sm tabular-nums"
+            className="flex-1 px-1.5 tabular-nums"
             onClick={() => {
               setCashAmount(moneyText(sum, 2))
               if (!isTouch()) field.current?.focus()
@@ -72,7 +71,7 @@ function PhoneField({ checkout, label, aside }: { checkout: Checkout; label: str
         placeholder="0712345678"
         autoComplete="off"
         size="lg"
-        disabled={checkout.isFixed}
+        readOnly={checkout.isFixed}
         value={checkout.phoneNumber}
         onValueChange={checkout.setPhoneNumber}
       />
@@ -85,13 +84,7 @@ function PushDetails({ checkout }: { checkout: Checkout }) {
     <div className="flex flex-col gap-2">
       <PhoneField checkout={checkout} label="Phone Number" />
       {checkout.qrWaiting ? (
-        <div className="flex items-center justify-between gap-3">
-          <p role="status" className="flex items-center gap-2 text-ink-soft">
-            <Spinner />
-            Waiting for customer confirmation…
-          </p>
-          <Button onClick={checkout.cancelQrPayment}>Stop waiting</Button>
-        </div>
+        <Waiting text="Waiting for customer confirmation…" onStop={checkout.cancelQrPayment} />
       ) : (
         <p className="text-ink-soft">The customer receives an STK prompt on their phone.</p>
       )}
@@ -130,13 +123,7 @@ function TillDetails({ checkout }: { checkout: Checkout }) {
       <div className="flex flex-col gap-2">
         <p className="text-ink-soft">Ask the customer to pay:</p>
         <p className="font-semibold text-ink text-lg tabular-nums">{`Till/Paybill ${number} · Amount ${total}`}</p>
-        <div className="flex items-center justify-between gap-3">
-          <p role="status" className="flex items-center gap-2 text-ink-soft">
-            <Spinner />
-            Waiting for the M-Pesa confirmation…
-          </p>
-          <Button onClick={checkout.cancelQrPayment}>Stop waiting</Button>
-        </div>
+        <Waiting text="Waiting for the M-Pesa confirmation…" onStop={checkout.cancelQrPayment} />
         {c2bUnlinked.length > 0 && (
           <div className="flex flex-col gap-1.5">
             <p className="text-ink-soft">Already paid? Pick the confirmed payment:</p>
@@ -147,8 +134,10 @@ function TillDetails({ checkout }: { checkout: Checkout }) {
                 className="justify-between text-sm tabular-nums"
                 onClick={() => checkout.applyUnlinkedC2BPayment(one)}
               >
-                <span>{[formatPrice(one.amount), one.phone_number].filter(Boolean).join(' · ')}</span>
-                <span className="text-ink-faint">{one.transaction_id || 'confirmed'}</span>
+                <span className="truncate">
+                  {[formatPrice(one.amount), one.phone_number].filter(Boolean).join(' · ')}
+                </span>
+                <span className="truncate text-ink-faint">{one.transaction_id || 'confirmed'}</span>
               </Button>
             ))}
           </div>
@@ -163,15 +152,6 @@ function TillDetails({ checkout }: { checkout: Checkout }) {
         <span className="text-ink-soft tabular-nums">{`Amount: ${total}`}</span>
       </p>
       <PhoneField checkout={checkout} label="Customer Phone" aside="(optional — improves matching)" />
-      <Button
-        variant="primary"
-        size="lg"
-        type="submit"
-        busy={checkout.qrWaiting}
-        disabled={!checkout.isCurrent || totals.total <= 0}
-      >
-        Wait for M-Pesa payment
-      </Button>
     </div>
   )
 }

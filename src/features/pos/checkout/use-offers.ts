@@ -41,8 +41,12 @@ export function useOffers(
 
   // The cart doesn't change while it is at the checkout, so one look for each customer does.
   const found = useStoreQuery(
-    ['checkout-offers', checkoutKey, selectedCustomer],
-    (store) => findEligibleOffers(store, cart, selectedCustomer),
+    ['checkout', 'offers', checkoutKey, selectedCustomer],
+    (store) =>
+      findEligibleOffers(store, cart, selectedCustomer).catch((error: unknown) => {
+        console.error('Error detecting eligible offers:', error)
+        throw error
+      }),
     { placeholderData: keepPreviousData },
   )
   const eligibleOffers = found.data ?? EMPTY_ELIGIBLE_OFFERS
@@ -122,7 +126,7 @@ export function useOffers(
     freeItems,
     /** The offers of the present customer are known, or can't be. */
     isSettled: !found.isPlaceholderData && !found.isPending,
-    offersFailed: found.isError,
+    offersFailed: found.isLoadingError,
     retryOffers: () => void found.refetch(),
     /** Another customer has other cards; a selection that was emptied begins anew. */
     forgetCustomer() {

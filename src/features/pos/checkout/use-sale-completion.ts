@@ -1,26 +1,25 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { normalizeBackendError } from '@/foundation/backend-errors'
 import { useAuth } from '@/foundation/use-auth'
 import { useCurrency } from '@/foundation/use-currency'
 import { useCurrentStore } from '@/foundation/use-store'
-import type { CartItem, StoreDetails } from '@/services/checkout/cart'
+import type { StoreDetails } from '@/services/checkout/cart'
 import { createPosSale } from '@/services/checkout/sale-commit'
 import type { StoreCustomer } from '@/services/customers-service'
 import { finishSale } from '@/shared/receipts/sale-finisher'
-import { keepSale, type PaidTender } from '../cart-memory'
+import { type TenderedSale, useSaleMemory } from '../cart-memory'
 import { NEW_SALE, type NewSaleState } from '../routes'
-import { useTakeSold } from '../use-products'
+import { useCatalogueChanges } from '../use-products'
 
 /** A printer that doesn't answer may not keep the next customer waiting. */
 const PRINT_PATIENCE_MS = 10_000
 
 const OUT_OF_STOCK = 'This sale could not be completed: one of the items no longer has enough stock.'
 
-function reasonOf(error: unknown): string {
-  const { message } = normalizeBackendError(error)
-  return /insufficient_stock/i.test(message) ? OUT_OF_STOCK : `Failed to complete transaction. ${message}`
-}
+/** The code of what a procedure refuses in its own words. */
+const REFUSED = 'P0001'
 
 /** Commits the sale, hands out its receipts and makes room for the next customer. */
 export function useSaleCompletion(storeDetails: StoreDetails | null) {
@@ -28,21 +27,19 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
   const { user, getUserRoleInStore } = useAuth()
   const { storeId } = useCurrentStore()
   const { currency } = useCurrency()
-  const takeSold = useTakeSold()
+  const queryClient = useQueryClient()
+  const memory = useSaleMemory()
+  const catalogue = useCatalogueChanges()
   const [error, setError] = useState<string | null>(null)
 
-  async function completeSale(
-    { method, details, customerId }: PaidTender,
-    cart: CartItem[],
-    customer: StoreCustomer | null,
-  ) {
+  async function completeSale({ cart, details, customerId }: TenderedSale, customer: StoreCustomer | null) {
     if (!storeId) return setError('No store selected.')
     setError(null)
     try {
       const { saleId, actualPaymentMethod } = await createPosSale(
         storeId,
         cart,
-        method,
+        details.method,
         details,
         customerId,
         {
@@ -51,8 +48,8 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
           userStoreRole: getUserRoleInStore(storeId),
         },
       )
-      keepSale({ userId: user?.id, storeId }, { cart: [] })
-      takeSold([
+      memory.keep({ cart: [] })
+      catalogue.takeSold([
         ...cart,
         ...details.freeItems.map(({ variantId, quantity }) => ({ variant_id: variantId, quantity })),
       ])
@@ -74,7 +71,12 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
       navigate(NEW_SALE, { replace: true, state })
     } catch (failure) {
       console.error('Error completing transaction:', failure)
-      setError(reasonOf(failure))
+      const { code, message } = normalizeBackendError(failure)
+      const isShortage = /insufficient_stock/i.test(message)
+      setError(isShortage ? OUT_OF_STOCK : `Failed to complete transaction. ${message}`)
+      if (isShortage) void catalogue.readStock(cart)
+      // Prices or offers may have changed. Without an answer the sale may stand, and has to be sent again as it was.
+      else if (code === REFUSED) void queryClient.invalidateQueries({ queryKey: [storeId, 'checkout'] })
       throw failure
     }
   }

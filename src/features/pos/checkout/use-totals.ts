@@ -1,4 +1,5 @@
 import { keepPreviousData } from '@tanstack/react-query'
+import { normalizeBackendError } from '@/foundation/backend-errors'
 import type { Store } from '@/foundation/records'
 import { useStoreQuery } from '@/foundation/use-store-query'
 import type { CartItem } from '@/services/checkout/cart'
@@ -33,7 +34,7 @@ export function useTotals({
     (offer) => offer?.id,
   )
   const answer = useStoreQuery(
-    ['checkout-totals', checkoutKey, chosen, isTaxAutomatic && [customer?.id, customer?.address]],
+    ['checkout', 'totals', checkoutKey, chosen, isTaxAutomatic && [customer?.id, customer?.address]],
     (storeId) =>
       computeCheckoutTotals({
         storeId,
@@ -59,7 +60,8 @@ export function useTotals({
     tax: answer.data?.tax ?? null,
     /** The sums are those of the present choice. */
     isCurrent: enabled && answer.isSuccess && !answer.isPlaceholderData && !answer.isFetching,
-    totalsFailed: answer.isError,
+    /** Why there are none. */
+    totalsFailure: answer.isError ? normalizeBackendError(answer.error).message : null,
     retryTotals: () => void answer.refetch(),
   }
 }

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import type { CartItem } from '@/services/checkout/cart'
+import { addToCart, setQuantity, shortages } from './cart-rules'
+
+const mug = (more: Partial<CartItem> = {}) =>
+  ({ variant_id: 'mug', name: 'Mug', stock: 3, tracking_mode: 'quantity', quantity: 1, ...more }) as CartItem
+const NO_MORE = { refusal: 'Cannot add more Mug. Maximum stock available: 3' }
+const coded = { tracking_mode: 'barcode' } as const
+
+test.each<[string, CartItem[], CartItem, object]>([
+  ['a new line', [], mug(), { cart: [mug()] }],
+  ['one more', [mug({ quantity: 2 })], mug(), { cart: [mug({ quantity: 3 })] }],
+  ['more than the stock', [mug({ quantity: 3 })], mug(), NO_MORE],
+  ['none in stock', [], mug({ stock: 0 }), { refusal: 'Mug is out of stock' }],
+  ['a stock below zero', [], mug({ stock: -1 }), { cart: [mug({ stock: -1 })] }],
+  [
+    'a piece with its own code, whatever the stock says',
+    [mug({ ...coded, quantity: 3, scannedBarcodes: ['A'] })],
+    mug(coded),
+    { cart: [mug({ ...coded, quantity: 4, scannedBarcodes: ['A', 'B'] })] },
+  ],
+])('adding %s', (_, cart, row, expected) => {
+  expect(addToCart(cart, row, 'B')).toEqual(expected)
+})
+
+test.each([
+  [0, mug(), { cart: [] }],
+  [3, mug(), { cart: [mug({ quantity: 3 })] }],
+  [4, mug(), NO_MORE],
+  [4, undefined, { cart: [mug({ quantity: 4 })] }],
+])('setting a quantity of %i', (quantity, row, expected) => {
+  expect(setQuantity([mug()], 'mug', quantity, row)).toEqual(expected)
+})
+
+test('a free line needs stock as well', () => {
+  const shelves = new Map([['mug', mug()]])
+  expect(shortages([mug({ quantity: 2 }), mug()], shelves)).toEqual([])
+  expect(shortages([mug({ quantity: 3 }), mug()], shelves)).toMatchObject([{ wanted: 4 }])
+})

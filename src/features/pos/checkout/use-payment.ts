@@ -1,0 +1,155 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { getEdgeErrorMessage } from '@/foundation/edge-functions'
+import { useCurrency } from '@/foundation/use-currency'
+import { useCurrentStore } from '@/foundation/use-store'
+import type { Confirmation, PaymentMethodOption } from '@/services/checkout/tenders'
+import { useNotify } from '@/ui/use-notify'
+import { type OpenPayment, type TenderedSale, useSaleMemory } from '../cart-memory'
+import { askAfter, type PaymentEnd, watchPayment } from './payment-watch'
+
+type Stage =
+  | { step: 'open' }
+  /** A link is being prepared, a push sent, or an earlier payment looked after. */
+  | { step: 'asking' }
+  | { step: 'awaited'; payment: OpenPayment }
+  /** The customer is to pay to the store's own number. */
+  | { step: 'till'; pendingId: string }
+  /** Only the commit is missing; nothing charges the customer again. */
+  | { step: 'paid'; sale: TenderedSale }
+
+const OPEN: Stage = { step: 'open' }
+
+function confirmed(sale: TenderedSale, { provider, reference, channel }: Confirmation): TenderedSale {
+  return {
+    ...sale,
+    details: { ...sale.details, provider, reference, ...(channel && { paystackChannel: channel }) },
+  }
+}
+
+interface PaymentInput {
+  checkoutKey: string
+  methods: PaymentMethodOption[]
+  /** Commits the sale and leaves the checkout; rejects when it failed. */
+  onComplete: (sale: TenderedSale) => Promise<void>
+}
+
+/** The money of one sale, from asking for it to the commit. None that was asked for is lost sight of. */
+export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
+  const { storeId } = useCurrentStore()
+  const { formatPrice } = useCurrency()
+  const { notifyError, notifyInfo, notifyWarning } = useNotify()
+  const memory = useSaleMemory()
+  const [stage, setStage] = useState((): Stage => {
+    const { paid, awaited } = memory.recall()
+    if (paid) return { step: 'paid', sale: paid }
+    return awaited ? { step: 'awaited', payment: awaited } : OPEN
+  })
+  /** What the cashier has to pay back. */
+  const [refund, setRefund] = useState<string | null>(null)
+  const [isPrinting, setIsPrinting] = useState(false)
+  const isCommitting = useRef(false)
+  /** Counts up whenever answers that are under way stop counting. */
+  const attempt = useRef(0)
+  useEffect(
+    () => () => {
+      attempt.current += 1
+    },
+    [],
+  )
+  const awaited = stage.step === 'awaited' ? stage.payment : null
+
+  function enter(next: Stage) {
+    setStage(next)
+    memory.keep({
+      awaited: next.step === 'awaited' ? next.payment : undefined,
+      paid: next.step === 'paid' ? next.sale : undefined,
+    })
+  }
+
+  const givenUp = () => memory.recall().givenUp ?? []
+  const giveUp = (payment: OpenPayment) => memory.keep({ givenUp: [...givenUp(), payment] })
+
+  function cancel() {
+    attempt.current += 1
+    if (awaited) giveUp(awaited)
+    enter(OPEN)
+  }
+
+  async function completePaymentAndSale(sale: TenderedSale) {
+    if (isCommitting.current) return
+    isCommitting.current = true
+    setIsPrinting(true)
+    enter(sale.details.provider === 'cash' ? OPEN : { step: 'paid', sale })
+    try {
+      await onComplete(sale)
+    } catch (error) {
+      console.error('completePaymentAndSale: commit failed', error)
+      isCommitting.current = false
+      setIsPrinting(false)
+    }
+  }
+
+  const onEnd = useEffectEvent(({ asked, sale }: OpenPayment, end: PaymentEnd) => {
+    if (end.state === 'paid') return void completePaymentAndSale(confirmed(sale, end))
+    cancel()
+    if (end.state === 'refused') {
+      if (asked.method === 'mpesa') notifyError('Payment not completed', end.message)
+      else notifyError(end.message)
+    } else if (asked.method === 'mpesa') {
+      notifyWarning('No confirmation received. The sale was not completed — check M-Pesa before retrying.')
+    } else notifyError('Payment timed out. Please try again.')
+  })
+  useEffect(() => {
+    if (!awaited || !storeId) return
+    return watchPayment(storeId, awaited.asked, (end) => onEnd(awaited, end))
+  }, [awaited, storeId])
+
+  /** The first of the payments that were given up and have come in all the same. */
+  async function findEarlier(store: string) {
+    const payments = givenUp()
+    const outcomes = await Promise.all(payments.map(({ asked }) => askAfter(store, asked, false)))
+    return payments.flatMap(({ asked, sale }, at) => {
+      const outcome = outcomes[at]
+      return outcome?.state === 'paid' ? [{ id: asked.id, sale: confirmed(sale, outcome) }] : []
+    })[0]
+  }
+
+  /** It buys the cart that it was asked for, and no other. */
+  async function settleEarlier(id: string, sale: TenderedSale) {
+    const { method, total, reference } = sale.details
+    const name = methods.find((one) => one.id === method)?.name ?? method
+    memory.keep({ givenUp: givenUp().filter(({ asked }) => asked.id !== id) })
+    if (sale.details.checkoutKey === checkoutKey) {
+      notifyInfo(`The customer has already paid by ${name}`, 'The sale is completed with that payment.')
+      return completePaymentAndSale(sale)
+    }
+    enter(OPEN)
+    setRefund(
+      `The customer has paid ${formatPrice(total)} by ${name} (${reference}) before the cart was changed.`,
+    )
+  }
+
+  /** Takes a step towards the money unless it is there already; `ask` answers the stage that it leads to. */
+  async function begin(ask: (storeId: string) => Promise<Stage>, failure: string, unknown = 'unknown error') {
+    if (!storeId || stage.step !== 'open') return
+    const own = ++attempt.current
+    const isOver = () => attempt.current !== own
+    setStage({ step: 'asking' })
+    try {
+      const earlier = await findEarlier(storeId)
+      if (isOver()) return
+      if (earlier) return await settleEarlier(earlier.id, earlier.sale)
+      const next = await ask(storeId)
+      if (isOver()) {
+        if (next.step === 'awaited') giveUp(next.payment)
+      } else if (next.step === 'paid') await completePaymentAndSale(next.sale)
+      else enter(next)
+    } catch (error) {
+      if (isOver()) return
+      enter(OPEN)
+      notifyError(failure, getEdgeErrorMessage(error, unknown))
+    }
+  }
+
+  return { stage, refund, isPrinting, begin, cancel, completePaymentAndSale }
+}

@@ -1,0 +1,23 @@
+import { useStoreQuery } from '@/foundation/use-store-query'
+import { getCustomPaymentProviders } from '@/services/checkout/custom-providers'
+import { getIntegrationSettings, getPaymentSettings } from '@/services/store-settings-service'
+import { getTaxSettings } from '@/services/tax-settings-service'
+
+/** What the checkout has to know of the store, each read by itself: a failed one leaves the others. */
+export function useStoreFacts() {
+  const payments = useStoreQuery(['payment-settings'], getPaymentSettings)
+  const taxes = useStoreQuery(['tax-settings'], getTaxSettings)
+  const providers = useStoreQuery(['payment-providers'], getCustomPaymentProviders)
+  const integrations = useStoreQuery(['integration-settings'], getIntegrationSettings)
+  return {
+    paymentSettings: payments.data ?? null,
+    /** Which methods there are is known, or can't be. */
+    arePaymentsKnown: !payments.isPending && !providers.isPending,
+    paymentsFailed: payments.isLoadingError,
+    retryPayments: () => void payments.refetch(),
+    taxSettings: taxes.data ?? null,
+    customProviders: providers.data ?? [],
+    isTaxAutomatic: integrations.data?.[0]?.avalara_enabled === true,
+    isTaxKnown: !integrations.isPending,
+  }
+}
