@@ -95,8 +95,19 @@ create table product_media (
   created_at timestamptz not null default now()
 );
 
+-- What the saves of the last month answered, by the keys that their senders gave them.
+create table app.product_saves (
+  store_id uuid not null,
+  save_key uuid not null,
+  answers jsonb,
+  created_at timestamptz not null default now(),
+  primary key (store_id, save_key)
+);
+comment on column app.product_saves.answers is 'One for each product; null where the sender gave the save up before it came.';
+
 -- == keys and row rules ==
 
+alter table app.product_saves add constraint product_saves_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table products add constraint products_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table products add constraint products_category_id_fkey foreign key (store_id, category_id) references categories (store_id, id);
 alter table products add constraint products_subcategory_id_fkey foreign key (store_id, subcategory_id) references subcategories (store_id, id);
@@ -123,6 +134,7 @@ create index on product_media (product_id);
 -- What lists show of a product. Its conditions are the view's own, so that it is taken whatever is known of the rows.
 create index on product_media (product_id, created_at desc) where variant_id is null and is_primary;
 create index on product_media (variant_id);
+create index on app.product_saves (store_id, created_at);
 
 select app.members('products', '{}', '{manage_inventory}', rights := 'update');
 select app.fixed('products', 'deleted_at');
@@ -367,6 +379,9 @@ begin
   update product_variants v set sku = v.id::text from jsonb_array_elements(listed) one
   where v.id = (one ->> 'id')::uuid and one ->> 'sku' <> v.sku
     and exists (select from jsonb_array_elements(listed) other where other ->> 'sku' = v.sku);
+  -- First, since another variant of the list may take their codes.
+  delete from barcode_inventory u using jsonb_array_elements(listed) one
+  where u.variant_id = any (known) and u.variant_id = (one ->> 'id')::uuid and u.status = 'available' and one -> 'removed_barcodes' ? u.barcode;
 
   for given in select value from jsonb_array_elements(listed) loop
     if (given ->> 'id')::uuid = any (retired) then
@@ -490,28 +505,69 @@ exception when others then
   raise warning 'Goods could not be entered in the accounts: %', sqlerrm;
 end $$;
 
+/** Answers what a save with this key has answered already, or null for one that is new; waits for one that is under way. */
+create function app.begin_save(store uuid, key uuid) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  kept jsonb;
+begin
+  if key is null then return null; end if;
+  insert into app.product_saves (store_id, save_key) values (store, key) on conflict do nothing;
+  if found then return null; end if;
+  select answers into kept from app.product_saves where store_id = store and save_key = key;
+  if kept is null then
+    raise exception 'This save came too late: a newer one has taken its place.' using errcode = '55000';
+  end if;
+  return kept;
+end $$;
+
+create function app.end_save(store uuid, key uuid, answered jsonb) returns void
+language sql set search_path = public as $$
+  update app.product_saves set answers = answered where store_id = store and save_key = key;
+  delete from app.product_saves where store_id = store and save_key in (
+    select save_key from app.product_saves where store_id = store and created_at < now() - interval '30 days' for update skip locked);
+$$;
+
+/** What a save answered whose sender heard nothing. Null where it has not come, and from now on it is refused if it does. */
+create function settle_product_save(p_store_id uuid, p_save_key uuid) returns jsonb
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'manage_inventory');
+  insert into app.product_saves (store_id, save_key) values (p_store_id, p_save_key) on conflict do nothing;
+  return (select answers from app.product_saves where store_id = p_store_id and save_key = p_save_key);
+end $$;
+select app.callable('settle_product_save');
+comment on function settle_product_save is
+  '{({ product_id: string; variant_ids: string[]; refused_fields?: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[] | null}';
+
 /** A save is one step with its entries in the accounts, so that a window closed half-way loses none of them. */
-create function create_product_with_variants(p_store_id uuid, p_product jsonb, p_variants jsonb) returns jsonb
+create function create_product_with_variants(p_store_id uuid, p_product jsonb, p_variants jsonb, p_save_key uuid default null) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   written jsonb;
 begin
   perform app.require(p_store_id, 'manage_inventory');
+  written := app.begin_save(p_store_id, p_save_key) -> 0;
+  if written is not null then return written; end if;
   written := app.create_product(p_store_id, p_product, p_variants);
   perform app.post_restocks(p_store_id, written -> 'restocked');
+  perform app.end_save(p_store_id, p_save_key, jsonb_build_array(written - 'restocked'));
   return written - 'restocked';
 end $$;
 select app.callable('create_product_with_variants');
 comment on function create_product_with_variants is '{{ product_id: string; variant_ids: string[] }}';
 
-create function update_product_with_variants(p_store_id uuid, p_product jsonb, p_variants jsonb) returns jsonb
+create function update_product_with_variants(p_store_id uuid, p_product jsonb, p_variants jsonb, p_save_key uuid default null) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   written jsonb;
 begin
   perform app.require(p_store_id, 'manage_inventory');
+  written := app.begin_save(p_store_id, p_save_key) -> 0;
+  if written is not null then return written; end if;
   written := app.update_product(p_store_id, p_product, p_variants);
   perform app.post_restocks(p_store_id, written -> 'restocked');
+  perform app.end_save(p_store_id, p_save_key, jsonb_build_array(written - 'restocked'));
   return written - 'restocked';
 end $$;
 select app.callable('update_product_with_variants');
@@ -522,7 +578,7 @@ comment on function update_product_with_variants is '{{ product_id: string; vari
  * product whose id it gives. Without one it adds its variant to the product that an earlier row of its group created, or
  * creates a product. Values of the store's own fields are kept where they are accepted, and named where they are not.
  */
-create function write_product_rows(p_store_id uuid, p_rows jsonb) returns jsonb
+create function write_product_rows(p_store_id uuid, p_rows jsonb, p_save_key uuid default null) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   given jsonb;
@@ -531,13 +587,16 @@ declare
   written jsonb;
   refused jsonb;
   restocked jsonb := '[]';
-  answers jsonb := '[]';
+  answers jsonb;
   groups jsonb := '{}';
   failure text;
   code text;
   detail text;
 begin
   perform app.require(p_store_id, 'manage_inventory');
+  answers := app.begin_save(p_store_id, p_save_key);
+  if answers is not null then return answers; end if;
+  answers := '[]';
   for given in select value from jsonb_array_elements(p_rows) loop
     begin
       joined := groups ->> (given ->> 'group');
@@ -560,18 +619,19 @@ begin
         groups := groups || jsonb_build_object(given ->> 'group', written -> 'product_id');
       end if;
       restocked := restocked || (written -> 'restocked');
-      answers := answers || jsonb_build_object('product_id', written -> 'product_id', 'refused_fields', refused);
+      answers := answers || (written - 'restocked' || jsonb_build_object('refused_fields', refused));
     exception when others then
       get stacked diagnostics failure = message_text, code = returned_sqlstate, detail = pg_exception_detail;
       answers := answers || jsonb_build_object('error', jsonb_build_object('message', failure, 'code', code, 'details', detail));
     end;
   end loop;
   perform app.post_restocks(p_store_id, restocked);
+  perform app.end_save(p_store_id, p_save_key, answers);
   return answers;
 end $$;
 select app.callable('write_product_rows');
 comment on function write_product_rows is
-  '{({ product_id: string; refused_fields: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[]}';
+  '{({ product_id: string; variant_ids: string[]; refused_fields: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[]}';
 
 /** Changes the stock and threshold of one variant, each where it is given. */
 create function change_variant_stock(p_store_id uuid, p_variant_id uuid, p_changes jsonb) returns jsonb

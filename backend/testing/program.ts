@@ -27,3 +27,20 @@ export async function openProgram(): Promise<TestBackend> {
 
 /** From now on the program's client speaks for the bearer of the session token. */
 export const speakFor = (backend: TestBackend, token: string): void => connect(backend, token)
+
+/**
+ * The next call of a procedure fails as if the line had broken: after it has arrived, or while it is still on its way.
+ * Answers a function that lets the same request arrive now.
+ */
+export function loseAnswer(procedure: string, { arrives = true } = {}): () => Promise<Response> {
+  const answering = globalThis.fetch
+  let deliver = (): Promise<Response> => Promise.reject(new Error(`${procedure} was not called.`))
+  globalThis.fetch = async (input, init) => {
+    if (!String(input).endsWith(`/rpc/${procedure}`)) return answering(input, init)
+    globalThis.fetch = answering
+    deliver = () => answering(input, init)
+    if (arrives) await deliver()
+    throw new TypeError('Failed to fetch')
+  }
+  return () => deliver()
+}

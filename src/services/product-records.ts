@@ -94,6 +94,22 @@ export interface StockChange {
 /** What has changed of a variant that there is. A key left out keeps its value, and null clears it. */
 export interface VariantChanges extends Partial<VariantFields>, StockChange {
   id: string
+  /** Codes of available units to take out. */
+  removed_barcodes?: string[]
+}
+
+/** What the procedures are sent of a product. */
+export type ProductPayload = Pick<ProductChanges, keyof ProductChanges> & { id?: string }
+
+/** What they are sent of a variant: one with an `id` is changed, one without is created. */
+export type VariantPayload = Omit<Partial<VariantChanges>, 'scannedBarcodes'> & {
+  scanned_barcodes?: string[]
+}
+
+/** What they answer. */
+export interface ProductWriteResult {
+  product_id: string
+  variant_ids: string[]
 }
 
 export interface WrittenProduct {

@@ -2,12 +2,18 @@ import { backendClient, setStoreContext } from '@/foundation/backend-client'
 import type { NormalizedBackendError } from '@/foundation/backend-errors'
 import type { Json } from '@/foundation/database'
 import { answerOf } from '@/services/answers'
-import type { ProductChanges, VariantChanges, VariantFields } from '@/services/product-records'
+import type {
+  ProductPayload,
+  ProductWriteResult,
+  VariantChanges,
+  VariantFields,
+  WrittenProduct,
+} from '@/services/product-records'
 import { productPayload, variantPayload } from '@/services/product-service'
 
 /** One row of a long list: a product to create, or what changes of one that there is. */
 export interface ProductRow {
-  product: ProductChanges & { id?: string }
+  product: ProductPayload
   variants: (VariantFields | VariantChanges)[]
   /** Rows of one group without a product's id make one product, the first with its fields and all with their variants. */
   group?: string
@@ -15,7 +21,20 @@ export interface ProductRow {
 }
 
 export type ProductRowAnswer =
-  { productId: string; refusedFields: string[]; error?: undefined } | { error: NormalizedBackendError }
+  (WrittenProduct & { refusedFields: string[]; error?: undefined }) | { error: NormalizedBackendError }
+
+export function readRowAnswer(
+  answer:
+    | (ProductWriteResult & { refused_fields?: string[]; error?: undefined })
+    | { error: NormalizedBackendError },
+): ProductRowAnswer {
+  if (answer.error) return answer
+  return {
+    productId: answer.product_id,
+    variantIds: answer.variant_ids,
+    refusedFields: answer.refused_fields ?? [],
+  }
+}
 
 /** How many rows go in one request: the answer comes within a second, also for the others at work. */
 export const PRODUCT_ROWS_AT_ONCE = 100
@@ -27,6 +46,7 @@ export const PRODUCT_ROWS_AT_ONCE = 100
 export async function writeProductRows(
   rows: readonly ProductRow[],
   storeId: string,
+  saveKey?: string,
 ): Promise<ProductRowAnswer[]> {
   await setStoreContext(storeId)
   const payload = await Promise.all(
@@ -41,12 +61,12 @@ export async function writeProductRows(
     })),
   )
   const answers = answerOf(
-    await backendClient.rpc('write_product_rows', { p_store_id: storeId, p_rows: payload }),
+    await backendClient.rpc('write_product_rows', {
+      p_store_id: storeId,
+      p_rows: payload,
+      p_save_key: saveKey,
+    }),
     'Error in write_product_rows:',
   )
-  return answers.map((answer) =>
-    answer.error
-      ? { error: answer.error }
-      : { productId: answer.product_id, refusedFields: answer.refused_fields },
-  )
+  return answers.map(readRowAnswer)
 }

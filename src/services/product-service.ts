@@ -12,9 +12,11 @@ import type {
   ProductChanges,
   ProductDetail,
   ProductFields,
+  ProductPayload,
   StockChange,
   VariantChanges,
   VariantFields,
+  VariantPayload,
   WrittenProduct,
 } from '@/services/product-records'
 import { softDeleteRow } from '@/services/soft-deletion'
@@ -111,22 +113,25 @@ function normalizeOnlineFields(fields: ProductChanges): ProductChanges {
 }
 
 /** What is sent of a product's fields: the keys given and no others. */
-export async function productPayload(fields: ProductChanges) {
+export async function productPayload(fields: ProductPayload): Promise<ProductPayload> {
   const payload = normalizeOnlineFields(fields)
-  if (!payload.description) return { ...payload }
+  if (!payload.description) return payload
   const { sanitizeHtml } = await import('@/services/html-sanitiser')
   return { ...payload, description: sanitizeHtml(payload.description) }
 }
 
 /** Units with codes of their own share none. */
-export const variantPayload = ({ scannedBarcodes, ...fields }: VariantFields | VariantChanges) => ({
+export const variantPayload = ({
+  scannedBarcodes,
+  ...fields
+}: VariantFields | VariantChanges): VariantPayload => ({
   ...fields,
   ...(fields.tracking_mode === 'barcode' && { barcode: null }),
   scanned_barcodes: scannedBarcodes,
 })
 
 /** A refusal as it came, but for a SKU that is taken: it names the SKU. */
-function readable(error: unknown): unknown {
+export function readableRefusal(error: unknown): unknown {
   const { code, message, details } = normalizeBackendError(error)
   if (code !== '23505' || !message.includes('product_variants_sku_key')) return error
   return new DuplicateSkuError(details?.match(/=\([^,]+, (.*)\) already exists/)?.[1] ?? '', error)
@@ -134,19 +139,21 @@ function readable(error: unknown): unknown {
 
 async function write(
   procedure: 'create_product_with_variants' | 'update_product_with_variants',
-  product: ProductChanges & { id?: string },
+  product: ProductPayload,
   variants: readonly (VariantFields | VariantChanges)[],
   storeId: string,
+  saveKey?: string,
 ): Promise<WrittenProduct> {
   await setStoreContext(storeId)
   const { data, error } = await backendClient.rpc(procedure, {
     p_store_id: storeId,
     p_product: await productPayload(product),
     p_variants: variants.map(variantPayload),
+    p_save_key: saveKey,
   })
   if (error) {
     console.error(`Error in ${procedure}:`, error)
-    throw readable(error)
+    throw readableRefusal(error)
   }
   return { productId: data.product_id, variantIds: data.variant_ids }
 }
@@ -156,8 +163,9 @@ export async function createProductWithAllVariants(
   product: ProductFields,
   variants: readonly VariantFields[],
   storeId: string,
+  saveKey?: string,
 ): Promise<WrittenProduct> {
-  const written = await write('create_product_with_variants', product, variants, storeId)
+  const written = await write('create_product_with_variants', product, variants, storeId, saveKey)
   await refreshProductCatalog(storeId)
   return written
 }
@@ -172,14 +180,14 @@ export async function createProduct(
   return (await createProductWithAllVariants(product, [only], storeId)).productId
 }
 
-async function reopenCategories(
-  { category_id, subcategory_id }: ProductChanges,
-  storeId: string,
-): Promise<void> {
-  if (!category_id && !subcategory_id) return
+/** Switches on the categories and subcategories that products have been put into. Never throws. */
+export async function reopenCategories(changes: readonly ProductChanges[], storeId: string): Promise<void> {
   try {
-    const { categoryIds } = await ensureSubcategoryActiveChain(subcategory_id, storeId)
-    await ensureCategoriesActive([category_id, ...categoryIds], storeId)
+    const categoryIds = changes.map(({ category_id }) => category_id)
+    for (const id of new Set(changes.map(({ subcategory_id }) => subcategory_id))) {
+      categoryIds.push(...(await ensureSubcategoryActiveChain(id, storeId)).categoryIds)
+    }
+    await ensureCategoriesActive(categoryIds, storeId)
   } catch (error) {
     console.warn('Category/subcategory reactivation (non-fatal):', error)
   }
@@ -194,14 +202,16 @@ export async function updateProductWithAllVariants(
   changes: ProductChanges,
   variants: readonly (VariantFields | VariantChanges)[],
   storeId: string,
+  saveKey?: string,
 ): Promise<WrittenProduct> {
   const written = await write(
     'update_product_with_variants',
     { ...changes, id: productId },
     variants,
     storeId,
+    saveKey,
   )
-  await reopenCategories(changes, storeId)
+  await reopenCategories([changes], storeId)
   await refreshProductCatalog(storeId)
   return written
 }

@@ -62,6 +62,8 @@ export interface ProductDetailsDraft extends ProductValues {
 export interface VariantDraft {
   /** Absent while the variant is not saved. */
   id?: string
+  /** Tells a row that is not saved from the others for as long as the editor is open. */
+  key: string
   sku: string
   name: string
   price: number
@@ -101,6 +103,7 @@ export function detailsDraftOf(product: ProductDetail): ProductDetailsDraft {
 export function variantDraftOf(variant: VariantDetail): VariantDraft {
   return {
     id: variant.id,
+    key: variant.id,
     sku: variant.sku,
     name: variant.name ?? '',
     price: variant.price,
@@ -189,7 +192,7 @@ const variantFields = (draft: VariantDraft): VariantFields => ({
 })
 
 /** The fields of `after` that are not as they were. */
-function differences<Fields extends object>(after: Fields, before: Fields): Partial<Fields> {
+export function differences<Fields extends object>(after: Fields, before: Fields): Partial<Fields> {
   const changed: Partial<Fields> = {}
   for (const key of Object.keys(after) as (keyof Fields)[]) {
     if (JSON.stringify(after[key]) !== JSON.stringify(before[key])) changed[key] = after[key]
@@ -198,7 +201,7 @@ function differences<Fields extends object>(after: Fields, before: Fields): Part
 }
 
 /** `shown` is the stock that the editor opened with. */
-function variantChanges(
+export function variantChanges(
   id: string,
   after: VariantFields,
   before: VariantFields,
@@ -216,6 +219,32 @@ function variantChanges(
 export interface ProductWrite<Product, Variant> {
   product: Product
   variants: Variant[]
+}
+
+/** All that an editor holds when it saves, changed or not. */
+export interface HeldProduct {
+  product: ProductFields
+  variants: { key: string; id?: string; fields: VariantFields }[]
+  /** The variants are all that the product has. */
+  isComplete: boolean
+}
+
+/** The units of a variant that there is are written as they are scanned, so only those of a new one are held. */
+export function heldProduct(form: ProductFormSubmission, variantId?: string): HeldProduct {
+  const fields = onlyVariantFields(form, variantId ? [] : form._scannedBarcodes)
+  return {
+    product: productFields(form),
+    variants: [{ key: 'only', id: variantId, fields }],
+    isComplete: false,
+  }
+}
+
+export function heldProductWithVariants(
+  details: ProductDetailsDraft,
+  drafts: readonly VariantDraft[],
+): HeldProduct {
+  const variants = drafts.map((draft) => ({ key: draft.key, id: draft.id, fields: variantFields(draft) }))
+  return { product: productFields(details), variants, isComplete: true }
 }
 
 export function newProduct(form: ProductFormSubmission): ProductWrite<ProductFields, VariantFields> {
@@ -244,16 +273,17 @@ export function productChanges(
 }
 
 /** The default variant goes first; without one the first is it. */
+export function defaultFirst(drafts: readonly VariantDraft[]): VariantDraft[] {
+  const leading = drafts.find((draft) => draft.is_default) ?? drafts[0]
+  const ordered = leading ? [leading, ...drafts.filter((draft) => draft !== leading)] : []
+  return ordered.map((draft) => ({ ...draft, is_default: draft === leading }))
+}
+
 export function newProductWithVariants(
   details: ProductDetailsDraft,
   drafts: readonly VariantDraft[],
 ): ProductWrite<ProductFields, VariantFields> {
-  const leading = drafts.find((draft) => draft.is_default) ?? drafts[0]
-  const ordered = leading ? [leading, ...drafts.filter((draft) => draft !== leading)] : []
-  return {
-    product: productFields(details),
-    variants: ordered.map((draft) => ({ ...variantFields(draft), is_default: draft === leading })),
-  }
+  return { product: productFields(details), variants: defaultFirst(drafts).map(variantFields) }
 }
 
 /** As above, for the editor of all variants: those that it opened with and that are gone are retired. */

@@ -52,6 +52,7 @@ export function useProductEditors(categories: readonly Category[], onSaved: () =
     submitting: saves.submitting,
     onClose: () => {
       setEditor(null)
+      saves.forgetTries()
       readOutdatedLists(queryClient, storeId)
     },
   }

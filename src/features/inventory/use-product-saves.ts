@@ -1,5 +1,10 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
+import { createEditorSaves } from '@/features/inventory/editor-saves'
+import { reasonOf } from '@/features/inventory/failure-reason'
 import {
+  defaultFirst,
+  heldProduct,
+  heldProductWithVariants,
   newProduct,
   newProductWithVariants,
   type ProductDetailsDraft,
@@ -8,7 +13,6 @@ import {
   productWithVariantsChanges,
   type VariantDraft,
 } from '@/features/inventory/product-forms'
-import { explainBackendError } from '@/foundation/backend-errors'
 import type { InventoryItem, ProductDetail } from '@/services/product-records'
 import {
   createProductWithAllVariants,
@@ -27,12 +31,6 @@ export interface ProductSaves {
   onSaved: () => void
 }
 
-/** A request that got no answer comes with the browser's own words, which tell a merchant nothing. */
-function reasonOf(error: unknown): string {
-  const { description } = explainBackendError(error)
-  return description.startsWith('TypeError') ? 'Check your connection and try again.' : description
-}
-
 /**
  * Saves what the two product editors hand over and tells how it went. Every failure is thrown again, so that the editor
  * stays open with everything typed.
@@ -40,12 +38,17 @@ function reasonOf(error: unknown): string {
 export function useProductSaves({ storeId, customFields, onSaved }: ProductSaves) {
   const { notifyError, notifySuccess, notifyWarning } = useNotify()
   const [submitting, setSubmitting] = useState(false)
+  const saveOnce = useRef(createEditorSaves())
+  const forgetTries = () => {
+    saveOnce.current = createEditorSaves()
+  }
 
   async function save(failure: string, work: (storeId: string) => Promise<void>): Promise<void> {
     setSubmitting(true)
     try {
       if (!storeId) throw new Error('No store is open.')
       await work(storeId)
+      forgetTries()
     } catch (error) {
       if (error instanceof DuplicateSkuError) notifyError('Duplicate SKU Error', error.message)
       else notifyError('Error', `${failure} ${reasonOf(error)}`)
@@ -60,7 +63,9 @@ export function useProductSaves({ storeId, customFields, onSaved }: ProductSaves
       const missing = Object.values(customFields.validate())
       if (missing.length > 0) throw new Error(missing.join(' '))
       const { product, variants } = newProduct(form)
-      const { productId } = await createProductWithAllVariants(product, variants, store)
+      const { productId } = await saveOnce.current(heldProduct(form), store, (key) =>
+        createProductWithAllVariants(product, variants, store, key),
+      )
       const refused = Object.values(await customFields.flush(productId))
       onSaved()
       const created = form._changes.length > 0 ? 'Product Created Successfully' : 'Product Created'
@@ -75,7 +80,9 @@ export function useProductSaves({ storeId, customFields, onSaved }: ProductSaves
   ) =>
     save('Failed to update product.', async (store) => {
       const { product, variants } = productChanges(variant_id, form)
-      await updateProductWithAllVariants(product_id, product, variants, store)
+      await saveOnce.current(heldProduct(form, variant_id), store, (key) =>
+        updateProductWithAllVariants(product_id, product, variants, store, key),
+      )
       if (image !== form.image) void removeUnusedFiles([image])
       onSaved()
       const updated = form._changes.length > 0 ? 'Product Updated Successfully' : 'Product Updated'
@@ -85,7 +92,9 @@ export function useProductSaves({ storeId, customFields, onSaved }: ProductSaves
   const handleAddVariantProduct = (details: ProductDetailsDraft, drafts: readonly VariantDraft[]) =>
     save('Failed to add product.', async (store) => {
       const { product, variants } = newProductWithVariants(details, drafts)
-      await createProductWithAllVariants(product, variants, store)
+      await saveOnce.current(heldProductWithVariants(details, defaultFirst(drafts)), store, (key) =>
+        createProductWithAllVariants(product, variants, store, key),
+      )
       onSaved()
       const count = `${drafts.length} ${drafts.length === 1 ? 'variant' : 'variants'}`
       notifySuccess('Product Created Successfully', `${details.name} with ${count} has been created`)
@@ -99,7 +108,9 @@ export function useProductSaves({ storeId, customFields, onSaved }: ProductSaves
   ) =>
     save('Failed to update product.', async (store) => {
       const { product, variants } = productWithVariantsChanges(opened, details, drafts)
-      await updateProductWithAllVariants(opened.id, product, variants, store)
+      await saveOnce.current(heldProductWithVariants(details, drafts), store, (key) =>
+        updateProductWithAllVariants(opened.id, product, variants, store, key),
+      )
       const kept = [details, ...drafts].map(({ image }) => image)
       const gone = [opened, ...opened.variants].flatMap(({ image }) =>
         kept.includes(image ?? '') ? [] : image,
@@ -111,6 +122,8 @@ export function useProductSaves({ storeId, customFields, onSaved }: ProductSaves
 
   return {
     submitting,
+    /** For when an editor closes: the next save is of another product. */
+    forgetTries,
     handleAddProduct,
     handleUpdateProduct,
     handleAddVariantProduct,

@@ -73,10 +73,10 @@ test('a product counts as changed while it differs from what is stored', () => {
   expect(pictured.stored.get('p')).toEqual({ ...SHIRT, primary_media_url: '/a.png' })
 
   // What is typed during a save stays a change.
-  const [sent = SHIRT] = renamed.groups
+  const sent = renamed.groups
   const typedOn = change(renamed, { brand: 'Loom' })
   expect(bulkReducer(renamed, { type: 'saved', sent }).stored.size).toBe(0)
-  expect(bulkReducer(typedOn, { type: 'saved', sent }).stored.get('p')).toEqual(sent)
+  expect(bulkReducer(typedOn, { type: 'saved', sent }).stored.get('p')).toEqual(sent[0])
 
   const refused = bulkReducer(renamed, { type: 'refused', productId: 'p', reason: 'Taken' })
   expect(refused.refusals.get('p')).toBe('Taken')

@@ -1,7 +1,7 @@
 import Papa from 'papaparse'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../../backend/testing/program.ts'
+import { loseAnswer, openProgram, speakFor } from '../../../../backend/testing/program.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
 import { buildInitialMappings } from './column-mapping.ts'
 import { type ConflictAction, conflictTypeOf } from './import-plan.ts'
@@ -61,6 +61,7 @@ async function read(text: string): Promise<ImportRun> {
     wanted: new Set(file.rows.map((_, index) => index + 1)),
     actions: new Map(),
     groups: new Map(),
+    saves: (await import('@/services/product-saves.ts')).createSaveTracker(),
     onProgress: () => undefined,
   }
 }
@@ -152,6 +153,7 @@ describe('a first import', () => {
     run.onProgress = (...step) => progress.push(step)
     const { failures, created, ...counts } = await service.runImport(run)
     expect(counts).toEqual({
+      answered: new Set([1, 2, 3, 5, 7, 9]),
       imported: 5,
       skipped: 0,
       refusals: [],
@@ -224,6 +226,28 @@ describe('a first import', () => {
     globalThis.fetch = answering
     expect(await service.runImport(run)).toMatchObject({ imported: 3, skipped: 100, failures: [] })
     expect(await worth()).toMatchObject({ goods: 412, entries: 103 })
+  })
+
+  test('rows whose answer was lost count as imported, and what was sold since stays sold', async () => {
+    await service.runImport(await imported([{ 'Stock Quantity': 1 }]))
+    const run = {
+      ...(await imported([{ 'Stock Quantity': 5 }, { 'Stock Quantity': 5 }])),
+      actions: overwrite,
+    }
+    loseAnswer('write_product_rows')
+    expect(await service.runImport(run)).toMatchObject({
+      failures: [{ interrupted: true }, { interrupted: true }],
+    })
+    await backend.database.query('update inventory_tracking set stock = stock - 1 where store_id = $1', [
+      shop.id,
+    ])
+    expect(await service.runImport(run)).toMatchObject({
+      imported: 2,
+      failures: [],
+      created: [{ name: 'Thing 2' }],
+    })
+    expect(await variants()).toMatchObject([{ stock: 4 }, { stock: 4 }])
+    expect(await worth()).toMatchObject({ goods: 40, entries: 3 })
   })
 })
 

@@ -7,6 +7,7 @@ import {
 } from '@/features/inventory/import/import-plan'
 import { toProductRow } from '@/features/inventory/import/product-rows'
 import { type Import, readImport, readStoreCatalogue } from '@/features/inventory/import/read-import'
+import type { KnownDetails } from '@/features/inventory/import/row-changes'
 import {
   type NamedSubcategory,
   subcategoriesByName,
@@ -22,6 +23,7 @@ import {
   type ProductRowAnswer,
   writeProductRows,
 } from '@/services/product-rows'
+import type { SaveTracker } from '@/services/product-saves'
 
 export interface ImportedProductRef {
   productId: string
@@ -42,12 +44,16 @@ export interface ImportRun extends Import {
   undecided?: ConflictAction
   /** Products that earlier runs made of the file's groups; those of this run are added. */
   groups: Map<string, string>
+  /** The same for a run and those that go on from it. */
+  saves: SaveTracker<PlannedRow[]>
   onProgress: (done: number, total: number) => void
 }
 
 export interface ImportOutcome {
   imported: number
   skipped: number
+  /** The numbers of the rows that the backend has taken or refused. */
+  answered: Set<number>
   failures: ImportFailure[]
   /** Values of the store's own fields that were refused; their products are imported. */
   refusals: ImportFailure[]
@@ -65,12 +71,40 @@ function namedSubcategory({ record, existing, changedFields }: PlannedRow): Name
   return record.subcategory_id && category_id && counts ? [{ name: record.subcategory_id, category_id }] : []
 }
 
+/** Makes ready the categories and subcategories that the rows name; answers what is written for each of them. */
+async function prepareRows(
+  rows: readonly PlannedRow[],
+  details: KnownDetails,
+  { storeId, groups, customFields }: ImportRun,
+  outcome: ImportOutcome,
+): Promise<(row: PlannedRow) => ProductRow> {
+  outcome.categoriesReactivated = await ensureCategoriesActive(
+    rows.map(({ record }) => record.category_id),
+    storeId,
+  )
+  const subcategories = await subcategoriesByName(
+    rows.flatMap(namedSubcategory),
+    'Auto-created during import',
+    storeId,
+  )
+  outcome.subcategoriesCreated = subcategories.created
+  outcome.subcategoriesReactivated = subcategories.reactivated
+  return (row) =>
+    toProductRow(row, {
+      details,
+      customFields,
+      groupProductId: row.group ? groups.get(row.group) : undefined,
+      subcategoryId:
+        namedSubcategory(row).map((one) => subcategories.ids.get(subcategoryKey(one)) ?? null)[0] ?? null,
+    })
+}
+
 /**
  * Imports the wanted rows. The catalogue is read again first, so that rows which are there already, from a run that was
  * left half done or from somebody else's work, are not written twice.
  */
 export async function runImport(run: ImportRun): Promise<ImportOutcome> {
-  const { storeId, wanted, actions, undecided, groups, customFields, onProgress } = run
+  const { storeId, wanted, actions, undecided, groups, saves, onProgress } = run
   const catalogue = await readStoreCatalogue(storeId)
   const { rows: planned, details } = await readImport(run, catalogue)
   const rows = planned.map((row, index) =>
@@ -80,6 +114,7 @@ export async function runImport(run: ImportRun): Promise<ImportOutcome> {
   const outcome: ImportOutcome = {
     imported: 0,
     skipped: 0,
+    answered: new Set(),
     failures: [],
     refusals: [],
     created: [],
@@ -87,74 +122,60 @@ export async function runImport(run: ImportRun): Promise<ImportOutcome> {
     subcategoriesCreated: 0,
     subcategoriesReactivated: 0,
   }
+  const categoryNames = new Map(catalogue.categories.map(({ id, name }) => [id, name]))
+  function count(batch: readonly PlannedRow[], answers: readonly ProductRowAnswer[]) {
+    for (const [index, answer] of answers.entries()) {
+      const row = batch[index]
+      if (!row) continue
+      outcome.answered.add(row.number)
+      if (answer.error) {
+        console.error(`[import] row ${row.number} (${row.record.sku}) failed:`, answer.error)
+        outcome.failures.push(failureOf(row, explainImportError(answer.error, row.record.sku ?? '')))
+        continue
+      }
+      outcome.imported++
+      outcome.refusals.push(
+        ...answer.refusedFields.map((reason) => failureOf(row, customFieldErrorText(reason))),
+      )
+      const joined = row.group && groups.has(row.group)
+      if (row.group && !joined) groups.set(row.group, answer.productId)
+      if (!row.existing && !joined) outcome.created.push(refOf(row, answer.productId, categoryNames))
+    }
+  }
+  // Rows that were written although their answer was lost are done, whatever has been sold of them since.
+  for (const { sent, answers } of await saves.settle(storeId)) count(sent, answers)
+
   const toWrite: PlannedRow[] = []
   for (const row of rows) {
+    if (outcome.answered.has(row.number)) continue
     const fate = wanted.has(row.number) ? fateOf(row, actions, undecided) : 'skip'
     if (row.problem && fate === 'fail') outcome.failures.push(failureOf(row, row.problem))
     else if (fate === 'create' || fate === 'update') toWrite.push(row)
     else outcome.skipped++
     if (row.group && row.existing && !groups.has(row.group)) groups.set(row.group, row.existing.product_id)
   }
-  if (toWrite.length === 0) return outcome
 
-  outcome.categoriesReactivated = await ensureCategoriesActive(
-    toWrite.map(({ record }) => record.category_id),
-    storeId,
-  )
-  const subcategories = await subcategoriesByName(
-    toWrite.flatMap(namedSubcategory),
-    'Auto-created during import',
-    storeId,
-  )
-  outcome.subcategoriesCreated = subcategories.created
-  outcome.subcategoriesReactivated = subcategories.reactivated
-
-  const categoryNames = new Map(catalogue.categories.map(({ id, name }) => [id, name]))
-  const rowOf = (row: PlannedRow): ProductRow =>
-    toProductRow(row, {
-      details,
-      customFields,
-      groupProductId: row.group ? groups.get(row.group) : undefined,
-      subcategoryId:
-        namedSubcategory(row).map((one) => subcategories.ids.get(subcategoryKey(one)) ?? null)[0] ?? null,
-    })
-
+  let confirmed = 0
+  let hasBegun = outcome.answered.size > 0
   try {
-    for (let start = 0; start < toWrite.length; start += PRODUCT_ROWS_AT_ONCE) {
-      onProgress(start, toWrite.length)
-      const batch = toWrite.slice(start, start + PRODUCT_ROWS_AT_ONCE)
-      let answers: ProductRowAnswer[]
-      try {
-        answers = await writeProductRows(batch.map(rowOf), storeId)
-      } catch (error) {
-        const { isPermission, description } = explainBackendError(error)
-        const reason = isPermission
-          ? description
-          : 'Not imported yet: the import stopped before this row was confirmed.'
-        const left = toWrite.slice(start).map((row) => ({ ...failureOf(row, reason), interrupted: true }))
-        outcome.failures.push(...left)
-        break
-      }
-      for (const [index, answer] of answers.entries()) {
-        const row = batch[index]
-        if (!row) continue
-        if (answer.error) {
-          console.error(`[import] row ${row.number} (${row.record.sku}) failed:`, answer.error)
-          outcome.failures.push(failureOf(row, explainImportError(answer.error, row.record.sku ?? '')))
-          continue
-        }
-        outcome.imported++
-        outcome.refusals.push(
-          ...answer.refusedFields.map((reason) => failureOf(row, customFieldErrorText(reason))),
-        )
-        const joined = row.group && groups.has(row.group)
-        if (row.group && !joined) groups.set(row.group, answer.productId)
-        if (!row.existing && !joined) outcome.created.push(refOf(row, answer.productId, categoryNames))
-      }
+    const rowOf = await prepareRows(toWrite, details, run, outcome)
+    hasBegun = true
+    while (confirmed < toWrite.length) {
+      onProgress(confirmed, toWrite.length)
+      const batch = toWrite.slice(confirmed, confirmed + PRODUCT_ROWS_AT_ONCE)
+      count(batch, await saves.send(batch, (key) => writeProductRows(batch.map(rowOf), storeId, key)))
+      confirmed += batch.length
     }
-  } finally {
-    await refreshProductCatalog(storeId)
+  } catch (error) {
+    if (!hasBegun) throw error
+    const { isPermission, description } = explainBackendError(error)
+    const reason = isPermission
+      ? description
+      : 'Not imported yet: the import stopped before this row was confirmed.'
+    for (const row of toWrite.slice(confirmed))
+      outcome.failures.push({ ...failureOf(row, reason), interrupted: true })
   }
+  await refreshProductCatalog(storeId)
   outcome.failures.sort((one, other) => one.row - other.row)
   return outcome
 }

@@ -27,6 +27,7 @@ import type { KnownDetails } from '@/features/inventory/import/row-changes'
 import type { RowFixes } from '@/features/inventory/import/row-record'
 import type { ImportFile, ImportTarget } from '@/features/inventory/import/target-fields'
 import { type CustomFieldDefinition, getCustomFieldsForEntity } from '@/services/custom-fields'
+import { createSaveTracker, type SaveTracker } from '@/services/product-saves'
 import { useUnsavedChangesGuard } from '@/shared/use-unsaved-changes-guard'
 import { useNotify } from '@/ui/use-notify'
 
@@ -58,6 +59,7 @@ export interface ImportState {
   created: ImportedProductRef[]
   /** Products that the file's groups have become. */
   groups: Map<string, string>
+  saves: SaveTracker<PlannedRow[]>
 }
 
 const NO_DETAILS: KnownDetails = {
@@ -86,6 +88,7 @@ const fresh = (): ImportState => ({
   refusals: [],
   created: [],
   groups: new Map(),
+  saves: createSaveTracker(),
 })
 
 const everyRow = (file: ImportFile | null) => new Set(file?.rows.map((_, index) => index + 1))
@@ -209,11 +212,13 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
       return false
     }
     const made = secondPass ? groups : new Map<string, string>()
+    const saves = secondPass ? state.saves : createSaveTracker<PlannedRow[]>()
     change({
       step: 'importing',
       busy: true,
       progress: null,
       groups: made,
+      saves,
       ...(!secondPass && { failures: [], refusals: [], results: null, created: [] }),
     })
     try {
@@ -229,6 +234,7 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
         // Whoever mends a row wants it written.
         undecided: secondPass?.fixes ? 'overwrite' : 'skip',
         groups: made,
+        saves,
         onProgress: (done, total) => change({ progress: { done, total } }),
       })
       onImportComplete(outcome.imported)
@@ -246,7 +252,10 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
           success: (now.results?.success ?? 0) + outcome.imported,
           skipped: now.results?.skipped ?? outcome.skipped,
         },
-        failures: [...now.failures.filter(({ row }) => !wanted.has(row)), ...outcome.failures],
+        failures: [
+          ...now.failures.filter(({ row }) => !wanted.has(row) && !outcome.answered.has(row)),
+          ...outcome.failures,
+        ],
         refusals: [...now.refusals, ...outcome.refusals],
         created: [...now.created, ...outcome.created],
       }))

@@ -13,8 +13,6 @@ type Numbers = 'price' | 'cost_price' | 'stock' | 'threshold'
 
 /** A variant as the editor holds it. Null is an empty number. */
 export interface VariantRow extends Omit<VariantDraft, Numbers>, Record<Numbers, number | null> {
-  /** Stays with the row whatever happens to the others. */
-  key: string
   /** The image was put there as a file, so its address can't be typed over. */
   hasUploadedImage: boolean
 }
@@ -65,7 +63,7 @@ export function openVariantRows(product: ProductDetail | null | undefined): Vari
   if (!product) return [blankVariant(true)]
   return product.variants.map((variant) => {
     const draft = variantDraftOf(variant)
-    return { ...draft, key: variant.id, hasUploadedImage: isUploadedImage(draft.image) }
+    return { ...draft, hasUploadedImage: isUploadedImage(draft.image) }
   })
 }
 
@@ -172,7 +170,7 @@ export function variantsSubmission(
     name !== '' || Object.keys(variant_attributes).length > 0
   return {
     details: { ...product, tags, has_variants: rows.length > 1 || rows.some(isNamed) },
-    variants: rows.map(({ key: _key, hasUploadedImage: _uploaded, ...row }) => ({
+    variants: rows.map(({ hasUploadedImage: _uploaded, ...row }) => ({
       ...row,
       price: row.price ?? 0,
       cost_price: row.cost_price ?? 0,

@@ -1,0 +1,179 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { render } from '@/ui/testing/render'
+import { loseAnswer, openProgram, speakFor } from '../../../backend/testing/program.ts'
+import { openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { type BulkAction, bulkReducer, openBulkState } from './bulk/bulk-state.ts'
+import { blankVariant } from './editor/variants/variant-rows.ts'
+import {
+  detailsDraftOf,
+  type ProductFormSubmission,
+  type VariantDraft,
+  variantDraftOf,
+} from './product-forms.ts'
+
+const backend = await openProgram()
+const { backendClient } = await import('@/foundation/backend-client')
+const { setBulkRefreshSuppressed } = await import('@/services/product-catalog')
+const { getProductById } = await import('@/services/product-service')
+const { createBulkSaves } = await import('./bulk/bulk-saves.ts')
+const { useProductSaves } = await import('./use-product-saves.ts')
+
+let shop: Shop
+let saves: ReturnType<typeof useProductSaves>
+
+function Editor() {
+  const customFields = { validate: () => ({}), flush: async () => ({}) }
+  saves = useProductSaves({ storeId: shop.id, customFields, onSaved: () => {} })
+  return null
+}
+
+setBulkRefreshSuppressed(true)
+afterAll(() => backend.close())
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  shop = await openShop(backend, 'Corner')
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  speakFor(backend, shop.token)
+  await render(<Editor />)
+})
+
+const MUG: ProductFormSubmission = {
+  ...{
+    name: 'Mug',
+    sku: 'MUG',
+    category: '',
+    subcategory: '',
+    image: '',
+    brand: '',
+    price: 9,
+    cost_price: 1,
+  },
+  ...{ stock: 3, threshold: 0, barcode: '', barcode_type: 'CODE128', tracking_mode: 'quantity', gtin: '' },
+  ...{ is_online_enabled: true, condition: 'new', mpn: '', weight_grams: null, dimensions_cm: '', tags: [] },
+  ...{ google_product_category: '', meta_product_category: '', _changes: [] },
+}
+const DETAILS = { ...MUG, has_variants: true }
+const draft = (sku: string, rest: Partial<VariantDraft> = {}): VariantDraft => ({
+  ...blankVariant(false),
+  ...{ sku, price: 9, cost_price: 1, stock: 3, threshold: 0 },
+  ...rest,
+})
+
+async function items() {
+  const { data } = await backendClient.from('inventory_view').select('*').eq('store_id', shop.id).order('sku')
+  return data ?? []
+}
+/** The pieces that the accounts were told of, as each costs 1. */
+async function booked() {
+  const [row] = await backend.database.query(
+    'select sum(total_debit)::int as pieces from journal_entries where store_id = $1',
+    [shop.id],
+  )
+  return row?.pieces
+}
+const sellOne = () =>
+  backend.database.query('update inventory_tracking set stock = stock - 1 where store_id = $1', [shop.id])
+const fails = (save: () => Promise<void>) => act(() => expect(save()).rejects.toBeDefined())
+
+describe('a save whose answer was lost', () => {
+  async function editedMug() {
+    await act(() => saves.handleAddProduct(MUG))
+    const [item] = await items()
+    if (!item) throw new Error('the product is gone')
+    return (changes: Partial<ProductFormSubmission>) => () =>
+      saves.handleUpdateProduct(item, { ...MUG, _loaded: MUG, ...changes })
+  }
+
+  test.each([
+    ['repeated', { stock: 8, price: 12 }, { stock: 7, price: 12 }, 8],
+    ['edited further', { stock: 10, price: 12, brand: 'Kiln' }, { stock: 9, price: 12, brand: 'Kiln' }, 10],
+    ['typed back', {}, { stock: 2, price: 9 }, 8],
+  ])('counts once when it is %s', async (_, second, stored, pieces) => {
+    const save = await editedMug()
+    loseAnswer('update_product_with_variants')
+    await fails(save({ stock: 8, price: 12 }))
+    await sellOne()
+    await act(save(second))
+    expect(await items()).toMatchObject([stored])
+    expect(await booked()).toBe(pieces)
+  })
+
+  test('counts once however long the line stays bad, and what arrives twice or late changes nothing', async () => {
+    const save = await editedMug()
+    const deliverAgain = loseAnswer('update_product_with_variants')
+    await fails(save({ stock: 8 }))
+    loseAnswer('settle_product_save')
+    await fails(save({ stock: 8 }))
+    const deliverLate = loseAnswer('update_product_with_variants', { arrives: false })
+    await fails(save({ stock: 500 }))
+    await act(save({ stock: 9 }))
+    expect([(await deliverAgain()).ok, (await deliverLate()).ok]).toEqual([true, false])
+    expect(await items()).toMatchObject([{ stock: 9 }])
+    expect(await booked()).toBe(9)
+  })
+
+  test('makes one product, with the SKU and the units of the last try', async () => {
+    const coded = { ...MUG, tracking_mode: 'barcode' as const }
+    loseAnswer('create_product_with_variants')
+    await fails(() => saves.handleAddProduct({ ...coded, _scannedBarcodes: ['A', 'B'] }))
+    await act(() => saves.handleAddProduct({ ...coded, sku: 'CUP', _scannedBarcodes: ['B', 'C', 'D'] }))
+    expect(await items()).toMatchObject([{ sku: 'CUP', stock: 3 }])
+    // The next one is another product, and may have the code that was taken out.
+    await act(() => saves.handleAddProduct({ ...coded, _scannedBarcodes: ['A'] }))
+    expect(await items()).toMatchObject([{ sku: 'CUP' }, { sku: 'MUG', stock: 1 }])
+  })
+
+  test('makes each variant once, of a new product and of one that there is', async () => {
+    const [a, b, c] = [draft('A'), draft('B', { is_default: true }), draft('C')]
+    loseAnswer('create_product_with_variants')
+    await fails(() => saves.handleAddVariantProduct(DETAILS, [a, b, c]))
+    await act(() => saves.handleAddVariantProduct(DETAILS, [{ ...a, sku: 'A2', stock: 4 }, b, draft('D')]))
+    const made = await items()
+    expect(made).toMatchObject([
+      { sku: 'A2', stock: 4 },
+      { sku: 'B', stock: 3, is_default: true },
+      { sku: 'D' },
+    ])
+    expect(new Set(made.map(({ product_id }) => product_id)).size).toBe(1)
+
+    const opened = await getProductById(made[0]?.product_id ?? '', shop.id)
+    if (!opened) throw new Error('the product is gone')
+    const rows = [
+      ...opened.variants.map((one) => ({ ...variantDraftOf(one), stock: 5 })),
+      draft('E', { stock: 5 }),
+    ]
+    const save = () => saves.handleUpdateVariantProduct(opened, detailsDraftOf(opened), rows)
+    loseAnswer('update_product_with_variants')
+    await fails(save)
+    await act(save)
+    expect((await items()).map(({ sku, stock }) => sku + stock)).toEqual(['A25', 'B5', 'D5', 'E5'])
+    expect(await booked()).toBe(23)
+  })
+
+  test('of the bulk editor counts once, whatever was typed since', async () => {
+    for (const sku of ['A', 'B', 'C']) await act(() => saves.handleAddProduct({ ...MUG, name: sku, sku }))
+    let state = openBulkState(await items())
+    const dispatch = (action: BulkAction) => {
+      state = bulkReducer(state, action)
+    }
+    const typeStocks = (...stocks: string[]) => {
+      for (const [at, { product_id, variants }] of state.groups.entries()) {
+        const typed = variants.map((one) => ({ ...one, stock: stocks[at] ?? '' }))
+        dispatch({ type: 'change', productId: product_id, change: (now) => ({ ...now, variants: typed }) })
+      }
+    }
+    const saveAll = createBulkSaves()
+    const save = () => saveAll(state, shop.id, dispatch, () => {})
+
+    typeStocks('8', '8', '8')
+    loseAnswer('write_product_rows')
+    expect(await save()).toEqual({ saved: 0, failed: ['A', 'B', 'C'] })
+    await sellOne()
+    typeStocks('8', '10', '3')
+    expect(await save()).toEqual({ saved: 3, failed: [] })
+    expect(await items()).toMatchObject([{ stock: 7 }, { stock: 9 }, { stock: 2 }])
+    expect([state.stored.size, state.refusals.size]).toEqual([0, 0])
+  })
+})
