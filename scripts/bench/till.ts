@@ -87,7 +87,10 @@ export async function benchTill(): Promise<string[]> {
   const folder = mkdtempSync(join(tmpdir(), 'merovant-bench-'))
   await stock(folder)
   const program = await startProgram(folder)
-  const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
+  const browser = await chromium.launch({
+    executablePath: findChromium() ?? undefined,
+    args: ['--disable-gpu'],
+  })
   try {
     const page = await browser.newPage({ baseURL: program.address })
     await standInForPrintDialog(page)
