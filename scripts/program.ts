@@ -7,7 +7,8 @@ export interface RunningProgram {
 
 /** Starts the built program as a person would, on a free port and this data folder, and waits until it is ready. */
 export async function startProgram(folder: string): Promise<RunningProgram> {
-  const { DATABASE_URL: _, ...inherited } = process.env
+  // Whatever a real installation has set on this machine must not be reached from here.
+  const inherited = { ...process.env, DATABASE_URL: '', PUBLIC_URL: '', SMTP_URL: '' }
   const program = spawn(process.execPath, ['scripts/run.mjs', 'start'], {
     env: { ...inherited, HOST: '127.0.0.1', PORT: '0', DATA_DIR: folder, DEMO: 'on', DEMO_PASSWORD: '' },
     stdio: ['ignore', 'pipe', 'pipe'],

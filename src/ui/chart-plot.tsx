@@ -24,6 +24,8 @@ type PlotProps = Required<
 >
 
 const TICK = { fill: 'var(--mv-ink-faint)', fontSize: 12 }
+/** A line begins and ends at the edges, where half of its first and last name would not fit. */
+const ROOM_FOR_ENDS = { left: 16, right: 16 }
 const compact = new Intl.NumberFormat(undefined, { notation: 'compact', maximumFractionDigits: 2 })
 
 export default function ChartPlot({
@@ -92,7 +94,12 @@ export default function ChartPlot({
         {lying ? (
           <XAxis type="number" {...amounts} />
         ) : (
-          <XAxis {...names} interval="equidistantPreserveStart" minTickGap={16} />
+          <XAxis
+            {...names}
+            interval="equidistantPreserveStart"
+            minTickGap={16}
+            padding={kind === 'bar' ? undefined : ROOM_FOR_ENDS}
+          />
         )}
         {lying ? (
           <YAxis type="category" width={112} {...names} interval={0} />

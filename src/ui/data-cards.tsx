@@ -33,7 +33,7 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
           {selection && (
             <Checkbox
               aria-label="Choose this entry"
-              className="-my-3 -ml-3"
+              className="pointer-coarse:-my-3 pointer-coarse:-ml-3"
               checked={selection.has(row)}
               onCheckedChange={(on) => selection.set([row], on)}
             />

@@ -1,5 +1,6 @@
 import type { Caller, Queries } from '../database.ts'
 import { type Catalogue, type Column, type Link, linkTo, type Relation, readable } from './catalogue.ts'
+import { comparison } from './comparison.ts'
 import { Failure, tooIntricate } from './failure.ts'
 import type { Condition, Embed, Item, Level, Order, Path, Query, Test } from './parse.ts'
 
@@ -15,39 +16,6 @@ export const located = (relation: Relation) => `${quoted(relation.schema)}.${quo
 const MAX_TURNS = 2
 
 const NOTHING: Level = { where: [], order: [], limit: null, offset: 0 }
-
-const OPERATORS: Record<string, string> = {
-  eq: '=',
-  neq: '<>',
-  gt: '>',
-  gte: '>=',
-  lt: '<',
-  lte: '<=',
-  like: 'like',
-  ilike: 'ilike',
-  match: '~',
-  imatch: '~*',
-  isdistinct: 'is distinct from',
-  cs: '@>',
-  cd: '<@',
-  ov: '&&',
-  sl: '<<',
-  sr: '>>',
-  nxr: '&<',
-  nxl: '&>',
-  adj: '-|-',
-}
-const PATTERNS = new Set(['like', 'ilike', 'match', 'imatch'])
-const STATES: Record<string, string> = {
-  null: 'is null',
-  not_null: 'is not null',
-  true: 'is true',
-  false: 'is false',
-  unknown: 'is unknown',
-}
-
-const arrayText = (values: string[]) =>
-  `{${values.map((value) => `"${value.replace(/[\\"]/g, '\\$&')}"`).join(',')}}`
 
 /** One table of a request with those embedded in it: `s<n>` are its rows while chosen, `t<n>` once chosen. */
 export interface Node {
@@ -212,35 +180,9 @@ export class Statement {
     }
     const { of, type } = this.place(node, test.path)
     const subject = of(node.inner)
-    const sql = this.comparison(subject, type, test)
+    const sql = comparison(subject, type, test, this.value.bind(this))
     if (!sql) throw new Failure(400, 'PGRST100', `"failed to parse filter (${operator}.${value})"`)
     return test.negated ? `not (${sql})` : sql
-  }
-
-  private comparison(subject: string, type: string, { operator, value, list, each }: Test): string | null {
-    // Selected, so that the list is read once: a bare cast of it would be read again for every row.
-    if (operator === 'in') {
-      return `${subject} = any((select ${this.value(arrayText(list), `${type}[]`)})::${type}[])`
-    }
-    if (operator === 'is') {
-      const state = STATES[value.toLowerCase()]
-      return state ? `${subject} ${state}` : null
-    }
-    const sign = OPERATORS[operator]
-    if (!sign) return null
-    if (PATTERNS.has(operator)) {
-      const pattern = operator.endsWith('like') ? value.replaceAll('*', '%') : value
-      return each
-        ? `${subject} ${sign} ${each}(${this.value(pattern, 'text[]')})`
-        : `${subject} ${sign} ${this.value(pattern)}`
-    }
-    if (each) return `${subject} ${sign} ${each}(${this.value(value, `${type}[]`)})`
-    // Lists kept as JSON answer to the filters of lists as well.
-    if (type === 'jsonb' && operator === 'ov') return `${subject} ?| ${this.value(value, 'text[]')}`
-    if (type === 'jsonb' && (operator === 'cs' || operator === 'cd') && /^\{(?!\s*["}])/.test(value)) {
-      return `${subject} ${sign} to_jsonb(${this.value(value, 'text[]')})`
-    }
-    return `${subject} ${sign} ${this.value(value, type)}`
   }
 
   private condition(node: Node, condition: Condition): string {

@@ -1,0 +1,66 @@
+import type { Test } from './parse.ts'
+
+const OPERATORS: Record<string, string> = {
+  eq: '=',
+  neq: '<>',
+  gt: '>',
+  gte: '>=',
+  lt: '<',
+  lte: '<=',
+  like: 'like',
+  ilike: 'ilike',
+  match: '~',
+  imatch: '~*',
+  isdistinct: 'is distinct from',
+  cs: '@>',
+  cd: '<@',
+  ov: '&&',
+  sl: '<<',
+  sr: '>>',
+  nxr: '&<',
+  nxl: '&>',
+  adj: '-|-',
+}
+const PATTERNS = new Set(['like', 'ilike', 'match', 'imatch'])
+const STATES: Record<string, string> = {
+  null: 'is null',
+  not_null: 'is not null',
+  true: 'is true',
+  false: 'is false',
+  unknown: 'is unknown',
+}
+
+const arrayText = (values: string[]) =>
+  `{${values.map((value) => `"${value.replace(/[\\"]/g, '\\$&')}"`).join(',')}}`
+
+/** One filter as SQL, null where there is no such filter; `given` makes a parameter of a value. */
+export function comparison(
+  subject: string,
+  type: string,
+  { operator, value, list, each }: Test,
+  given: (text: string, type?: string) => string,
+): string | null {
+  // Selected, so that the list is read once: a bare cast of it would be read again for every row.
+  if (operator === 'in') {
+    return `${subject} = any((select ${given(arrayText(list), `${type}[]`)})::${type}[])`
+  }
+  if (operator === 'is') {
+    const state = STATES[value.toLowerCase()]
+    return state ? `${subject} ${state}` : null
+  }
+  const sign = OPERATORS[operator]
+  if (!sign) return null
+  if (PATTERNS.has(operator)) {
+    const pattern = operator.endsWith('like') ? value.replaceAll('*', '%') : value
+    return each
+      ? `${subject} ${sign} ${each}(${given(pattern, 'text[]')})`
+      : `${subject} ${sign} ${given(pattern)}`
+  }
+  if (each) return `${subject} ${sign} ${each}(${given(value, `${type}[]`)})`
+  // Lists kept as JSON answer to the filters of lists as well.
+  if (type === 'jsonb' && operator === 'ov') return `${subject} ?| ${given(value, 'text[]')}`
+  if (type === 'jsonb' && (operator === 'cs' || operator === 'cd') && /^\{(?!\s*["}])/.test(value)) {
+    return `${subject} ${sign} to_jsonb(${given(value, 'text[]')})`
+  }
+  return `${subject} ${sign} ${given(value, type)}`
+}
