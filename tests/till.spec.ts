@@ -278,7 +278,7 @@ test('stock and prices change under an open checkout, and the answer to its comm
     { times: 1 },
   )
   await complete.click()
-  await expect(page.getByRole('alert')).toContainText('Failed to fetch')
+  await expect(page.getByRole('alert')).toContainText('It is never recorded twice.')
   await complete.click()
   await expect(cart(page)).toContainText('Sale completed: KSh 110.00')
   expect((await store.client.from('sales').select('total')).data).toEqual([{ total: 110 }])

@@ -3,7 +3,8 @@ import { openTestBackend } from '../../backend/testing/backend.ts'
 import prepare from '../../backend/testing/prepare.ts'
 import { openShop } from '../../backend/testing/shops.ts'
 
-const STOCK = 1000
+/** Just what the sales take of each product. */
+const STOCK = 40
 const GOODS = `
 with p as (insert into products (store_id, name) select $1, 'Product ' || n from generate_series(1, 20000) n returning id),
   v as (insert into product_variants (store_id, product_id, sku, price) select $1, id, id, 3 from p returning id)
@@ -56,8 +57,9 @@ export async function benchSales(): Promise<string[]> {
     const began = performance.now()
     await Promise.all(Array.from({ length: TILLS }, (_, own) => till(own)))
     const seconds = (performance.now() - began) / 1000
-    const [found] = await database.query<{ sales: number; sold: number }>(
-      `select (select count(*)::integer from sales) as sales, (select sum(${STOCK} - stock)::integer from inventory_tracking) as sold`,
+    const [found] = await database.query<{ sales: number; checkouts: number; sold: number; lowest: number }>(
+      `select (select count(*)::integer from sales) as sales, (select count(distinct checkout_key)::integer from sales) as checkouts,
+         sum(${STOCK} - stock)::integer as sold, min(stock) as lowest from inventory_tracking`,
     )
     if (found?.sales !== SALES || found.sold !== SALES * LINES) {
       throw new Error(
@@ -66,6 +68,7 @@ export async function benchSales(): Promise<string[]> {
     }
     return [
       `${SALES} sales of ${LINES} lines by ${TILLS} tills at once: ${seconds.toFixed(1)} s, ${((1000 * seconds) / SALES).toFixed(1)} ms a sale`,
+      `${SALES - found.checkouts} lost, ${found.sales - found.checkouts} twice, ${found.sold} units sold, the lowest stock is ${found.lowest}`,
       `The slowest was answered after ${Math.max(...times).toFixed(0)} ms.`,
     ]
   } finally {

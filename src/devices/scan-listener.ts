@@ -1,3 +1,5 @@
+import { beep } from '@/devices/beep'
+
 export interface ScanOptions {
   /** Bounds on the code's length, without its prefix. */
   minLength?: number
@@ -20,26 +22,6 @@ interface ScanHandlers {
 
 /** Some scanners end a code twice; nobody's finger is as quick. */
 const ECHO_MS = 50
-
-/** Opening the sound device takes longer than a scan may. */
-let audio: AudioContext | undefined
-
-function beep(): void {
-  try {
-    audio ??= new AudioContext()
-    void audio.resume()
-    const tone = audio.createOscillator()
-    const volume = audio.createGain()
-    const { currentTime: now } = audio
-    tone.type = 'sine'
-    tone.frequency.value = 800
-    volume.gain.setValueAtTime(0.3, now)
-    volume.gain.exponentialRampToValueAtTime(0.01, now + 0.1)
-    tone.connect(volume).connect(audio.destination)
-    tone.start(now)
-    tone.stop(now + 0.1)
-  } catch {}
-}
 
 /** Where people type themselves; fields that may get a scan are marked. */
 const isTextField = (target: EventTarget | null) =>

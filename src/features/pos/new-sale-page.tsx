@@ -1,6 +1,7 @@
 import { ArrowLeft, ArrowRight, ScanBarcode, Store } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { Link, Navigate, useLocation, useNavigate, useSearchParams } from 'react-router'
+import { prepareBeep } from '@/devices/beep'
 import { useCurrency } from '@/foundation/use-currency'
 import { useCurrentStore } from '@/foundation/use-store'
 import { cartSubtotal, toStoreDetails } from '@/services/checkout/cart'
@@ -50,6 +51,7 @@ function NewSale() {
   useCheckoutAhead(items.length > 0)
 
   useEffect(() => focusOn(searchField.current), [])
+  useEffect(prepareBeep, [])
 
   // What brought the cashier here is put into the cart once, and the address forgets it.
   const { scannedProduct, scannedBarcode, lastSale } = arrival ?? {}

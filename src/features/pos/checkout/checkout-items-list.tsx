@@ -37,7 +37,7 @@ export function CheckoutItemsList({ cart, freeItems, newPrices, isSold }: Checko
         {cart.map((line) => (
           <li key={line.variant_id} className="flex items-baseline justify-between gap-4 py-2">
             <div className="min-w-0">
-              <p className="truncate font-medium text-ink">{`${line.name} x ${line.quantity}`}</p>
+              <p className="break-words font-medium text-ink">{`${line.name} x ${line.quantity}`}</p>
               <p className="truncate text-ink-faint text-xs">
                 {[variantText(line), `SKU: ${line.sku}`].filter(Boolean).join(' · ')}
               </p>
@@ -47,7 +47,7 @@ export function CheckoutItemsList({ cart, freeItems, newPrices, isSold }: Checko
         ))}
         {freeItems.map((line) => (
           <li key={line.id} className="flex items-baseline justify-between gap-4 py-2 text-success-ink">
-            <span className="min-w-0 truncate font-medium">
+            <span className="min-w-0 break-words font-medium">
               {`${line.name.replace(/ \(FREE\)$/, '')} x ${line.quantity} (BOGO Free)`}
             </span>
             <span className="shrink-0 font-semibold">FREE</span>

@@ -128,10 +128,14 @@ export function PaymentColumn({ checkout, onLeave, className }: PaymentColumnPro
   const { totals, due, change, isPrinting, totalsFailure } = checkout
   const next = nextStep(checkout)
   const button = useRef<HTMLButtonElement>(null)
-  const isMoneyThere = checkout.c2bConfirmed !== null || checkout.paid !== null || checkout.isCovered
+  const isMoneyThere = checkout.c2bConfirmed !== null || checkout.paid !== null
   useEffect(() => {
     if (isMoneyThere) focusOn(button.current)
   }, [isMoneyThere])
+  useEffect(() => {
+    // The field for cash has gone, and the focus with it.
+    if (checkout.isCovered && document.activeElement === document.body) focusOn(button.current)
+  }, [checkout.isCovered])
 
   function submit(event: FormEvent) {
     event.preventDefault()

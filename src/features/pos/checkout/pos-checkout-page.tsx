@@ -1,10 +1,11 @@
 import { ArrowLeft } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Navigate, useLocation, useNavigate } from 'react-router'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
 import { newId } from '@/foundation/new-id'
 import { useCurrentStore } from '@/foundation/use-store'
 import { toStoreDetails } from '@/services/checkout/cart'
+import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
@@ -69,6 +70,10 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
   const { isFixed, paid, refund } = checkout
   useLateScan(isFixed)
   useClosingGuard(isFixed)
+  const header = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (error || refund) header.current?.scrollIntoView({ block: 'nearest' })
+  }, [error, refund])
 
   async function leave() {
     const isPaid = paid !== null || checkout.c2bConfirmed !== null
@@ -91,7 +96,7 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
   return (
     <div className="grid grid-cols-1 gap-x-4 gap-y-3 lg:h-full lg:grid-cols-[minmax(0,1fr)_22rem] lg:grid-rows-[auto_minmax(0,1fr)] xl:grid-cols-[minmax(0,1fr)_28rem]">
       <div className="contents flex-col gap-3 lg:flex">
-        <header className="flex items-center gap-2">
+        <header ref={header} className="flex items-center gap-2">
           <IconButton
             label="Back to New Transaction"
             icon={<ArrowLeft />}
@@ -106,8 +111,10 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
           </div>
         </header>
         {error && (
-          <Notice tone="danger" title={error} className="sticky top-0 z-10">
-            {paid && 'The customer has paid already. If the sale can not be completed, refund them.'}
+          <Notice tone="danger" title={error.text}>
+            {error.isUnanswered
+              ? 'Check the connection and complete the sale again. It is never recorded twice.'
+              : paid && 'The customer has paid already. If the sale can not be completed, refund them.'}
           </Notice>
         )}
         {refund && (
@@ -118,7 +125,7 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
       </div>
       <PaymentColumn checkout={checkout} onLeave={leave} className="lg:row-span-2" />
       <div className="flex min-w-0 flex-col gap-3 lg:overflow-y-auto">
-        <div className={`${CARD} flex flex-col gap-4`}>
+        <div className={cn(CARD, 'flex flex-col gap-4')}>
           <CheckoutCustomerPicker
             customers={checkout.customers}
             selected={checkout.selectedCustomer}

@@ -30,10 +30,10 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
   const queryClient = useQueryClient()
   const memory = useSaleMemory()
   const catalogue = useCatalogueChanges()
-  const [error, setError] = useState<string | null>(null)
+  const [error, setError] = useState<{ text: string; isUnanswered?: boolean } | null>(null)
 
   async function completeSale({ cart, details, customerId }: TenderedSale, customer: StoreCustomer | null) {
-    if (!storeId) return setError('No store selected.')
+    if (!storeId) return setError({ text: 'No store selected.' })
     setError(null)
     try {
       const { saleId, actualPaymentMethod } = await createPosSale(
@@ -73,7 +73,10 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
       console.error('Error completing transaction:', failure)
       const { code, message } = normalizeBackendError(failure)
       const isShortage = /insufficient_stock/i.test(message)
-      setError(isShortage ? OUT_OF_STOCK : `Failed to complete transaction. ${message}`)
+      setError({
+        text: isShortage ? OUT_OF_STOCK : `Failed to complete transaction. ${message}`,
+        isUnanswered: !code,
+      })
       if (isShortage) void catalogue.readStock(cart)
       // Prices or offers may have changed. Without an answer the sale may stand, and has to be sent again as it was.
       else if (code === REFUSED) void queryClient.invalidateQueries({ queryKey: [storeId, 'checkout'] })

@@ -12,6 +12,7 @@ import {
   type SaleFigures,
   usesPaymentLink,
 } from '@/services/checkout/tenders'
+import { EMPTY_CHECKOUT_TOTALS } from '@/services/checkout/totals'
 import type { PaymentSettings } from '@/services/store-settings-service'
 import { moneyText, parseMoney } from '@/ui/money-text'
 import { useNotify } from '@/ui/use-notify'
@@ -53,12 +54,12 @@ export function useTender(input: TenderInput) {
   const [typedCash, setTypedCash] = useState<string | null>(null)
 
   const total = held?.details.total ?? figures.totals.total
+  const hasTotal = held !== null || figures.totals !== EMPTY_CHECKOUT_TOTALS
   // No provider takes a payment of nothing.
-  const isCovered = isCurrent && total === 0 && methods.length > 0
+  const isCovered = hasTotal && total === 0 && methods.length > 0
   const usual = methods.find(({ id }) => id === paymentSettings?.default_payment_method) ?? methods[0]
   const method = held?.details.method ?? (isCovered ? 'cash' : (chosenMethod ?? usual?.id ?? ''))
-  const isKnown = isCurrent || held !== null
-  const cashText = (isCovered ? null : typedCash) ?? (isKnown ? moneyText(total, CENTS) : '')
+  const cashText = (isCovered ? null : typedCash) ?? (isCurrent ? moneyText(total, CENTS) : '')
   const cashAmount = String(parseMoney(cashText, CENTS) ?? '')
   const tender = { method, cashAmount, phoneNumber, confirmedC2b: till.c2bConfirmed }
   const usesOwnButton = usesPaymentLink(method, input.customProviders)
@@ -127,7 +128,7 @@ export function useTender(input: TenderInput) {
       setPhoneNumber('')
     },
     /** What the customer is to pay, or was asked for; null until it is known. */
-    due: isKnown || total > 0 ? total : null,
+    due: hasTotal ? total : null,
     /** Offers and gift card leave nothing to pay. */
     isCovered,
     phoneNumber,
