@@ -1,4 +1,5 @@
 import { read, utils } from '@e965/xlsx'
+import { extractText } from 'unpdf'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import type { InventoryItem } from '@/services/product-records'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
@@ -113,12 +114,14 @@ describe('an export', () => {
   })
 
   test('as PDF has all columns, however many', async () => {
-    const text = async (keys: string[]) => (await write('pdf', keys)).text()
-    const usual = await text(Object.keys(defaultExportFields()).slice(0, 8))
-    expect(usual).toContain('Total Products: 4')
-    expect(usual.match(/\/Type \/Page\b/g)).toHaveLength(1)
-    const all = await text(Object.keys(defaultExportFields()))
-    for (const { label } of EXPORT_COLUMNS.slice(-3)) expect(all).toContain(label.split(' ')[0])
-    expect(all.match(/\/Type \/Page\b/g)?.length).toBeGreaterThan(3)
+    const pages = async (keys: string[]) =>
+      (await extractText(new Uint8Array(await (await write('pdf', keys)).arrayBuffer()))).text
+    expect(await pages(Object.keys(defaultExportFields()).slice(0, 8))).toEqual([
+      expect.stringContaining('Total Products: 4'),
+    ])
+    const all = await pages(Object.keys(defaultExportFields()))
+    for (const { label } of EXPORT_COLUMNS) expect(all.join().replace(/\s/g, ' ')).toContain(label)
+    expect(all.length).toBeGreaterThan(3)
+    for (const page of all) expect(page).toContain('Bowl')
   })
 })

@@ -1,6 +1,7 @@
 import { type PDFDocument, type PDFPage, type RGB, rgb } from '@cantoo/pdf-lib'
-import { createTextSetter, type SetText } from '@/shared/receipts/pdf-text'
-import { lettersOf, type PageGeometry } from '@/shared/receipts/receipt-rules'
+import { createTextSetter, type SetText } from '@/shared/pdf/pdf-text'
+import { wrapText } from '@/shared/pdf/wrap-text'
+import type { PageGeometry } from '@/shared/receipts/receipt-rules'
 
 export const grey = (level: number) => rgb(level, level, level)
 
@@ -46,35 +47,8 @@ export async function createSheet(document: PDFDocument, geometry: PageGeometry)
 
   const widthOf = async (text: string, { size, bold }: TextStyle) => (await setLine(text, bold)).width * size
 
-  async function wrapParagraph(text: string, { size, bold }: TextStyle, room: number): Promise<SetText[]> {
-    const lines: SetText[] = []
-    let rest = lettersOf(text)
-    while (rest.length > 0) {
-      let end = rest.length
-      let line = await setLine(rest.join(''), bold)
-      while (end > 1 && line.width * size > room) {
-        // Letters differ in width, so the guess keeps one more than fits on average.
-        end = Math.min(end - 1, Math.ceil((end * room) / (line.width * size)) + 1)
-        line = await setLine(rest.slice(0, end).join(''), bold)
-      }
-      const space = end < rest.length ? rest.lastIndexOf(' ', end) : -1
-      if (space > 0) {
-        end = space
-        line = await setLine(rest.slice(0, end).join(''), bold)
-      }
-      lines.push(line)
-      rest = rest.slice(end)
-      while (rest[0] === ' ') rest.shift()
-    }
-    return lines
-  }
-
-  /** The text in lines that fit, parted between words where there are any. */
-  async function wrap(text: string, style: TextStyle, room = width - left - right): Promise<SetText[]> {
-    const lines: SetText[] = []
-    for (const paragraph of text.split(/\r?\n/)) lines.push(...(await wrapParagraph(paragraph, style, room)))
-    return lines
-  }
+  const wrap = (text: string, style: TextStyle, room = width - left - right) =>
+    wrapText(setLine, text, style, room)
 
   return {
     width,

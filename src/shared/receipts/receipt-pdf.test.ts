@@ -2,9 +2,9 @@ import { readFile } from 'node:fs/promises'
 import { extractText, getDocumentProxy } from 'unpdf'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { CURRENCIES } from '@/foundation/currencies'
+import { findPieces } from '@/shared/pdf/text-pieces'
 import type { ReceiptData } from '@/shared/receipts/receipt-data'
 import { buildReceiptPdf } from '@/shared/receipts/receipt-pdf'
-import { findPieces } from '@/shared/receipts/text-pieces'
 
 const SALE = '3f2a9c1e-7b45-4d10-9e8a-52c1d07b6e93'
 /** One black dot. */

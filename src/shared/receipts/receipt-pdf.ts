@@ -4,12 +4,12 @@ import { getReceiptUrl } from '@/devices/receipt-url'
 import { DEFAULT_CURRENCY, formatMoney } from '@/foundation/money'
 import { settings } from '@/foundation/settings'
 import { lineAmount } from '@/services/checkout/cart'
+import { lettersOf } from '@/shared/pdf/letters'
 import { createSheet, grey, type Sheet } from '@/shared/receipts/pdf-sheet'
 import type { ReceiptData, ReceiptItem } from '@/shared/receipts/receipt-data'
 import {
   cityLine,
   formatReceiptTime,
-  lettersOf,
   maskPhoneNumber,
   pageGeometry,
   paymentMethodLabel,

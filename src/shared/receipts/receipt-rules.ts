@@ -2,11 +2,6 @@ import type { ReceiptData } from '@/shared/receipts/receipt-data'
 
 export const mmToPoints = (mm: number) => mm * 2.83465
 
-const segmenter = new Intl.Segmenter()
-
-/** The letters as people count them, each with its accents. */
-export const lettersOf = (text: string) => Array.from(segmenter.segment(text), ({ segment }) => segment)
-
 export interface PageGeometry {
   width: number
   /** None: the page is as long as what stands on it. */

@@ -1,7 +1,6 @@
 import type { ExportColumn, ExportRow } from '@/features/inventory/export/export-columns'
 import { toCsv } from '@/foundation/csv'
 import { formatStoreDate } from '@/foundation/dates'
-import { pdfText } from '@/foundation/pdf-text'
 import { writeWorkbook } from '@/foundation/write-workbook'
 
 const cellsOf = (rows: readonly ExportRow[], columns: readonly ExportColumn[]) =>
@@ -24,7 +23,6 @@ export function buildExportXlsx(
   return writeWorkbook([{ name: 'Inventory', lines }])
 }
 
-const MARGIN = 50
 /** The least room of a column, in points. */
 const ROOM = { number: 48, text: 60 }
 const MORE_ROOM: Record<string, number> = {
@@ -46,43 +44,16 @@ export async function buildExportPdf(
   columns: readonly ExportColumn[],
   timeZone: string,
 ): Promise<ArrayBuffer> {
-  const [{ jsPDF }, { autoTable }] = await Promise.all([import('jspdf'), import('jspdf-autotable')])
-  const pdf = new jsPDF({ unit: 'pt', format: 'a4' })
-  const write = (text: string, y: number, size: number, style: 'bold' | 'normal') =>
-    pdf.setFont('helvetica', style).setFontSize(size).text(text, MARGIN, y)
-  write('Inventory Export Report', MARGIN, 16, 'bold')
-  write(`Export Date: ${formatStoreDate(new Date(), timeZone)}`, MARGIN + 30, 10, 'normal')
+  const { buildTablePdf } = await import('@/shared/pdf/table-pdf')
   const lines = cellsOf(rows, columns)
-  const isNumeric = columns.map((_, at) => lines.some((line) => typeof line[at] === 'number'))
-  const widths = columns.map(({ key }, at) => MORE_ROOM[key] ?? ROOM[isNumeric[at] ? 'number' : 'text'])
-  const isWide = widths.reduce((sum, width) => sum + width, 0) > pdf.internal.pageSize.getWidth() - 2 * MARGIN
-  autoTable(pdf, {
-    startY: MARGIN + 45,
-    margin: MARGIN,
-    theme: 'plain',
-    styles: { font: 'helvetica', fontSize: 7.5, cellPadding: { vertical: 3, horizontal: 4 } },
-    headStyles: { lineColor: 0, lineWidth: { bottom: 1 }, valign: 'bottom' },
-    bodyStyles: { lineColor: 225, lineWidth: { bottom: 0.5 } },
-    rowPageBreak: 'avoid',
-    columnStyles: Object.fromEntries(
-      widths.map((width, at) => [
-        at,
-        isNumeric[at]
-          ? { halign: 'right', cellWidth: width }
-          : { [isWide ? 'cellWidth' : 'minCellWidth']: width },
-      ]),
-    ),
-    // What the paper is too narrow for follows on pages of its own, beside the first column again.
-    horizontalPageBreak: isWide,
-    horizontalPageBreakRepeat: 0,
-    head: [
-      columns.map(({ label }, at) => ({
-        content: pdfText(label),
-        styles: { halign: isNumeric[at] ? 'right' : 'left' },
-      })),
-    ],
-    body: lines.map((line) => line.map((cell) => pdfText(String(cell)))),
+  return buildTablePdf({
+    title: 'Inventory Export Report',
+    subtitle: `Export Date: ${formatStoreDate(new Date(), timeZone)}`,
+    columns: columns.map(({ key, label }, at) => {
+      const isNumeric = lines.some((line) => typeof line[at] === 'number')
+      return { label, isNumeric, width: MORE_ROOM[key] ?? ROOM[isNumeric ? 'number' : 'text'] }
+    }),
+    rows: lines.map((line) => line.map(String)),
+    total: `Total Products: ${rows.length}`,
   })
-  write(`Total Products: ${rows.length}`, pdf.internal.pageSize.getHeight() - 30, 10, 'bold')
-  return pdf.output('arraybuffer')
 }

@@ -14,8 +14,8 @@ import {
   showText,
 } from '@cantoo/pdf-lib'
 import type { Font } from 'fontkit'
-import { pdfText } from '@/foundation/pdf-text'
-import type { Piece } from '@/shared/receipts/text-pieces'
+import { inPlainLetters } from '@/shared/pdf/plain-letters'
+import type { Piece } from '@/shared/pdf/text-pieces'
 
 /** A line of text that knows its width and how to draw itself. */
 export interface SetText {
@@ -25,6 +25,13 @@ export interface SetText {
 }
 
 export type SetLine = (text: string, bold?: boolean) => Promise<SetText>
+
+function beginIn(font: PDFFont, page: PDFPage, size: number, color: RGB): void {
+  // By its number, since several files of one typeface share its name.
+  const key = PDFName.of(`F${font.ref.objectNumber}`)
+  page.node.setFontDictionary(key, font.ref)
+  page.pushOperators(beginText(), setFillingColor(color), setFontAndSize(key, size))
+}
 
 /** Sets lines in Helvetica, and those with characters that it lacks in fonts that have them. */
 export async function createTextSetter(document: PDFDocument): Promise<SetLine> {
@@ -53,15 +60,12 @@ export async function createTextSetter(document: PDFDocument): Promise<SetLine> 
       run = font.layout(shown)
     }
     const glyphs = pdfFont.encodeText(shown).asString().match(/.{4}/g) ?? []
-    // Several files of one typeface share its name.
-    const key = PDFName.of(`F${pdfFont.ref.objectNumber}`)
     return {
       width: run.advanceWidth / font.unitsPerEm,
       draw(page, x, y, size, color) {
-        page.node.setFontDictionary(key, pdfFont.ref)
         const scale = size / font.unitsPerEm
         let pen = x
-        page.pushOperators(beginText(), setFillingColor(color), setFontAndSize(key, size))
+        beginIn(pdfFont, page, size, color)
         run.positions.forEach(({ xOffset, yOffset, xAdvance }, index) => {
           page.pushOperators(
             setTextMatrix(1, 0, 0, 1, pen + xOffset * scale, y + yOffset * scale),
@@ -78,12 +82,15 @@ export async function createTextSetter(document: PDFDocument): Promise<SetLine> 
     const font = bold ? heavy : regular
     return {
       width: font.widthOfTextAtSize(line, 1),
-      draw: (page, x, y, size, color) => page.drawText(line, { x, y, size, font, color }),
+      draw(page, x, y, size, color) {
+        beginIn(font, page, size, color)
+        page.pushOperators(setTextMatrix(1, 0, 0, 1, x, y), showText(font.encodeText(line)), endText())
+      },
     }
   }
 
   async function setInPieces(line: string, bold: boolean): Promise<SetText> {
-    const { findPieces } = await import('@/shared/receipts/text-pieces')
+    const { findPieces } = await import('@/shared/pdf/text-pieces')
     const pieces: SetText[] = []
     for (const piece of await findPieces(line, bold ? 700 : 400)) pieces.push(await setPiece(piece))
     return {
@@ -104,9 +111,9 @@ export async function createTextSetter(document: PDFDocument): Promise<SetLine> 
     try {
       return await setInPieces(line, bold)
     } catch (error) {
-      // A sign less is better than no amount, or no receipt.
-      console.error('A line of the receipt could not be set in its own letters:', error)
-      return setPlain(pdfText(line), bold)
+      // A sign less is better than no amount, or no document.
+      console.error('A line of a PDF could not be set in its own letters:', error)
+      return setPlain(inPlainLetters(line), bold)
     }
   }
 }

@@ -1,7 +1,7 @@
 import createBidi from 'bidi-js'
 import type { Font } from 'fontkit'
-import { findFont } from '@/shared/receipts/pdf-fonts'
-import { lettersOf } from '@/shared/receipts/receipt-rules'
+import { lettersOf } from '@/shared/pdf/letters'
+import { findFont } from '@/shared/pdf/pdf-fonts'
 
 /** A stretch of a line in one font and one direction. */
 export interface Piece {

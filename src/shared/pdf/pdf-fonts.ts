@@ -42,7 +42,7 @@ async function openFont(url: string, weight: number): Promise<Font | null> {
     const font = create(new Uint8Array(await response.arrayBuffer()))
     return 'getVariation' in font ? font.getVariation({ wght: weight }) : null
   } catch (error) {
-    console.error('A font of the receipt could not be loaded:', error)
+    console.error('A font of a PDF could not be loaded:', error)
     opened.delete(`${url} ${weight}`)
     return null
   }
