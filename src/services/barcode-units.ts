@@ -79,3 +79,5 @@ export async function removeUnitBarcode(unitId: string, storeId: string): Promis
   if (error) throw error
   await refreshCatalogAfterBarcodeChange(storeId)
 }
+
+export { removeUnitBarcode as deleteAvailableBarcodeUnit }

@@ -1,7 +1,21 @@
 import { backendClient, setStoreContext } from '@/foundation/backend-client'
 import type { Json } from '@/foundation/database'
 
-export const CUSTOM_FIELD_TYPE_LABELS = {
+export const CUSTOM_FIELD_TYPES = [
+  'text',
+  'textarea',
+  'number',
+  'boolean',
+  'select',
+  'multiselect',
+  'date',
+  'json',
+  'dimensions',
+  'weight',
+] as const
+export type CustomFieldType = (typeof CUSTOM_FIELD_TYPES)[number]
+
+export const CUSTOM_FIELD_TYPE_LABELS: Record<CustomFieldType, string> = {
   text: 'Text',
   textarea: 'Long text',
   number: 'Number',
@@ -12,12 +26,27 @@ export const CUSTOM_FIELD_TYPE_LABELS = {
   json: 'Structured data',
   dimensions: 'Dimensions',
   weight: 'Weight',
-} as const
-export type CustomFieldType = keyof typeof CUSTOM_FIELD_TYPE_LABELS
+}
 
 export const CUSTOM_FIELD_CHOICE_TYPES: readonly CustomFieldType[] = ['select', 'multiselect']
 
-export const CUSTOM_FIELD_ENTITY_LABELS = {
+export const CUSTOM_FIELD_ENTITY_TYPES = [
+  'products',
+  'product_variants',
+  'customers',
+  'customer_addresses',
+  'online_orders',
+  'online_order_items',
+  'suppliers',
+  'supplier_orders',
+  'expenses',
+  'returns',
+  'b2b_buyer_accounts',
+  'sales',
+] as const
+export type CustomFieldEntity = (typeof CUSTOM_FIELD_ENTITY_TYPES)[number]
+
+export const CUSTOM_FIELD_ENTITY_LABELS: Record<CustomFieldEntity, string> = {
   products: 'Products',
   product_variants: 'Product variants',
   customers: 'Customers',
@@ -30,8 +59,7 @@ export const CUSTOM_FIELD_ENTITY_LABELS = {
   returns: 'Returns',
   b2b_buyer_accounts: 'Wholesale buyers',
   sales: 'In-store sales',
-} as const
-export type CustomFieldEntity = keyof typeof CUSTOM_FIELD_ENTITY_LABELS
+}
 
 /** A field that a store has given its records, with the value of one record where it was read for one. */
 export interface CustomFieldDefinition {
@@ -180,6 +208,13 @@ export async function saveCustomFieldValues({
     }),
   )
   return { ok: Object.keys(errors).length === 0, errors }
+}
+
+/** Saves what was collected for a record before it existed; answers what was refused. */
+export async function flushCustomFieldValues(
+  collected: Entity & { values: CustomFieldPendingValues },
+): Promise<CustomFieldErrors> {
+  return (await saveCustomFieldValues(collected)).errors
 }
 
 /** The required fields that a stored record lacks, each with its message. Never throws. */

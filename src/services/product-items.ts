@@ -1,13 +1,22 @@
 import { backendClient, setStoreContext } from '@/foundation/backend-client'
 import { answerOf } from '@/services/answers'
 import type { InventoryItem, ProductFields, StockChange, VariantFields } from '@/services/product-records'
-import { createProduct, deleteProduct, updateProductWithAllVariants } from '@/services/product-service'
+import {
+  createProduct,
+  deleteProduct,
+  getLowStockProducts,
+  getProducts,
+  updateProductWithAllVariants,
+} from '@/services/product-service'
 
 type OnlyVariant = Omit<VariantFields, 'name' | 'image' | 'variant_attributes' | 'is_default' | 'is_active'>
 
 /** A product that is sold in one form, as one flat record. */
 export type FlatProductForm = ProductFields & OnlyVariant
 export type FlatProductChanges = Partial<ProductFields & OnlyVariant> & StockChange
+
+export const getStoreProducts = getProducts
+export const getLowStockItems = getLowStockProducts
 
 /** The catalogue row of a variant, or of a product's default variant. */
 export async function findProductByItemId(itemId: string, storeId: string): Promise<InventoryItem | null> {

@@ -278,3 +278,12 @@ export async function deleteProduct(productId: string, storeId: string): Promise
   if (!ok) throw new Error('This product could not be deleted — it may already have been removed.')
   return true
 }
+
+export {
+  createProduct as createInventoryItem,
+  deleteProduct as deleteInventoryItem,
+  getLowStockProducts as getLowStockInventory,
+  getProductById as getInventoryById,
+  getProducts as getInventory,
+  updateProduct as updateInventoryItem,
+}

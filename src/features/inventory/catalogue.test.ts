@@ -65,7 +65,7 @@ test.each<[Partial<CatalogueFilter>, string, string]>([
 ])('%j leaves the variants "%s" and the products "%s"', (filter, variants, products) => {
   const show = (showVariants: boolean) =>
     getVisibleProducts(items, { search: '', category: 'all', stock: 'all', ...filter }, showVariants)
-      .map((entry) => entry.item.sku + (entry.variants > 1 ? `×${entry.variants}` : ''))
+      .map((entry) => entry.item.sku + (entry.variant_count > 1 ? `×${entry.variant_count}` : ''))
       .join(' ')
   expect([show(true), show(false)]).toEqual([variants, products])
 })

@@ -6,7 +6,7 @@ export const INVENTORY_PAGE_SIZE = 20
 export interface CatalogueEntry {
   item: InventoryItem
   /** Of the variants that pass the filter, those that the line stands for. */
-  variants: number
+  variant_count: number
   hasVariants: boolean
 }
 
@@ -42,9 +42,9 @@ function groupByProduct(items: readonly InventoryItem[]): CatalogueEntry[] {
   const entries = new Map<string, CatalogueEntry>()
   for (const item of items) {
     const entry = entries.get(item.product_id)
-    if (!entry) entries.set(item.product_id, { item, variants: 1, hasVariants: false })
+    if (!entry) entries.set(item.product_id, { item, variant_count: 1, hasVariants: false })
     else {
-      entry.variants += 1
+      entry.variant_count += 1
       entry.hasVariants = true
       if (item.is_default) entry.item = item
     }
@@ -66,13 +66,13 @@ export function getVisibleProducts(
       (item.name.toLowerCase().includes(sought) || item.sku.toLowerCase().includes(sought)),
   )
   return showVariants
-    ? passing.map((item) => ({ item, variants: 1, hasVariants: item.has_variants }))
+    ? passing.map((item) => ({ item, variant_count: 1, hasVariants: item.has_variants }))
     : groupByProduct(passing)
 }
 
 /** A line that stands for one of a product's several variants says which. */
-export function variantNameOf({ item, variants }: CatalogueEntry): string | null {
-  return item.has_variants && variants === 1 ? item.variant_name : null
+export function variantNameOf({ item, variant_count }: CatalogueEntry): string | null {
+  return item.has_variants && variant_count === 1 ? item.variant_name : null
 }
 
 export function pictureOf({ primary_media_url, image }: InventoryItem): string | null {

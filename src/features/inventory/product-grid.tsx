@@ -33,7 +33,7 @@ export function ProductGrid({ products, footer, ...actions }: ProductGridProps) 
 
 function ProductCard({ entry, ...actions }: ProductActions & { entry: CatalogueEntry }) {
   const { formatPrice } = useCurrency()
-  const { item, variants, hasVariants } = entry
+  const { item, variant_count, hasVariants } = entry
   const { onEdit, onDelete, onAddVariants } = actions
   const status = stockStatusOf(item.stock, item.threshold)
   const variant = variantNameOf(entry)
@@ -61,7 +61,7 @@ function ProductCard({ entry, ...actions }: ProductActions & { entry: CatalogueE
         </p>
         <p className="flex justify-between gap-2 text-ink-faint text-xs">
           <span className="truncate">{`SKU: ${item.sku}`}</span>
-          {variants > 1 && <span className="shrink-0">{`+${variants} variants`}</span>}
+          {variant_count > 1 && <span className="shrink-0">{`+${variant_count} variants`}</span>}
         </p>
         <p className="flex flex-wrap items-baseline justify-between gap-x-2 tabular-nums">
           <span className="font-medium text-ink">{formatPrice(item.price)}</span>

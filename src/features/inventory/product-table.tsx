@@ -134,7 +134,7 @@ function NarrowRows({ products, actions, stockControl }: RowsProps) {
 }
 
 function ProductTitle({ entry, withCategory = false }: { entry: CatalogueEntry; withCategory?: boolean }) {
-  const { item, variants } = entry
+  const { item, variant_count } = entry
   const variant = variantNameOf(entry)
   return (
     <span className="flex min-w-0 items-center gap-3">
@@ -150,10 +150,10 @@ function ProductTitle({ entry, withCategory = false }: { entry: CatalogueEntry; 
           ) : (
             <span className="truncate font-mono">{item.sku}</span>
           )}
-          {variants > 1 && (
+          {variant_count > 1 && (
             <span className="inline-flex shrink-0 items-center gap-1">
               <Layers aria-hidden="true" className="size-3" />
-              {`${variants} variants`}
+              {`${variant_count} variants`}
             </span>
           )}
         </span>

@@ -25,7 +25,7 @@ let saves: ReturnType<typeof useProductSaves>
 
 function Editor() {
   const customFields = { validate: () => ({}), flush: async () => ({}) }
-  saves = useProductSaves({ storeId: shop.id, customFields, onSaved: () => {} })
+  saves = useProductSaves({ storeId: shop.id, customFields, refreshAfterSave: () => {} })
   return null
 }
 

@@ -5,8 +5,8 @@ import { useCurrentStore } from '@/foundation/use-store'
 import { useStoreQuery } from '@/foundation/use-store-query'
 import { answerOf } from '@/services/answers'
 import { getAllCategories } from '@/services/category-service'
+import { getStoreProducts } from '@/services/product-items'
 import type { InventoryItem } from '@/services/product-records'
-import { getProducts } from '@/services/product-service'
 
 const ITEMS = ['products', 'catalogue']
 const FIRST_PAGE = ['products', 'first-page']
@@ -48,7 +48,7 @@ export function useCatalogue() {
     retry: false,
   })
   // Afterwards, or the few rows would have to wait for the many.
-  const items = useStoreQuery(ITEMS, getProducts, {
+  const items = useStoreQuery(ITEMS, getStoreProducts, {
     staleTime: 0,
     enabled: hasWhole || firstPage.isFetched,
   })

@@ -16,12 +16,12 @@ import { useNotify } from '@/ui/use-notify'
 type Editor = { kind: 'simple'; item?: InventoryItem } | { kind: 'variants'; product?: ProductDetail }
 
 /** The two editors of the inventory page: `editors` is shown once, and one of them opens at a time. */
-export function useProductEditors(categories: readonly Category[], onSaved: () => void) {
+export function useProductEditors(categories: readonly Category[], refreshAfterSave: () => void) {
   const { storeId } = useCurrentStore()
   const queryClient = useQueryClient()
   const { notifyError } = useNotify()
   const customFields = useCustomFieldsForm('products', storeId)
-  const saves = useProductSaves({ storeId, customFields, onSaved })
+  const saves = useProductSaves({ storeId, customFields, refreshAfterSave })
   const [editor, setEditor] = useState<Editor | null>(null)
 
   function open(next: Editor) {

@@ -26,11 +26,11 @@ afterAll(() => backend.close())
 beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
 
 let saves: ReturnType<typeof useProductSaves>
-const onSaved = vi.fn()
+const refreshAfterSave = vi.fn()
 
 function Editor() {
   const customFields = useCustomFieldsForm('products', shop.id)
-  saves = useProductSaves({ storeId: shop.id, customFields, onSaved })
+  saves = useProductSaves({ storeId: shop.id, customFields, refreshAfterSave })
   return <CustomFieldsPanel {...customFields.panelProps()} />
 }
 
@@ -86,7 +86,7 @@ test('a new product takes its own fields along, and a save that fails says why',
     { title: 'Product Created', description: 'Mug has been added to inventory' },
     { title: 'Some of its own fields were not saved', description: 'Pieces must be a number.' },
   ])
-  expect(onSaved).toHaveBeenCalledOnce()
+  expect(refreshAfterSave).toHaveBeenCalledOnce()
   const [row] = await backend.database.query<{ id: string }>('select id from products')
   const stored = await getCustomFieldsForEntity(shop.id, 'products', row?.id)
   expect(stored.map(({ value }) => value)).toEqual(['Clay', null])

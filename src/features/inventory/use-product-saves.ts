@@ -28,14 +28,14 @@ export interface ProductSaves {
   /** The form of the kind "products". */
   customFields: Pick<CustomFieldsForm, 'validate' | 'flush'>
   /** Reads the list again; not waited for. */
-  onSaved: () => void
+  refreshAfterSave: () => void
 }
 
 /**
  * Saves what the two product editors hand over and tells how it went. Every failure is thrown again, so that the editor
  * stays open with everything typed.
  */
-export function useProductSaves({ storeId, customFields, onSaved }: ProductSaves) {
+export function useProductSaves({ storeId, customFields, refreshAfterSave }: ProductSaves) {
   const { notifyError, notifySuccess, notifyWarning } = useNotify()
   const [submitting, setSubmitting] = useState(false)
   const saveOnce = useRef(createEditorSaves())
@@ -67,7 +67,7 @@ export function useProductSaves({ storeId, customFields, onSaved }: ProductSaves
         createProductWithAllVariants(product, variants, store, key),
       )
       const refused = Object.values(await customFields.flush(productId))
-      onSaved()
+      refreshAfterSave()
       const created = form._changes.length > 0 ? 'Product Created Successfully' : 'Product Created'
       notifySuccess(created, form._changes.join('. ') || `${form.name} has been added to inventory`)
       if (refused.length > 0) notifyWarning('Some of its own fields were not saved', refused.join(' '))
@@ -84,7 +84,7 @@ export function useProductSaves({ storeId, customFields, onSaved }: ProductSaves
         updateProductWithAllVariants(product_id, product, variants, store, key),
       )
       if (image !== form.image) void removeUnusedFiles([image])
-      onSaved()
+      refreshAfterSave()
       const updated = form._changes.length > 0 ? 'Product Updated Successfully' : 'Product Updated'
       notifySuccess(updated, form._changes.join('. ') || `${form.name} has been updated`)
     })
@@ -95,7 +95,7 @@ export function useProductSaves({ storeId, customFields, onSaved }: ProductSaves
       await saveOnce.current(heldProductWithVariants(details, defaultFirst(drafts)), store, (key) =>
         createProductWithAllVariants(product, variants, store, key),
       )
-      onSaved()
+      refreshAfterSave()
       const count = `${drafts.length} ${drafts.length === 1 ? 'variant' : 'variants'}`
       notifySuccess('Product Created Successfully', `${details.name} with ${count} has been created`)
     })
@@ -116,7 +116,7 @@ export function useProductSaves({ storeId, customFields, onSaved }: ProductSaves
         kept.includes(image ?? '') ? [] : image,
       )
       void removeUnusedFiles(gone)
-      onSaved()
+      refreshAfterSave()
       notifySuccess('Product Updated Successfully', `${details.name} and its variants have been updated`)
     })
 

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react'
 import {
   CUSTOM_FIELD_CHOICE_TYPES,
   CUSTOM_FIELD_TYPE_LABELS,
+  CUSTOM_FIELD_TYPES,
   type CustomFieldEntity,
   type CustomFieldType,
   customFieldKeyFromLabel,
@@ -21,7 +22,7 @@ export interface InlineCustomFieldCreatorProps {
   onCreated: () => Promise<void>
 }
 
-const TYPES = Object.entries(CUSTOM_FIELD_TYPE_LABELS).map(([value, label]) => ({ value, label }))
+const TYPES = CUSTOM_FIELD_TYPES.map((value) => ({ value, label: CUSTOM_FIELD_TYPE_LABELS[value] }))
 const isType = (value: string): value is CustomFieldType => value in CUSTOM_FIELD_TYPE_LABELS
 
 /** Gives every record of a kind one more field, from the record that someone is filling in. */

@@ -5,9 +5,9 @@ import {
   type CustomFieldEntity,
   type CustomFieldErrors,
   type CustomFieldPendingValues,
+  flushCustomFieldValues,
   getCustomFieldsForEntity,
   hasCustomFieldValue,
-  saveCustomFieldValues,
 } from '@/services/custom-fields'
 import { customFieldsKey } from '@/shared/custom-fields/custom-fields-key'
 import type { CustomFieldsPanelProps } from '@/shared/custom-fields/custom-fields-panel'
@@ -48,9 +48,9 @@ export function useCustomFieldsForm(entityType: CustomFieldEntity, storeId: stri
       const values = collected.current
       if (!storeId || !entityId || Object.keys(values).length === 0) return {}
       collected.current = {}
-      const saved = await saveCustomFieldValues({ storeId, entityType, entityId, values })
-      setErrors(saved.errors)
-      return saved.errors
+      const refused = await flushCustomFieldValues({ storeId, entityType, entityId, values })
+      setErrors(refused)
+      return refused
     },
     [storeId, entityType],
   )

@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import type { ProductTexts, ProductTextsEdit } from '@/features/inventory/assist/product-texts'
+import type { EnhancerEdit, EnhancerSuggestion } from '@/features/inventory/assist/product-texts'
 import { CATCH_ALL_CATEGORY } from '@/features/inventory/assist/seo-prompt'
 import { Badge } from '@/ui/badge'
 import { Checkbox } from '@/ui/checkbox'
@@ -20,10 +20,10 @@ export interface ProductTextsLabels {
 }
 
 export interface ProductTextsCardProps {
-  texts: ProductTexts
-  edit: ProductTextsEdit
+  texts: EnhancerSuggestion
+  edit: EnhancerEdit
   labels: ProductTextsLabels
-  onEdit: (texts: ProductTexts, changed: Partial<ProductTextsEdit>) => void
+  onEdit: (texts: EnhancerSuggestion, changed: Partial<EnhancerEdit>) => void
   /** Where a product can be moved to. */
   categories?: readonly string[]
 }
@@ -38,7 +38,7 @@ export const ProductTextsCard = memo(function ProductTextsCard({
   onEdit,
   categories = [],
 }: ProductTextsCardProps) {
-  const change = (changed: Partial<ProductTextsEdit>) => onEdit(texts, changed)
+  const change = (changed: Partial<EnhancerEdit>) => onEdit(texts, changed)
   const name = texts.name.trim() || labels.unnamed
   return (
     <section

@@ -6,7 +6,7 @@ import type { ProductChanges } from '@/services/product-records'
 import { PRODUCT_ROWS_AT_ONCE, writeProductRows } from '@/services/product-rows'
 
 /** What the assistant proposes for one product; the last four only where it does. */
-export interface ProductTexts {
+export interface EnhancerSuggestion {
   productId: string
   name: string
   categoryId: string | null
@@ -21,15 +21,16 @@ export interface ProductTexts {
 }
 
 /** The merchant's version of a proposal. */
-export interface ProductTextsEdit extends Required<Omit<ProductTexts, 'productId' | 'name' | 'categoryId'>> {
+export interface EnhancerEdit
+  extends Required<Omit<EnhancerSuggestion, 'productId' | 'name' | 'categoryId'>> {
   accepted: boolean
   applyCategory: boolean
 }
 
 export function proposedTexts(
   { seo_title, seo_description, seo_keywords, description, brand, subcategory }: SeoSuggestion,
-  { productId, name, categoryId }: Pick<ProductTexts, 'productId' | 'name' | 'categoryId'>,
-): ProductTexts {
+  { productId, name, categoryId }: Pick<EnhancerSuggestion, 'productId' | 'name' | 'categoryId'>,
+): EnhancerSuggestion {
   return {
     productId,
     name,
@@ -43,7 +44,7 @@ export function proposedTexts(
   }
 }
 
-export const firstEdit = (texts: ProductTexts): ProductTextsEdit => ({
+export const firstEdit = (texts: EnhancerSuggestion): EnhancerEdit => ({
   accepted: true,
   seo_title: texts.seo_title,
   seo_description: texts.seo_description,
@@ -55,12 +56,12 @@ export const firstEdit = (texts: ProductTexts): ProductTextsEdit => ({
   applyCategory: texts.category !== undefined,
 })
 
-export type Edits = ReadonlyMap<string, ProductTextsEdit>
+export type Edits = ReadonlyMap<string, EnhancerEdit>
 
-export const firstEdits = (proposals: readonly ProductTexts[]): Edits =>
+export const firstEdits = (proposals: readonly EnhancerSuggestion[]): Edits =>
   new Map(proposals.map((texts) => [texts.productId, firstEdit(texts)]))
 
-export const withEdit = (edits: Edits, texts: ProductTexts, changed: Partial<ProductTextsEdit>): Edits =>
+export const withEdit = (edits: Edits, texts: EnhancerSuggestion, changed: Partial<EnhancerEdit>): Edits =>
   new Map(edits).set(texts.productId, { ...(edits.get(texts.productId) ?? firstEdit(texts)), ...changed })
 
 const keywordsOf = (text: string) => [
@@ -73,7 +74,7 @@ const keywordsOf = (text: string) => [
 ]
 
 /** What is written for an accepted proposal. Texts make sense online, so the product is published. */
-export function changesOf(texts: ProductTexts, edit: ProductTextsEdit): ProductChanges {
+export function changesOf(texts: EnhancerSuggestion, edit: EnhancerEdit): ProductChanges {
   const keywords = keywordsOf(edit.seo_keywords)
   const filled = (key: 'description' | 'brand') =>
     texts[key] !== undefined && edit[key].trim() ? { [key]: edit[key].trim() } : {}
@@ -89,7 +90,7 @@ export function changesOf(texts: ProductTexts, edit: ProductTextsEdit): ProductC
 
 /** Writes the accepted proposals and answers how many products took them. */
 export async function applyProductTexts(
-  proposals: readonly ProductTexts[],
+  proposals: readonly EnhancerSuggestion[],
   edits: Edits,
   categories: readonly { id: string; name: string }[],
   storeId: string,

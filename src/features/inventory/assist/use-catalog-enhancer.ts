@@ -8,9 +8,9 @@ import {
 import {
   applyProductTexts,
   type Edits,
+  type EnhancerEdit,
+  type EnhancerSuggestion,
   firstEdits,
-  type ProductTexts,
-  type ProductTextsEdit,
   proposedTexts,
   withEdit,
 } from '@/features/inventory/assist/product-texts'
@@ -21,7 +21,7 @@ export interface EnhancerState {
   selection: ReadonlySet<string>
   /** Selected products that the assistant can do nothing for yet. */
   blocked: EnhancerCandidate[]
-  proposals: ProductTexts[]
+  proposals: EnhancerSuggestion[]
   edits: Edits
   message: string | null
   progress: number
@@ -82,7 +82,7 @@ export function useCatalogEnhancer(options: CatalogEnhancerOptions) {
         },
       )
       const byId = new Map(selected.map((candidate) => [candidate.id, candidate]))
-      const proposals = suggestions.flatMap((suggestion): ProductTexts[] => {
+      const proposals = suggestions.flatMap((suggestion): EnhancerSuggestion[] => {
         const candidate = byId.get(suggestion.sku)
         if (!candidate) return []
         const { id: productId, name, categoryId } = candidate
@@ -119,7 +119,7 @@ export function useCatalogEnhancer(options: CatalogEnhancerOptions) {
   }
 
   const edit = useCallback(
-    (texts: ProductTexts, changed: Partial<ProductTextsEdit>) =>
+    (texts: EnhancerSuggestion, changed: Partial<EnhancerEdit>) =>
       setState((now) => ({ ...now, edits: withEdit(now.edits, texts, changed) })),
     [],
   )

@@ -31,6 +31,18 @@ const STOCK: { value: ExportFilters['stockFilter']; label: string }[] = [
   { value: 'out', label: 'Out of Stock' },
 ]
 
+interface ExportOptions {
+  format: ExportFormat
+  fields: ReturnType<typeof defaultExportFields>
+  filters: ExportFilters
+}
+
+const firstOptions = (): ExportOptions => ({
+  format: 'csv',
+  fields: defaultExportFields(),
+  filters: { categoryId: 'all', stockFilter: 'all' },
+})
+
 export interface InventoryExportModalProps {
   storeId: string
   onClose: () => void
@@ -49,10 +61,11 @@ export function InventoryExportModal({ storeId, onClose, products, categories }:
     { staleTime: 0 },
   )
   const columns = [...EXPORT_COLUMNS, ...customFields.map(customColumn)]
-  const [format, setFormat] = useState<ExportFormat>('csv')
-  const [fields, setFields] = useState(defaultExportFields)
+  const [options, setOptions] = useState(firstOptions)
+  const { format, fields, filters } = options
+  const choose = (chosen: Partial<ExportOptions>) => setOptions((now) => ({ ...now, ...chosen }))
+  const filter = (chosen: Partial<ExportFilters>) => choose({ filters: { ...filters, ...chosen } })
   const [allFields, setAllFields] = useState(false)
-  const [filters, setFilters] = useState<ExportFilters>({ categoryId: 'all', stockFilter: 'all' })
   const [isExporting, setIsExporting] = useState(false)
   const items = filterExportRows(products, filters)
 
@@ -102,7 +115,7 @@ export function InventoryExportModal({ storeId, onClose, products, categories }:
         <RadioGroup
           look="segments"
           value={format}
-          onValueChange={setFormat}
+          onValueChange={(chosen) => choose({ format: chosen })}
           options={FORMATS.map((value) => ({ value, label: EXPORT_FORMATS[value].label }))}
         />
       </Field>
@@ -114,7 +127,7 @@ export function InventoryExportModal({ storeId, onClose, products, categories }:
             checked={allFields}
             onCheckedChange={(on) => {
               setAllFields(on)
-              if (on) setFields(defaultExportFields(true))
+              if (on) choose({ fields: defaultExportFields(true) })
             }}
           />
         </div>
@@ -126,7 +139,7 @@ export function InventoryExportModal({ storeId, onClose, products, categories }:
               hint={description}
               disabled={allFields}
               checked={fields[key] ?? false}
-              onCheckedChange={(on) => setFields({ ...fields, [key]: on })}
+              onCheckedChange={(on) => choose({ fields: { ...fields, [key]: on } })}
             />
           ))}
         </div>
@@ -138,7 +151,7 @@ export function InventoryExportModal({ storeId, onClose, products, categories }:
             placeholder="All Categories"
             searchPlaceholder="Search categories…"
             value={filters.categoryId}
-            onChange={(categoryId) => setFilters({ ...filters, categoryId: categoryId || 'all' })}
+            onChange={(categoryId) => filter({ categoryId: categoryId || 'all' })}
             options={[
               { value: 'all', label: 'All Categories' },
               ...categories.map(({ id, name }) => ({ value: id, label: name })),
@@ -149,8 +162,7 @@ export function InventoryExportModal({ storeId, onClose, products, categories }:
           <Select
             value={filters.stockFilter}
             onValueChange={(value) =>
-              setFilters({
-                ...filters,
+              filter({
                 stockFilter: STOCK.find((choice) => choice.value === value)?.value ?? 'all',
               })
             }

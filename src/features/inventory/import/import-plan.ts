@@ -52,7 +52,7 @@ interface Checked extends Pick<PlannedRow, 'record' | 'unreadable' | 'existing' 
 }
 
 /** The reason for which a row can't be imported. What the store has already may keep what the row leaves empty. */
-function problemOf(row: Checked): string | null {
+function validateRowForImport(row: Checked): string | null {
   const { record, unreadable, existing, changedFields, isDuplicate, isCategory } = row
   if (isDuplicate) return 'Duplicate SKU within this file'
   const counts = (field: ImportTarget) => !existing || changedFields.includes(field)
@@ -105,7 +105,7 @@ export function planImport(rows: readonly ImportRow[], catalogue: Catalogue): Pl
       ? [...given].filter((target) => differs({ record, leads }, existing, target, details, customFields))
       : []
     const checked = { ...row, existing, changedFields }
-    const problem = problemOf({
+    const problem = validateRowForImport({
       ...checked,
       isDuplicate: duplicates.has(row.number),
       isCategory: (id) => categoryIds.has(id),

@@ -34,6 +34,11 @@ import { useNotify } from '@/ui/use-notify'
 export type ImportStep =
   'upload' | 'mapping' | 'conflicts' | 'preview' | 'importing' | 'results' | 'ai-review' | 'seo-review'
 
+interface ImportResults {
+  success: number
+  skipped: number
+}
+
 export interface ImportState {
   step: ImportStep
   file: ImportFile | null
@@ -51,7 +56,7 @@ export interface ImportState {
   /** A file is read, the catalogue is looked through or a run is going. */
   busy: boolean
   progress: { done: number; total: number } | null
-  results: { success: number; skipped: number } | null
+  results: ImportResults | null
   failures: ImportFailure[]
   /** Imported rows of which a value was refused. */
   refusals: ImportFailure[]

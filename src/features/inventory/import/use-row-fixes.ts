@@ -100,7 +100,7 @@ export function useRowFixes({ storeId, categories, importing }: RowFixesOptions)
     setState({ ...NO_FIXES, running: true, rows: numbers })
     importing.goTo('ai-review')
     try {
-      const rows = textsOf(file)
+      const rows = getMappedRowValues(file)
       const subcategories = await getSubcategories(storeId).catch(() => [])
       const { fixes, warning } = await runImportCleanup(
         {
@@ -139,7 +139,7 @@ export function useRowFixes({ storeId, categories, importing }: RowFixesOptions)
       change({ running: false })
     }
   }
-  const textsOf = ({ headers, rows }: ImportFile) =>
+  const getMappedRowValues = ({ headers, rows }: ImportFile) =>
     rows.map((cells) => mappedTexts(cells, headers, mappings))
 
   async function reimportFixedRows() {

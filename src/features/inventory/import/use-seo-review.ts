@@ -2,9 +2,9 @@ import { useCallback, useState } from 'react'
 import {
   applyProductTexts,
   type Edits,
+  type EnhancerEdit,
+  type EnhancerSuggestion,
   firstEdits,
-  type ProductTexts,
-  type ProductTextsEdit,
   proposedTexts,
   withEdit,
 } from '@/features/inventory/assist/product-texts'
@@ -20,7 +20,7 @@ export const SEO_REVIEW_AT_ONCE = 50
 interface SeoState {
   loading: boolean
   progress: { done: number; total: number } | null
-  suggestions: ProductTexts[]
+  suggestions: EnhancerSuggestion[]
   edits: Edits
   applying: boolean
   warning: string | null
@@ -112,7 +112,7 @@ export function useSeoReview({ storeId, importing, onApplied }: SeoReviewOptions
   }
 
   const edit = useCallback(
-    (texts: ProductTexts, changed: Partial<ProductTextsEdit>) =>
+    (texts: EnhancerSuggestion, changed: Partial<EnhancerEdit>) =>
       setState((now) => ({ ...now, edits: withEdit(now.edits, texts, changed) })),
     [],
   )
