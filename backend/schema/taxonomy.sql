@@ -203,6 +203,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   kind app.restorable := app.require_restorable(p_table, p_store_id);
   back integer;
+  taken text;
 begin
   execute format('update %I set deleted_at = null where id = $1 and store_id = $2 and deleted_at > now() - interval ''90 days''', kind.table_name)
   using p_id, p_store_id;
@@ -216,7 +217,8 @@ begin
   end if;
   return json_build_object('ok', true);
 exception when unique_violation then
-  return json_build_object('ok', false, 'reason', 'Its name or code has been taken since.');
+  get stacked diagnostics taken = constraint_name;
+  return json_build_object('ok', false, 'reason', 'Its name or code has been taken since.', 'taken', taken);
 end $$;
 select app.callable('restore_row');
-comment on function restore_row is '{{ ok: boolean; reason?: string }}';
+comment on function restore_row is '{{ ok: boolean; reason?: string; taken?: string }}';

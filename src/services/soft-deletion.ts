@@ -16,6 +16,8 @@ type Deletable = {
 export interface SoftDeleteResult {
   ok: boolean
   reason?: string
+  /** The unique key under which another row stands in the way of a restore. */
+  taken?: string
 }
 
 async function change(
