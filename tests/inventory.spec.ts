@@ -73,6 +73,14 @@ test('the list is searched and paged, counts beside the till, and gives back wha
   await expect(lines(page)).toHaveCount(20)
   const records = page.locator('select', { has: page.locator('option[value=deleted]') })
   await records.selectOption('deleted')
+  const twin = await shelve(store, [{ name: 'Zither', price: 1 }])
+  await page.getByRole('button', { name: 'Restore' }).click()
+  await expect(page.getByText('Another product has one of its SKUs by now.')).toBeVisible()
+  await store.client.rpc('soft_delete_row', {
+    p_table: 'products',
+    p_store_id: store.id,
+    p_id: twin('Zither').product,
+  })
   await page.getByRole('button', { name: 'Restore' }).click()
   await expect(page.getByText('"Zither" is back.')).toBeVisible()
   await records.selectOption('active')
@@ -139,6 +147,12 @@ test('a bulk edit outlasts a failing backend, marks what is wrong and saves the 
   // The lists are read again after a save, twice when that fails.
   await expect.poll(() => rereads).toBe(2)
   await page.unrouteAll({ behavior: 'wait' })
+  // This one is written, but its answer is lost.
+  await page.route('**/rpc/write_product_rows', (route) => route.fetch().then(() => route.abort()), {
+    times: 1,
+  })
+  await button(page, 'Save all (31)').click()
+  await expect(lines(page).first()).toContainText('Check your connection and try again.')
   await button(page, 'Save all (31)').click()
   await expect(page.getByText('Saved 29, 2 failed')).toBeVisible()
   await expect(lines(page).nth(2)).toContainText('"J-299" already exists')

@@ -446,3 +446,18 @@ test('the online store renames products, and sells none without a price', async 
   await service.updateProduct(id, { online_price: 3 }, shop.id)
   expect(await unpriced()).toEqual([])
 })
+
+test('a restore that is refused says what stands in its way', async () => {
+  const coded = { tracking_mode: 'barcode' as const, scannedBarcodes: [newSku()] }
+  const { id, sku } = await mug({}, coded)
+  const restore = () => service.restoreProduct(id, shop.id)
+  await expect(restore()).rejects.toThrow('it may already be back')
+  await service.deleteProduct(id, shop.id)
+  const other = await mug({}, { ...coded, sku })
+  await expect(restore()).rejects.toThrow('one of its SKUs')
+  await update(other.id, {}, { id: other.variantId, sku: newSku() })
+  await expect(restore()).rejects.toThrow('one of its barcodes')
+  await service.deleteProduct(other.id, shop.id)
+  await restore()
+  expect(await detail(id)).toMatchObject({ deleted_at: null, variants: [{ sku }] })
+})

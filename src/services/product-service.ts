@@ -19,7 +19,7 @@ import type {
   VariantPayload,
   WrittenProduct,
 } from '@/services/product-records'
-import { softDeleteRow } from '@/services/soft-deletion'
+import { restoreRow, softDeleteRow } from '@/services/soft-deletion'
 import { ensureSubcategoryActiveChain } from '@/services/subcategory-service'
 
 /** Thrown by every write that would give a variant a SKU that another one has. */
@@ -277,6 +277,22 @@ export async function deleteProduct(productId: string, storeId: string): Promise
   const { ok } = await softDeleteRow('products', productId, storeId)
   if (!ok) throw new Error('This product could not be deleted — it may already have been removed.')
   return true
+}
+
+const TAKEN: Record<string, string> = {
+  product_variants_sku_key:
+    'Another product has one of its SKUs by now. Give that one a different SKU first.',
+  barcode_inventory_barcode_key: 'Another product has one of its barcodes by now. Remove that one first.',
+}
+
+/** Brings a deleted product back with its variants and units, or says what stands in its way. */
+export async function restoreProduct(productId: string, storeId: string): Promise<void> {
+  const { ok, taken = '' } = await restoreRow('products', productId, storeId)
+  if (ok) return
+  throw new Error(
+    TAKEN[taken] ??
+      'This product could not be restored — it may already be back, or the 90-day window has passed.',
+  )
 }
 
 export {

@@ -1,10 +1,12 @@
 import { useMutation } from '@tanstack/react-query'
 import { useState } from 'react'
 import { INVENTORY_PAGE_SIZE } from '@/features/inventory/catalogue'
+import { reasonOf } from '@/features/inventory/failure-reason'
 import { ProductPicture } from '@/features/inventory/product-entry'
 import { useStoreQuery } from '@/foundation/use-store-query'
 import type { Product } from '@/services/product-records'
-import { listDeletedRows, restoreRow } from '@/services/soft-deletion'
+import { restoreProduct } from '@/services/product-service'
+import { listDeletedRows } from '@/services/soft-deletion'
 import { DeletedEmptyState, RestoreButton } from '@/shared/recently-deleted'
 import { FailedState } from '@/ui/failed-state'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
@@ -21,18 +23,6 @@ const readDeleted = (storeId: string) =>
     'id, store_id, name, brand, image, deleted_at',
   )
 
-/** Says what stands in a product's way back. */
-function refusalOf(error: unknown): string {
-  const message = error instanceof Error ? error.message : ''
-  if (message.includes('product_variants_sku_key')) {
-    return 'Another product has one of its SKUs by now. Give that one a different SKU first.'
-  }
-  if (message.includes('barcode_inventory_barcode_key')) {
-    return 'Another product has one of its barcodes by now. Remove that one first.'
-  }
-  return 'Failed to restore product. Please try again.'
-}
-
 /** What was deleted and can still be brought back. */
 export function DeletedProducts({ search, onRestored }: { search: string; onRestored: () => void }) {
   const { notifyError, notifySuccess } = useNotify()
@@ -41,15 +31,12 @@ export function DeletedProducts({ search, onRestored }: { search: string; onRest
   })
   const [page, setPage] = useState(1)
   const restore = useMutation({
-    mutationFn: async ({ id, store_id }: DeletedProduct) => {
-      const { ok } = await restoreRow('products', id, store_id)
-      if (!ok) throw new Error('It is gone.')
-    },
+    mutationFn: ({ id, store_id }: DeletedProduct) => restoreProduct(id, store_id),
     onSuccess: (_, { name }) => {
       onRestored()
       notifySuccess('Restored', `"${name}" is back.`)
     },
-    onError: (error) => notifyError('Error', refusalOf(error)),
+    onError: (error) => notifyError('Failed to restore product', reasonOf(error)),
   })
 
   if (isLoading) return <ListRowsSkeleton />
