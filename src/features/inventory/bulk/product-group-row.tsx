@@ -44,7 +44,11 @@ export const ProductGroupRow = memo(function ProductGroupRow(props: ProductGroup
     <tr
       ref={rowRef}
       data-index={index}
-      className={cn('align-top', isChanged ? 'bg-brand-50 [&_.text-ink-faint]:text-ink-soft' : 'bg-surface')}
+      // Faint ink is too pale on the tint, for the fields' placeholders too.
+      className={cn(
+        'align-top',
+        isChanged ? 'bg-brand-50 [--mv-ink-faint:var(--mv-ink-soft)]' : 'bg-surface',
+      )}
     >
       <TableCell className={cn(CELL, PICTURE_COLUMN, isChanged && CHANGED)}>
         <ImageCell
