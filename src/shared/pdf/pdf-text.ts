@@ -54,8 +54,8 @@ export async function createTextSetter(document: PDFDocument): Promise<SetLine> 
     const pdfFont = await embed(font)
     let shown = text
     let run = font.layout(shown)
-    // Without a letter in it the piece does not say its direction by itself.
-    if (isRightToLeft && run.direction !== 'rtl') {
+    // The font goes by the script: signs alone have none, and Arabic digits run against theirs.
+    if (isRightToLeft !== (run.direction === 'rtl')) {
       shown = [...text].reverse().join('')
       run = font.layout(shown)
     }

@@ -120,6 +120,11 @@ test('names that are too long for the paper', async () => {
   expect(text).toContain('NAIROBI WHOLESALE AND RETAIL SUPERMARKET')
 })
 
+test('Arabic digits stand from left to right, as all digits do', async () => {
+  const { text } = await read({ items: [{ name: 'KD ١٢٣٫٤٥', quantity: 1, price: 1 }] })
+  expect(text).toContain('١٢٣٫٤٥')
+})
+
 test('a value that leaves its label no room stands under it, and no text runs into another', async () => {
   const pdf = await buildReceiptPdf({
     ...receipt,
