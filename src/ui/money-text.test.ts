@@ -20,6 +20,9 @@ test.each<[string, number, number | null]>([
   ['-3.20', 2, -3.2],
   ['-0', 2, 0],
   ['700', 0, 700],
+  ['￥３，８００', 2, 3800],
+  ['٢٬٧٢٦٫٧٤', 2, 2726.74],
+  ['۱۹۰', 0, 190],
   // Finer than the currency, or no amount at all.
   ['1.500', 2, null],
   ['19.999', 2, null],

@@ -1,9 +1,20 @@
+/** Keyboards in East Asia type digits of full width; Arabic and Persian ones have their own, and their own point. */
+function inPlainDigits(text: string): string {
+  return text
+    .replace(/[！-～]/g, (wide) => wide.normalize('NFKC'))
+    .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
+    .replaceAll('٫', '.')
+    .replaceAll('٬', '')
+}
+
 /**
  * Reads an amount as people type or paste it ("1,234.5", "$ 12", "12,50") into a number with at most `digits`
  * decimals. Null for what is no amount or is finer than the currency: nothing is rounded behind anyone's back.
  */
 export function parseMoney(text: string, digits: number): number | null {
-  const bare = text.replace(/^\s*[A-Z]{3}\b|\b[A-Z]{3}\s*$|\p{Sc}|\s/gu, '').replace(/^[−–]/, '-')
+  const bare = inPlainDigits(text)
+    .replace(/^\s*[A-Z]{3}\b|\b[A-Z]{3}\s*$|\p{Sc}|\s/gu, '')
+    .replace(/^[−–]/, '-')
   const parts = /^(-?)([\d.,]*\d[\d.,]*)$/.exec(bare)
   if (!parts) return null
   const [, sign = '', amount = ''] = parts

@@ -29,6 +29,11 @@ test.each<[string, Partial<ProductDraft>, ProductErrors]>([
     { price: 'Warning: Selling price is below cost price (negative margin)' },
   ],
   ['no price to speak of', { price: '0' }, { price: 'Price must be greater than 0' }],
+  [
+    'a cost in thousandths',
+    { cost_price: '0.375' },
+    { cost_price: 'Cost price can have at most 2 decimals' },
+  ],
   ['words for a cost', { cost_price: 'ten' }, { cost_price: 'Cost price must be a number' }],
   [
     'no cost',

@@ -116,11 +116,17 @@ function barcodeError(barcode: string): string | undefined {
   return code.length < 6 || code.length > 14 ? 'Barcode must be between 6-14 characters' : undefined
 }
 
+/** "1.250" is a number, but one that may mean 1.25 or 1250. */
+const unreadable = (what: string, text: string) =>
+  parseMoney(text, Infinity) === null
+    ? `${what} must be a number`
+    : `${what} can have at most ${PRICE_DIGITS} decimals`
+
 function priceError(price: string, cost: string): string | undefined {
   const amount = amountOf(price)
   const paid = amountOf(cost)
   if (!price.trim()) return 'Price is required'
-  if (amount === null) return 'Price must be a number'
+  if (amount === null) return unreadable('Price', price)
   if (amount !== 0 && paid !== null && amount < paid) {
     return 'Warning: Selling price is below cost price (negative margin)'
   }
@@ -130,7 +136,7 @@ function priceError(price: string, cost: string): string | undefined {
 function costError(cost: string): string | undefined {
   const amount = amountOf(cost)
   if (!cost.trim()) return 'Cost price is required for accurate accounting and profit tracking'
-  if (amount === null) return 'Cost price must be a number'
+  if (amount === null) return unreadable('Cost price', cost)
   if (amount < 0) return 'Cost price cannot be negative'
   if (amount > 0) return undefined
   return 'Cost price must be greater than 0 — it drives cost of goods sold, margin and inventory valuation'
