@@ -24,7 +24,8 @@ export interface ProductTableProps extends ProductActions {
 
 /** The catalogue as rows, each with buttons for one piece more or less. */
 export function ProductTable({ products, onStockAdjustment, footer, ...actions }: ProductTableProps) {
-  const wide = useMediaQuery('(min-width: 768px)')
+  // Below this the other columns leave no room for the names.
+  const wide = useMediaQuery('(min-width: 1200px)')
   const [busyId, setBusyId] = useState<string | null>(null)
 
   const adjust = async (itemId: string, delta: 1 | -1) => {
@@ -65,7 +66,7 @@ function WideRows({ products, actions, stockControl }: RowsProps) {
     {
       key: 'product',
       header: 'Product',
-      className: 'w-2/5 max-w-0',
+      className: 'w-2/5 min-w-48 max-w-0',
       cell: (entry) => <ProductTitle entry={entry} />,
     },
     {

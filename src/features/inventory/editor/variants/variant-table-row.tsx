@@ -16,10 +16,10 @@ import { Input } from '@/ui/input'
 import { NumberInput } from '@/ui/number-input'
 import { ToggleSwitch } from '@/ui/toggle-switch'
 
-const CELL = 'md:border-line-soft md:border-b md:px-1.5 md:py-2 md:align-top'
-const HALF = 'max-md:order-2 max-md:w-[calc(50%-0.25rem)]'
+const CELL = 'lg:border-line-soft lg:border-b lg:px-1.5 lg:py-2 lg:align-top'
+const HALF = 'max-lg:order-2 max-lg:w-[calc(50%-0.25rem)]'
 /** Small controls that stand in one line with the inputs beside them. */
-const SMALL = 'max-md:order-1 md:[&>*]:mt-1.5'
+const SMALL = 'max-lg:order-1 lg:[&>*]:mt-1.5'
 
 interface CellProps {
   label: string
@@ -29,11 +29,11 @@ interface CellProps {
   children: ReactNode
 }
 
-/** The table's heading names the column; on a phone there is none. */
+/** The table's heading names the column; on a phone or an upright tablet there is none. */
 function Cell({ label, width, error, children }: CellProps) {
   return (
     <td className={cn(CELL, HALF, width)}>
-      <Field label={label} error={error} className="md:[&>div:first-child]:sr-only">
+      <Field label={label} error={error} className="lg:[&>div:first-child]:sr-only">
         {children}
       </Field>
     </td>
@@ -43,8 +43,8 @@ function Cell({ label, width, error, children }: CellProps) {
 function Margin({ row }: { row: VariantRow }) {
   const margin = variantMargin(row.price, row.cost_price)
   return (
-    <td className={cn(CELL, HALF, 'text-sm tabular-nums md:pt-3.5 md:text-right')}>
-      <span className="text-ink-faint md:hidden">{'Margin '}</span>
+    <td className={cn(CELL, HALF, 'text-sm tabular-nums lg:pt-3.5 lg:text-right')}>
+      <span className="text-ink-faint lg:hidden">{'Margin '}</span>
       {margin ? (
         <span className={margin.isPositive ? 'text-success-ink' : 'text-danger-ink'}>
           {`${margin.percent.toFixed(1)}%`}
@@ -105,7 +105,7 @@ export const VariantTableRow = memo(function VariantTableRow({
   return (
     <tr
       className={cn(
-        '[&_input]:scroll-mt-28 max-md:flex max-md:flex-wrap max-md:items-center max-md:gap-2 max-md:border-line-soft max-md:border-t max-md:py-3',
+        '[&_input]:scroll-mt-28 max-lg:flex max-lg:flex-wrap max-lg:items-center max-lg:gap-2 max-lg:border-line-soft max-lg:border-t max-lg:py-3',
         isSelected && 'bg-brand-50/60',
       )}
     >
@@ -116,7 +116,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           onCheckedChange={(checked) => onSelect(key, checked)}
         />
       </td>
-      <td className={cn(CELL, SMALL, 'md:text-center')}>
+      <td className={cn(CELL, SMALL, 'lg:text-center')}>
         <label className="tap inline-flex h-6 items-center gap-2 text-sm" title="Set as default variant">
           <input
             type="radio"
@@ -126,10 +126,10 @@ export const VariantTableRow = memo(function VariantTableRow({
             onChange={() => actions.makeDefault(key)}
             className="focus-ring size-4 appearance-none rounded-full border border-ink-faint bg-surface checked:border-5 checked:border-brand-600"
           />
-          <span className="md:hidden">Default</span>
+          <span className="lg:hidden">Default</span>
         </label>
       </td>
-      <Cell label="SKU" width="md:w-[18%]" error={errors.sku}>
+      <Cell label="SKU" width="lg:w-[18%]" error={errors.sku}>
         <Input
           size="sm"
           data-sku
@@ -139,7 +139,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           onValueChange={(sku) => actions.change(key, { sku })}
         />
       </Cell>
-      <Cell label="Name" width="md:w-[21%]" error={errors.name}>
+      <Cell label="Name" width="lg:w-[21%]" error={errors.name}>
         <Input
           size="sm"
           value={row.name}
@@ -148,7 +148,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           onValueChange={(text) => actions.change(key, { name: text })}
         />
       </Cell>
-      <Cell label="Price" width="md:w-40" error={errors.price}>
+      <Cell label="Price" width="lg:w-40" error={errors.price}>
         <NumberInput
           size="sm"
           min={0}
@@ -159,7 +159,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           onValueChange={(price) => actions.change(key, { price })}
         />
       </Cell>
-      <Cell label="Cost" width="md:w-40" error={errors.cost_price}>
+      <Cell label="Cost" width="lg:w-40" error={errors.cost_price}>
         <NumberInput
           size="sm"
           min={0}
@@ -178,7 +178,7 @@ export const VariantTableRow = memo(function VariantTableRow({
         )}
       </Cell>
       <Margin row={row} />
-      <Cell label="Stock" width="md:w-24" error={errors.stock}>
+      <Cell label="Stock" width="lg:w-24" error={errors.stock}>
         {row.tracking_mode === 'barcode' ? (
           <UnitStock row={row} storeId={storeId} />
         ) : (
@@ -191,14 +191,14 @@ export const VariantTableRow = memo(function VariantTableRow({
           />
         )}
       </Cell>
-      <td className={cn(CELL, SMALL, 'max-md:ml-auto')} title={row.is_active ? 'Active' : 'Inactive'}>
+      <td className={cn(CELL, SMALL, 'max-lg:ml-auto')} title={row.is_active ? 'Active' : 'Inactive'}>
         <ToggleSwitch
           aria-label={`${name} is active`}
           checked={row.is_active}
           onCheckedChange={(is_active) => actions.change(key, { is_active })}
         />
       </td>
-      <td className={cn(CELL, 'max-md:order-1 md:pr-0')}>
+      <td className={cn(CELL, 'max-lg:order-1 lg:pr-0')}>
         <IconButton
           size="sm"
           label={`Details of ${name}`}
@@ -209,7 +209,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           className={cn(hiddenError && 'text-danger')}
         />
       </td>
-      <td className={cn(CELL, 'max-md:order-1 md:pl-0')}>
+      <td className={cn(CELL, 'max-lg:order-1 lg:pl-0')}>
         {!isOnly && (
           <IconButton
             size="sm"

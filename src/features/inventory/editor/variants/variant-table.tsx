@@ -32,7 +32,7 @@ export function VariantTable({
   renderDetails,
 }: VariantTableProps) {
   const { currencySymbol } = useCurrency()
-  const isNarrow = useMediaQuery('(width < 48rem)')
+  const isNarrow = useMediaQuery('(width < 64rem)')
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
   // Rows may have gone since they were chosen.
   const selected = new Set(rows.map(({ key }) => key).filter((key) => chosen.has(key)))
@@ -58,15 +58,15 @@ export function VariantTable({
           />
         </div>
       )}
-      <table className="w-full border-collapse text-left text-sm max-md:block [&_tbody]:max-md:block">
+      <table className="w-full border-collapse text-left text-sm max-lg:block [&>tbody]:max-lg:block">
         <thead
           className={cn(
-            'bg-surface max-md:block lg:sticky lg:z-10 [&_th:not(:first-child)]:max-md:hidden [&_tr]:max-md:block',
+            'bg-surface max-lg:block lg:sticky lg:z-10 [&_th:not(:first-child)]:max-lg:hidden [&_tr]:max-lg:block',
             selected.size > 0 ? 'lg:top-11.5' : 'lg:-top-0.5',
           )}
         >
           <tr>
-            <TableHeading className={cn(HEADING, 'max-md:border-b-0 max-md:first:pl-0')}>
+            <TableHeading className={cn(HEADING, 'max-lg:border-b-0 max-lg:first:pl-0')}>
               <Checkbox
                 label={isNarrow ? 'Select all variants' : undefined}
                 aria-label="Select all variants"
@@ -109,8 +109,8 @@ export function VariantTable({
                 actions={actions}
               />
               {expanded === row.key && (
-                <tr className="max-md:block">
-                  <td colSpan={11} className="border-line-soft border-b pb-4 max-md:block">
+                <tr className="max-lg:block">
+                  <td colSpan={11} className="border-line-soft border-b pb-4 max-lg:block">
                     {renderDetails(row)}
                   </td>
                 </tr>
