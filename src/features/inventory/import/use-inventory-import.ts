@@ -159,6 +159,12 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
         notifyWarning('Invalid file format. Please upload a CSV file with headers.')
         return
       }
+      if (read.headers.length === 1 && /[;\t]/.test(read.headers.join())) {
+        notifyWarning(
+          'This file has semicolons or tabs between its columns. Save it with commas between them, and a point before the decimals.',
+        )
+        return
+      }
       setState({
         ...fresh(),
         step: 'mapping',
