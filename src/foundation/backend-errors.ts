@@ -18,9 +18,15 @@ export function normalizeBackendError(error: unknown): NormalizedBackendError {
   return { ...text('code'), message: '', ...text('message'), ...text('details'), ...text('hint') }
 }
 
+/** How Chrome, Safari and Firefox say that a request got no answer. */
+const NO_ANSWER =
+  /^(TypeError: )?(Failed to fetch|Load failed|NetworkError when attempting to fetch resource\.)$/
+
 /** What a failure says of itself, or the fallback where it says nothing. */
-export const messageOf = (error: unknown, fallback: string) =>
-  normalizeBackendError(error).message || fallback
+export function messageOf(error: unknown, fallback: string): string {
+  const { message } = normalizeBackendError(error)
+  return NO_ANSWER.test(message) ? 'The server could not be reached.' : message || fallback
+}
 
 /** The table whose row rules refused a write. */
 export function rlsTableFromError(message: string): string | null {
@@ -78,5 +84,5 @@ export function explainBackendError(
       isPermission: true,
     }
   }
-  return { title: fallbackTitle, description: message || 'Please try again.', isPermission: false }
+  return { title: fallbackTitle, description: messageOf(error, 'Please try again.'), isPermission: false }
 }

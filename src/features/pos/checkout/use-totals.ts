@@ -1,5 +1,5 @@
 import { keepPreviousData } from '@tanstack/react-query'
-import { normalizeBackendError } from '@/foundation/backend-errors'
+import { messageOf } from '@/foundation/backend-errors'
 import type { Store } from '@/foundation/records'
 import { useStoreQuery } from '@/foundation/use-store-query'
 import type { CartItem } from '@/services/checkout/cart'
@@ -61,7 +61,7 @@ export function useTotals({
     /** The sums are those of the present choice. */
     isCurrent: enabled && answer.isSuccess && !answer.isPlaceholderData && !answer.isFetching,
     /** Why there are none. */
-    totalsFailure: answer.isError ? normalizeBackendError(answer.error).message : null,
+    totalsFailure: answer.isError ? messageOf(answer.error, '') : null,
     retryTotals: () => void answer.refetch(),
   }
 }
