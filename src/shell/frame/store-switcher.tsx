@@ -1,9 +1,11 @@
 import { Store as StoreIcon } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { Link } from 'react-router'
 import type { Store } from '@/foundation/records'
 import { useAuth } from '@/foundation/use-auth'
 import { useStoreSwitcher } from '@/foundation/use-store'
+import { buttonStyles } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { SearchableSelect, type SelectOption } from '@/ui/searchable-select'
 import { Spinner } from '@/ui/spinner'
@@ -43,6 +45,13 @@ export function StoreSwitcher({ onClose }: { onClose: () => void }) {
             ? 'Create additional stores or get invited to others to see them here.'
             : 'Ask a store owner to create additional stores or get invited to others.'
         }`}
+        action={
+          currentRole === 'owner' && (
+            <Link to="/register/owner" className={buttonStyles()}>
+              Create a store
+            </Link>
+          )
+        }
       />
     )
   }

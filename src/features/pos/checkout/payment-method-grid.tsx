@@ -1,6 +1,10 @@
 import { Banknote, CreditCard, Smartphone } from 'lucide-react'
 import type { ComponentType } from 'react'
+import { Link } from 'react-router'
+import { PERMISSIONS } from '@/foundation/permissions'
+import { usePermissions } from '@/foundation/use-permissions'
 import type { PaymentMethodOption } from '@/services/checkout/tenders'
+import { buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 
 const PAYMENT_METHOD_ICONS: Record<string, ComponentType> = {
@@ -18,15 +22,24 @@ interface PaymentMethodGridProps {
   disabled: boolean
 }
 
+/** Every new store comes here with its first cart. */
+function NoMethods() {
+  const { hasAllPermissions } = usePermissions()
+  return (
+    <div className="rounded-lg border border-line border-dashed px-4 py-5 text-center">
+      <p className="font-medium text-ink">No payment methods enabled.</p>
+      <p className="text-ink-soft">Please configure payment settings first.</p>
+      {hasAllPermissions(PERMISSIONS.VIEW_SETTINGS, PERMISSIONS.MANAGE_SETTINGS) && (
+        <Link to="/settings/payment" className={buttonStyles({ className: 'mt-3' })}>
+          Open payment settings
+        </Link>
+      )}
+    </div>
+  )
+}
+
 export function PaymentMethodGrid({ methods, selected, onSelect, disabled }: PaymentMethodGridProps) {
-  if (!methods.length) {
-    return (
-      <div className="rounded-lg border border-line border-dashed px-4 py-5 text-center">
-        <p className="font-medium text-ink">No payment methods enabled.</p>
-        <p className="text-ink-soft">Please configure payment settings first.</p>
-      </div>
-    )
-  }
+  if (!methods.length) return <NoMethods />
   return (
     <fieldset disabled={disabled} className="grid grid-cols-2 gap-2">
       <legend className="sr-only">Select Payment Method</legend>
