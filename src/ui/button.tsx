@@ -6,7 +6,7 @@ import { Spinner } from '@/ui/spinner'
 /** The look of a button, for links that lead on like one: `<Link className={buttonStyles()}>`. */
 export const buttonStyles = cva(
   [
-    'focus-ring tap-height inline-flex shrink-0 select-none items-center justify-center whitespace-nowrap rounded-lg border font-medium',
+    'focus-ring tap inline-flex shrink-0 select-none items-center justify-center whitespace-nowrap rounded-lg border font-medium',
     'transition-colors duration-100 disabled:cursor-not-allowed disabled:opacity-50',
     'aria-disabled:cursor-not-allowed [&_svg]:shrink-0',
   ],

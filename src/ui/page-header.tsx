@@ -1,6 +1,10 @@
 import type { ReactNode } from 'react'
 import { cn } from '@/ui/cn'
 
+/** For the link or button in `back`, which begins with an arrow. */
+export const BACK_LINK =
+  'focus-ring tap-around relative inline-flex items-center gap-1.5 rounded-md hover:text-ink [&_svg]:size-4'
+
 export interface PageHeaderProps {
   title: ReactNode
   description?: ReactNode

@@ -35,18 +35,18 @@ export function StatCard({
 }: StatCardProps) {
   return (
     <div className={cn('min-w-0 rounded-xl border border-line bg-surface px-4 py-3', className)}>
-      <p className="flex items-center gap-1.5 text-ink-soft text-sm [&_svg]:size-4 [&_svg]:text-ink-faint">
+      <p className="flex items-center gap-1.5 text-ink-soft text-sm [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-ink-faint">
         {icon}
-        <span className="truncate">{label}</span>
+        <span className="min-w-0">{label}</span>
       </p>
       {loading ? (
         <Skeleton className="my-1.5 h-5 w-24" />
       ) : (
-        <p className="truncate font-semibold text-ink text-xl leading-8 tracking-tight tabular-nums">
+        <p className="break-words font-semibold text-base text-ink leading-8 tracking-tight tabular-nums sm:text-xl">
           {value}
         </p>
       )}
-      {detail && <p className={cn('truncate text-xs', INK[tone])}>{detail}</p>}
+      {detail && <p className={cn('text-xs', INK[tone])}>{detail}</p>}
     </div>
   )
 }
@@ -54,7 +54,7 @@ export function StatCard({
 /** Figures side by side: one column on the narrowest phones, then two, then four. */
 export function StatGrid({ children, className }: { children: ReactNode; className?: string }) {
   return (
-    <div className={cn('grid grid-cols-1 gap-3 min-[475px]:grid-cols-2 lg:grid-cols-4', className)}>
+    <div className={cn('grid grid-cols-1 gap-3 min-[360px]:grid-cols-2 lg:grid-cols-4', className)}>
       {children}
     </div>
   )

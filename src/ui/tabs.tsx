@@ -50,7 +50,7 @@ export function Tabs<T extends string>({
             key={item.value}
             value={item.value}
             disabled={item.disabled}
-            className="focus-ring-inside tap-height flex h-10 shrink-0 items-center gap-2 rounded-t-md border-transparent border-b-2 px-0.5 font-medium text-ink-soft text-sm hover:text-ink disabled:opacity-50 data-[state=active]:border-brand-600 data-[state=active]:text-ink"
+            className="focus-ring-inside tap flex h-10 shrink-0 items-center justify-center gap-2 rounded-t-md border-transparent border-b-2 px-0.5 font-medium text-ink-soft text-sm hover:text-ink disabled:opacity-50 data-[state=active]:border-brand-600 data-[state=active]:text-ink"
           >
             {item.icon}
             {item.shortLabel ? (

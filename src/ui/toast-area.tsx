@@ -15,7 +15,7 @@ const ICON: Record<ToastVariant, ReactNode> = {
 
 /** Of a notice behind a newer one only an edge shows. */
 const BEHIND =
-  'group-data-[expanded=false]/toast:group-data-[front=false]/toast:h-(--front-toast-height) group-data-[expanded=false]/toast:group-data-[front=false]/toast:overflow-hidden'
+  'group-data-[expanded=false]/toast:group-data-[front=false]/toast:h-(--front-toast-height) group-data-[expanded=false]/toast:group-data-[front=false]/toast:overflow-hidden group-data-[expanded=false]/toast:group-data-[front=false]/toast:*:opacity-0'
 
 function show({ title, description, variant = 'default' }: ToastRequest) {
   const urgent = variant === 'destructive' || variant === 'warning'

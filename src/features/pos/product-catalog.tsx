@@ -57,7 +57,7 @@ function ScannerSwitch({ enabled, scanning, onChange }: ScannerSwitchProps) {
       title={enabled ? 'Barcode scanner enabled' : 'Barcode scanner disabled'}
       onClick={() => onChange(!enabled)}
       className={cn(
-        'focus-ring -mr-1.5 inline-flex h-8 w-9 shrink-0 items-center justify-center gap-1.5 rounded-md font-medium text-xs @md:w-24 [&_svg]:size-4',
+        'focus-ring tap-around relative -mr-1.5 inline-flex h-8 w-9 shrink-0 items-center justify-center gap-1.5 rounded-md font-medium text-xs @md:w-24 [&_svg]:size-4',
         enabled ? 'bg-success-surface text-success-ink' : 'bg-ink/6 text-ink-soft',
       )}
     >
@@ -188,7 +188,7 @@ export function ProductCatalog({
                   type="button"
                   aria-label="Clear search"
                   onClick={() => changeSearch('')}
-                  className="focus-ring grid size-6 shrink-0 place-items-center rounded-md hover:text-ink [&_svg]:size-3.5"
+                  className="focus-ring tap-around relative grid size-6 shrink-0 place-items-center rounded-md hover:text-ink [&_svg]:size-3.5"
                 >
                   <X aria-hidden="true" />
                 </button>
@@ -197,7 +197,7 @@ export function ProductCatalog({
             </>
           }
           size="lg"
-          className="min-w-0 flex-1 [&_input]:text-ellipsis"
+          className="min-w-0 flex-1 [&_input]:text-ellipsis [&_input]:placeholder:text-sm"
         />
         <Button
           size="lg"

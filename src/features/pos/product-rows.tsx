@@ -115,7 +115,7 @@ export function ProductRows({ rows, held, marked, empty, ...action }: ProductRow
               <ProductImage src={row.image} />
             </td>
             <td className="min-w-0 @2xl:w-full @2xl:max-w-0">
-              <span className="block truncate font-medium text-ink">{row.name}</span>
+              <span className="line-clamp-2 break-words font-medium text-ink">{row.name}</span>
               <span className="block truncate text-ink-soft text-xs">
                 {[attributesText(row.variant_attributes), row.category_name].filter(Boolean).join(' · ')}
               </span>

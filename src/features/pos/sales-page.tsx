@@ -48,7 +48,7 @@ export default function SalesPage() {
         ))}
       />
       {figures ? (
-        <StatGrid className="min-[360px]:grid-cols-2">
+        <StatGrid>
           <StatCard label="Today's Sales" value={formatPrice(figures.todaysSales)} />
           <StatCard label="Transactions" value={figures.transactions} />
           <StatCard label="Average Sale" value={formatPrice(figures.averageSale)} />

@@ -49,7 +49,7 @@ export function Thumbnail({
         disabled={isUploading}
         onClick={() => chooseImage(id)}
         className={cn(
-          'focus-ring grid shrink-0 place-items-center rounded-md border border-line-strong border-dashed text-ink-faint enabled:hover:bg-canvas enabled:hover:text-ink [&_svg]:size-4 [&_svg]:stroke-[1.5]',
+          'focus-ring tap-around relative grid shrink-0 place-items-center rounded-md border border-line-strong border-dashed text-ink-faint enabled:hover:bg-canvas enabled:hover:text-ink [&_svg]:size-4 [&_svg]:stroke-[1.5]',
           className,
         )}
       >

@@ -28,7 +28,10 @@ export function AuthLayout(props: AuthLayoutProps) {
   const name = usePlatformDisplayName()
   useDocumentTitle(documentTitle.replaceAll(PRODUCT_NAME, name))
   const portalHome = getPortalHomeUrl()
-  const home = { 'aria-label': `${name} home`, className: 'focus-ring mx-auto mb-7 block w-fit rounded-lg' }
+  const home = {
+    'aria-label': `${name} home`,
+    className: 'focus-ring tap-around relative mx-auto mb-7 block w-fit rounded-lg',
+  }
   const logo = <AuthBrand variant="combined" className="h-10" />
   return (
     <AuthPage width={width}>

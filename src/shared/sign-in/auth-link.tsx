@@ -6,7 +6,10 @@ export function AuthLink({ className, ...rest }: LinkProps) {
   return (
     <Link
       {...rest}
-      className={cn('focus-ring rounded-sm font-medium text-brand-600 hover:underline', className)}
+      className={cn(
+        'focus-ring tap-around relative rounded-sm font-medium text-brand-600 hover:underline',
+        className,
+      )}
     />
   )
 }

@@ -139,7 +139,7 @@ export function AdminSidebar({ onExpandedChange }: AdminSidebarProps) {
         aria-controls="mv-mobile-nav"
         onClick={() => drawer.setOpen(!drawer.open)}
         className={cn(
-          'focus-ring fixed top-[calc(0.75rem+var(--safe-top))] left-[0.75rem] z-45 grid size-[2.5rem] place-items-center rounded-lg transition-colors lg:hidden',
+          'focus-ring tap-around fixed top-[calc(0.75rem+var(--safe-top))] left-[0.75rem] z-45 grid size-[2.5rem] place-items-center rounded-lg transition-colors lg:hidden',
           drawer.open ? 'text-white outline-white! hover:bg-white/15' : 'text-ink-soft hover:bg-ink/6',
         )}
       >

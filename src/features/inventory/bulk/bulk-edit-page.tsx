@@ -20,7 +20,7 @@ import { useUnsavedChangesGuard } from '@/shared/use-unsaved-changes-guard'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
-import { PageHeader } from '@/ui/page-header'
+import { BACK_LINK, PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { SearchField } from '@/ui/search-field'
 import { SearchableSelect } from '@/ui/searchable-select'
@@ -132,12 +132,7 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
     <div className="flex flex-col gap-4">
       <PageHeader
         back={
-          <button
-            type="button"
-            title="Back to inventory"
-            onClick={leave}
-            className="focus-ring inline-flex items-center gap-1 rounded-sm hover:text-ink [&_svg]:size-4"
-          >
+          <button type="button" title="Back to inventory" onClick={leave} className={BACK_LINK}>
             <ArrowLeft aria-hidden="true" />
             Inventory
           </button>

@@ -71,7 +71,7 @@ export function HistoryToolbar({ filter, view, sellers = [], onChange }: History
           <Button
             title="Toggle time filter"
             aria-pressed={filter.isTimed}
-            className="aria-pressed:border-brand-600 aria-pressed:bg-brand-50 aria-pressed:text-brand-700"
+            className="max-sm:px-2.5 aria-pressed:border-brand-600 aria-pressed:bg-brand-50 aria-pressed:text-brand-700"
             onClick={() => onChange({ isTimed: !filter.isTimed })}
           >
             🕐 Time
@@ -81,7 +81,7 @@ export function HistoryToolbar({ filter, view, sellers = [], onChange }: History
               <Input
                 type="time"
                 aria-label="Start time"
-                className="min-w-0 flex-1 px-2 sm:w-auto sm:flex-none sm:px-3"
+                className="min-w-0 flex-1 px-1.5 sm:w-auto sm:flex-none sm:px-3"
                 value={filter.windowStart}
                 onValueChange={(windowStart) => onChange({ windowStart })}
               />
@@ -89,7 +89,7 @@ export function HistoryToolbar({ filter, view, sellers = [], onChange }: History
               <Input
                 type="time"
                 aria-label="End time"
-                className="min-w-0 flex-1 px-2 sm:w-auto sm:flex-none sm:px-3"
+                className="min-w-0 flex-1 px-1.5 sm:w-auto sm:flex-none sm:px-3"
                 value={filter.windowEnd}
                 onValueChange={(windowEnd) => onChange({ windowEnd })}
               />

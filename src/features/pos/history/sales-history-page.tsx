@@ -94,8 +94,8 @@ export default function SalesHistoryPage() {
   const total = (sale: ListedSale) => formatPrice(sale.total)
   // The head of a card says these already.
   const inHead = { mobile: 'hidden' } as const
-  const number = { className: 'font-mono text-ink text-xs tracking-tighter', ...inHead }
-  // Long names take a second line rather than push the buttons out of sight.
+  // Long numbers and names take a second line rather than push the buttons out of sight.
+  const number = { className: 'whitespace-normal font-mono text-ink text-xs tracking-tighter', ...inHead }
   const customer = {
     key: 'customer',
     header: 'Customer',

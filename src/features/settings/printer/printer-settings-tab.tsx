@@ -143,7 +143,7 @@ export function PrinterSettingsTab() {
           </p>
           <Link
             to="/downloads"
-            className="focus-ring mt-1 inline-block rounded-md font-medium text-brand-700 hover:underline"
+            className="focus-ring tap-around relative mt-1 inline-block rounded-md font-medium text-brand-700 hover:underline"
           >
             Get the app
           </Link>
