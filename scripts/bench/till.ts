@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page } from '@playwright/test'
+import { type Browser, chromium, type Page } from '@playwright/test'
 import { DEMO_PEOPLE } from '../../backend/demo/known.ts'
 import { openEmbedded } from '../../backend/server/embedded.ts'
 import { DEFAULT_DEMO_PASSWORD } from '../../backend/server/settings.ts'
@@ -81,6 +81,26 @@ async function payCash(page: Page): Promise<string> {
   return `${ms(total)} to the total, ${ms(next)} from the payment to the next customer, receipt included`
 }
 
+/** The new-sale page in a browser that has nothing of the program yet. */
+async function openAnew(browser: Browser, signedIn: Page): Promise<string[]> {
+  const storageState = await signedIn.context().storageState()
+  const page = await browser.newPage({ storageState, serviceWorkers: 'block' })
+  const scripts: Promise<number>[] = []
+  page.on('requestfinished', (request) => {
+    if (request.resourceType() === 'script') scripts.push(request.sizes().then((one) => one.responseBodySize))
+  })
+  const began = performance.now()
+  await page.goto(signedIn.url())
+  await page.getByRole('table', { name: 'Products' }).waitFor()
+  const opened = performance.now() - began
+  await page.waitForLoadState('networkidle')
+  const loaded = (await Promise.all(scripts)).reduce((sum, size) => sum + size, 0)
+  return [
+    `a browser loads for the new-sale page: ${(loaded / 1024).toFixed(0)} KB gzipped (at most 280 KB)`,
+    `until it shows its 20,000 products: ${ms(opened)}`,
+  ]
+}
+
 /** A cashier of the demo shop sells from 20,000 products, in a browser. */
 export async function benchTill(): Promise<string[]> {
   ensureClient()
@@ -99,25 +119,7 @@ export async function benchTill(): Promise<string[]> {
     await page.getByLabel('Email').fill(DEMO_PEOPLE.cashier.email)
     await page.getByLabel('Password', { exact: true }).fill(DEFAULT_DEMO_PASSWORD)
     await page.getByRole('button', { name: 'Sign in' }).click()
-    const catalogue = page.getByRole('table', { name: 'Products' })
-    await catalogue.waitFor()
-
-    const scripts: Promise<number>[] = []
-    const cold = await browser.newPage({
-      storageState: await page.context().storageState(),
-      serviceWorkers: 'block',
-    })
-    cold.on('requestfinished', (request) => {
-      if (request.resourceType() === 'script')
-        scripts.push(request.sizes().then((one) => one.responseBodySize))
-    })
-    const began = performance.now()
-    await cold.goto(`${program.address}/sales/new`)
-    await cold.getByRole('table', { name: 'Products' }).waitFor()
-    const opened = performance.now() - began
-    await cold.waitForLoadState('networkidle')
-    const loaded = (await Promise.all(scripts)).reduce((sum, size) => sum + size, 0)
-    await cold.close()
+    await page.getByRole('table', { name: 'Products' }).waitFor()
 
     const first = await scanOneByOne(page, 0)
     const firstSale = await payCash(page)
@@ -130,13 +132,12 @@ export async function benchTill(): Promise<string[]> {
       .waitFor()
       .catch(() => undefined)
     return [
-      `a browser loads for the new-sale page: ${(loaded / 1024).toFixed(0)} KB gzipped (at most 280 KB)`,
-      `until it shows its 20,000 products: ${ms(opened)}`,
       `from the scanner's Enter to the line in the cart: ${first}`,
       `the same for the next customer: ${second}`,
       `${SCANS} scans in a row without a pause: ${await lines.count()} arrived`,
       `the first sale, of ${SCANS} lines: ${firstSale}`,
       `the second: ${secondSale}`,
+      ...(await openAnew(browser, page)),
     ]
   } finally {
     await browser.close()

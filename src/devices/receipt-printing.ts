@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import type { ReceiptPrinter } from '@/devices/receipt-printer'
 import { getReceiptTransport } from '@/devices/receipt-transport'
 import type { ThermalPrintSettings, ThermalReceipt } from '@/devices/thermal-receipt-data'
@@ -123,7 +124,7 @@ export async function logPrintedReceipt(
       is_reprint: isReprint,
     }
     const { data, error } = await backendClient.from('printed_receipts_log').insert(row).select('id').single()
-    if (error) throw error
+    if (error) throw new PostgrestError(error)
     return data.id
   } catch (error) {
     console.error('[Printer] could not log print:', error)

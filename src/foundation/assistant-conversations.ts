@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
 import { formatStoreDateTime } from '@/foundation/dates'
 import { filterProduction } from '@/foundation/production'
@@ -37,7 +38,7 @@ export async function listAssistantConversations(
   const { data, error } = await filterProduction(conversations)
     .order('last_message_at', { ascending: false })
     .limit(limit)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }
 
@@ -52,7 +53,7 @@ export async function getAssistantMessages(
     .eq('store_id', storeId)
     .eq('conversation_id', conversationId)
   const { data, error } = await filterProduction(messages).order('seq').limit(DEFAULT_QUERY_CAP)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }
 
@@ -64,7 +65,7 @@ export async function deleteAssistantConversation(storeId: string, conversationI
     .eq('id', conversationId)
     .eq('store_id', storeId)
   const { error } = await filterProduction(conversation)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
 }
 
 const tableRow = (cells: string[]) => `| ${cells.join(' | ')} |`

@@ -10,6 +10,7 @@ import {
 } from '@/foundation/auth-service'
 import { type AuthUser, getUserRoleInStore, hasPermission, isStoreOwner } from '@/foundation/auth-user'
 import { backendClient } from '@/foundation/backend-client'
+import { messageOf } from '@/foundation/backend-errors'
 import { readLocal, removeLocal, writeLocal } from '@/foundation/local-storage'
 import { appQueryClient } from '@/foundation/query-client'
 import { readStoredUser } from '@/foundation/stored-user'
@@ -105,7 +106,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
       toast({ title: `${what} successful`, description: name ? `${greeting}, ${name}!` : `${greeting}!` })
       return result
     } catch (failure) {
-      const error = (failure instanceof Error && failure.message) || `${what} failed`
+      const error = messageOf(failure, `${what} failed`)
       change({ isLoading: false, error })
       toast({ title: `${what} failed`, description: error, variant: 'destructive' })
       throw failure

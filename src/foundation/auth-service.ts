@@ -1,7 +1,8 @@
 import { type AuthError, isAuthRetryableFetchError, type Session } from '@supabase/auth-js'
+import { PostgrestError } from '@supabase/postgrest-js'
 import type { AuthUser, StoreMembership } from '@/foundation/auth-user'
 import { backendClient } from '@/foundation/backend-client'
-import { normalizeBackendError } from '@/foundation/backend-errors'
+import { messageOf } from '@/foundation/backend-errors'
 import { invokeEdgeFunction } from '@/foundation/edge-functions'
 import { removeLocal } from '@/foundation/local-storage'
 import { validatePassword } from '@/foundation/password-rules'
@@ -84,7 +85,7 @@ const failed = (error: unknown, fallback: string): LoginResult => ({
   defaultStore: null,
   availableStores: [],
   session: null,
-  error: normalizeBackendError(error).message || fallback,
+  error: messageOf(error, fallback),
 })
 
 async function readMemberships(profile: Omit<AuthUser, 'stores'>): Promise<StoreMembership[]> {
@@ -94,7 +95,7 @@ async function readMemberships(profile: Omit<AuthUser, 'stores'>): Promise<Store
     .select('*, store:stores(*)')
     .eq('user_id', profile.id)
     .eq('is_active', true)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   const memberships = data.flatMap(({ store, ...row }) =>
     store
       ? [{ ...row, permissions: row.permissions ?? [], updated_at: row.updated_at ?? row.created_at, store }]

@@ -1,6 +1,6 @@
 import { AuthClient, type GoTrueClient } from '@supabase/auth-js'
 import { FunctionsClient } from '@supabase/functions-js'
-import { PostgrestClient } from '@supabase/postgrest-js'
+import { PostgrestClient, PostgrestError } from '@supabase/postgrest-js'
 import type { Database } from '@/foundation/database'
 import { namespacedKey, storageNamespace } from '@/foundation/local-storage'
 import { retryOnRateLimit } from '@/foundation/rate-limit'
@@ -37,7 +37,7 @@ export function isSuperAdminWildcardActive(): boolean {
 export async function setSuperAdminContext(): Promise<void> {
   const { error } = await backendClient.rpc('set_super_admin_context')
   allStores = !error
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   currentStoreId = null
 }
 

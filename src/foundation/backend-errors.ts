@@ -18,6 +18,10 @@ export function normalizeBackendError(error: unknown): NormalizedBackendError {
   return { ...text('code'), message: '', ...text('message'), ...text('details'), ...text('hint') }
 }
 
+/** What a failure says of itself, or the fallback where it says nothing. */
+export const messageOf = (error: unknown, fallback: string) =>
+  normalizeBackendError(error).message || fallback
+
 /** The table whose row rules refused a write. */
 export function rlsTableFromError(message: string): string | null {
   const named = (kind: string) =>

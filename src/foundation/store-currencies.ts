@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
 import { getCurrencySymbol } from '@/foundation/currencies'
 import { type CurrencyDescriptor, DEFAULT_CURRENCY } from '@/foundation/money'
@@ -14,7 +15,7 @@ export async function getStoreCurrencies(storeId: string): Promise<StoreCurrency
     .eq('store_id', storeId)
     .order('is_default', { ascending: false })
     .limit(DEFAULT_QUERY_CAP)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }
 

@@ -1,4 +1,4 @@
-import type { PostgrestSingleResponse } from '@supabase/postgrest-js'
+import { PostgrestError, type PostgrestSingleResponse } from '@supabase/postgrest-js'
 import { backendClient, setStoreContext } from '@/foundation/backend-client'
 import { SORTED_CURRENCY_LIST } from '@/foundation/currency-list'
 import type { Database } from '@/foundation/database'
@@ -28,7 +28,7 @@ async function refreshBothCaches(storeId: string): Promise<void> {
 
 /** The row rules refuse a change by finding no row, which must not pass for a success. */
 async function afterChange({ data, error }: PostgrestSingleResponse<{ store_id: string }[]>): Promise<void> {
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   const [changed] = data
   if (!changed) throw new Error('This currency is gone, or your role does not allow changing it.')
   await refreshBothCaches(changed.store_id)
@@ -61,7 +61,7 @@ export const storeCurrencyService = {
     const { error } = await backendClient
       .from('store_currencies')
       .insert({ store_id: storeId, ...fields, updated_at: new Date().toISOString() })
-    if (error) throw error
+    if (error) throw new PostgrestError(error)
     await refreshBothCaches(storeId)
   },
 
@@ -78,7 +78,7 @@ export const storeCurrencyService = {
       p_is_default: fields.is_default ?? false,
       p_is_active: fields.is_active ?? true,
     })
-    if (error) throw error
+    if (error) throw new PostgrestError(error)
     await refreshBothCaches(storeId)
   },
 
@@ -121,7 +121,7 @@ export const storeCurrencyService = {
       p_currency_code: code,
       p_regions: regions,
     })
-    if (error) throw error
+    if (error) throw new PostgrestError(error)
     await refreshCurrencyCache(storeId)
   },
 
@@ -132,7 +132,7 @@ export const storeCurrencyService = {
       p_store_id: storeId,
       p_currency_code: code,
     })
-    if (error) throw error
+    if (error) throw new PostgrestError(error)
     await refreshCurrencyCache(storeId)
   },
 

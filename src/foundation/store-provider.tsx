@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import type { AuthUser } from '@/foundation/auth-user'
 import { isSuperAdminWildcardActive, setGlobalStoreContext } from '@/foundation/backend-client'
-import { normalizeBackendError } from '@/foundation/backend-errors'
+import { messageOf } from '@/foundation/backend-errors'
 import { readLocal, removeLocal, writeLocal } from '@/foundation/local-storage'
 import type { Store } from '@/foundation/records'
 import { forgetUserStores, getCurrentUserStores } from '@/foundation/store-service'
@@ -104,7 +104,7 @@ function createStoreKeeper(show: (state: StoreState) => void) {
     try {
       await load(user, user?.store_id)
     } catch (failure) {
-      const error = normalizeBackendError(failure).message || 'Failed to load stores'
+      const error = messageOf(failure, 'Failed to load stores')
       change({ error })
       if (!error.includes('Auth session missing')) {
         toast({ title: 'Error loading stores', description: error, variant: 'destructive' })

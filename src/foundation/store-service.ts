@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import type { AuthUser } from '@/foundation/auth-user'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
 import type { Store } from '@/foundation/records'
@@ -18,7 +19,7 @@ export async function isStoreCodeAvailable(code: string): Promise<boolean> {
     .eq('store_code', sought)
   if (error) {
     console.error('Error checking store code availability:', error)
-    throw error
+    throw new PostgrestError(error)
   }
   return count === 0
 }
@@ -84,14 +85,14 @@ async function readStores(user: StoreSeeker): Promise<Store[]> {
   }
   if (!user.vendor_id && !user.store_id) {
     // A read that failed doesn't say that the person works nowhere.
-    if (memberships.error) throw memberships.error
+    if (memberships.error) throw new PostgrestError(memberships.error)
     return []
   }
 
   const { data, error } = await (user.vendor_id ? readOwnedStores(user.id) : readHomeStore(user.id))
   if (error) {
     console.error('Error fetching user stores:', error)
-    throw error
+    throw new PostgrestError(error)
   }
   return data
 }

@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import type { StoreMembership } from '@/foundation/auth-user'
 import {
   backendClient,
@@ -42,25 +43,25 @@ export async function getRoles(storeId?: string | null): Promise<Role[]> {
   const roles = backendClient.from('roles').select('*')
   const offered = storeId ? roles.or(`store_id.eq.${storeId},store_id.is.null`) : roles.is('store_id', null)
   const { data, error } = await offered.order('id').limit(DEFAULT_QUERY_CAP)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }
 
 export async function createRole(row: NewRow<'roles'>): Promise<Role> {
   const { data, error } = await backendClient.from('roles').insert(row).select().single()
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }
 
 export async function updateRole(id: string, changes: RowChanges<'roles'>): Promise<Role> {
   const { data, error } = await backendClient.from('roles').update(changes).eq('id', id).select().single()
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }
 
 export async function deleteRole(id: string): Promise<true> {
   const { data, error } = await backendClient.from('roles').delete().eq('id', id).select('id')
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   if (data.length === 0) throw new Error('Failed to delete role')
   return true
 }
@@ -69,7 +70,7 @@ export async function deleteRole(id: string): Promise<true> {
 
 export async function getUsers(): Promise<User[]> {
   const { data, error } = await backendClient.from('users').select('*').order('name').limit(DEFAULT_QUERY_CAP)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }
 
@@ -81,7 +82,7 @@ export async function searchUsers(term: string): Promise<User[]> {
     .or(['name', 'email', 'role'].map((column) => `${column}.ilike.${sought}`).join(','))
     .order('name')
     .limit(DEFAULT_QUERY_CAP)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }
 
@@ -138,9 +139,9 @@ async function getHomeUsers(storeId: string): Promise<StoreUser[]> {
     .select(HOME_USER)
     .eq('store_id', storeId)
     .eq('status', 'active')
-  if (users.error) throw users.error
+  if (users.error) throw new PostgrestError(users.error)
   const store = await backendClient.from('stores').select('owner_id').eq('id', storeId).single()
-  if (store.error) throw store.error
+  if (store.error) throw new PostgrestError(store.error)
   const found: HomeUser[] = users.data
   const ownerId = store.data.owner_id
   if (ownerId && !found.some(({ id }) => id === ownerId)) {
@@ -190,7 +191,7 @@ async function findAccount(storeId: string | null | undefined, email: string): P
   const { data, error } = storeId
     ? await backendClient.rpc('find_account', { p_store_id: storeId, p_email: address })
     : await backendClient.from('users').select('id, name, email, role, status').eq('email', address)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data[0]
 }
 
@@ -334,7 +335,7 @@ export async function deleteUser(userId: string): Promise<true> {
 export async function getEmployeeInvitationsByStore(storeId: string) {
   await setStoreContext(storeId)
   const { data, error } = await backendClient.rpc('list_user_invitations', { p_store_id: storeId })
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data ?? []
 }
 
@@ -390,7 +391,7 @@ export async function getAuditLog(
   if (action) query = query.eq('action', action)
   if (since) query = query.gte('occurred_at', since)
   const { data, error } = await query.limit(limit)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }
 

@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
 import type { Row } from '@/foundation/records'
 import { refreshProductCatalog } from '@/services/product-catalog'
@@ -20,7 +21,7 @@ export async function getVariantBarcodes(variantId: string, storeId: string): Pr
     .eq('store_id', storeId)
     .order('created_at', { ascending: false })
     .limit(DEFAULT_QUERY_CAP)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }
 
@@ -62,7 +63,7 @@ export async function addUnitBarcode(
     .select('*')
     .single()
   if (error?.code === '23505') throw new Error(`Barcode ${barcode} already exists in inventory`)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   await refreshCatalogAfterBarcodeChange(storeId)
   return data
 }
@@ -76,7 +77,7 @@ export async function removeUnitBarcode(unitId: string, storeId: string): Promis
     .eq('id', unitId)
     .eq('store_id', storeId)
     .eq('status', 'available')
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   await refreshCatalogAfterBarcodeChange(storeId)
 }
 

@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
 import { utcToday } from '@/foundation/dates'
 import { EdgeFunctionError, invokeEdgeFunction } from '@/foundation/edge-functions'
@@ -39,7 +40,7 @@ export async function getCampaigns(storeId: string): Promise<Campaign[]> {
   const { data, error } = await campaignsOf(storeId)
     .order('start_date', { ascending: false })
     .limit(DEFAULT_QUERY_CAP)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }
 
@@ -53,7 +54,7 @@ export async function createCampaign(
     .insert({ ...fields, store_id: storeId })
     .select('*')
     .single()
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }
 
@@ -79,7 +80,7 @@ export async function deleteCampaign(campaignId: string, storeId: string): Promi
   const { error } = await filterProduction(
     backendClient.from('campaigns').delete().eq('id', campaignId).eq('store_id', storeId),
   )
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return true
 }
 
@@ -113,7 +114,7 @@ export async function findActiveCampaignByName(
     .eq('name', name)
     .order('created_at', { ascending: false })
     .limit(20)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   const found = data.find(({ status }) => status === 'active')
   const today = utcToday()
   return found &&
@@ -139,7 +140,7 @@ export async function getActiveCampaignsForChannel(
     .gte('end_date', today)
     .order('created_at', { ascending: false })
     .limit(DEFAULT_QUERY_CAP)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data.filter(hasBudget)
 }
 
@@ -180,7 +181,7 @@ export async function trackCampaignReach(campaignIds: string[], storeId: string)
       p_store_id: storeId,
       p_campaign_ids: campaignIds,
     })
-    if (error) throw error
+    if (error) throw new PostgrestError(error)
     const missing = campaignIds.filter((id) => !data?.includes(id))
     for (const id of missing) console.error(`Campaign ${id} not found for reach tracking:`)
     return true

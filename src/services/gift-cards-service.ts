@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
 import { utcToday } from '@/foundation/dates'
 import { refreshStoreInfoCache } from '@/foundation/edge-caches'
@@ -25,7 +26,7 @@ export async function getGiftCards(storeId: string) {
     .is('deleted_at', null)
     .order('created_at', { ascending: false })
     .limit(DEFAULT_QUERY_CAP)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }
 
@@ -34,7 +35,7 @@ export type ListedGiftCard = Awaited<ReturnType<typeof getGiftCards>>[number]
 export async function getGiftCardById(giftCardId: string, storeId: string): Promise<GiftCard | null> {
   await setStoreContext(storeId)
   const { data, error } = await liveCards(storeId).eq('id', giftCardId).maybeSingle()
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }
 
@@ -42,7 +43,7 @@ export async function getGiftCardById(giftCardId: string, storeId: string): Prom
 export async function getRedeemableGiftCardByCode(code: string, storeId: string): Promise<GiftCard | null> {
   await setStoreContext(storeId)
   const { data: card, error } = await liveCards(storeId).eq('code', code).maybeSingle()
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   const isUsable =
     card?.status === 'active' && card.balance > 0 && (!card.expiry_date || card.expiry_date >= utcToday())
   return isUsable ? card : null
@@ -61,14 +62,14 @@ export async function getActiveGiftCardsForCustomer(
     .gte('expiry_date', utcToday())
     .order('balance', { ascending: false })
     .limit(DEFAULT_QUERY_CAP)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }
 
 export async function createGiftCard(row: NewRow<'gift_cards'>): Promise<GiftCard> {
   await setStoreContext(row.store_id)
   const { data, error } = await backendClient.from('gift_cards').insert(row).select('*').single()
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   void refreshStoreInfoCache(data.store_id)
   return data
 }
@@ -84,6 +85,6 @@ export async function updateGiftCard(
   )
     .select('*')
     .single()
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }

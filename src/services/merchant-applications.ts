@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend-client'
 import type { Json } from '@/foundation/database'
 import type { Row } from '@/foundation/records'
@@ -15,7 +16,7 @@ export async function resolveOnboardingTemplate(wanted: {
     p_template_id: wanted.templateId ?? null,
     p_category_id: wanted.categoryId ?? null,
   })
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data[0] ?? null
 }
 
@@ -26,7 +27,7 @@ export async function listSelectableOnboardingTemplates(): Promise<OnboardingTem
     .select('template:merchant_onboarding_templates(*)')
     .eq('scope', 'selectable')
     .limit(DEFAULT_QUERY_CAP)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   const active = data.flatMap(({ template }) => (template?.is_active ? [template] : []))
   return [...new Map(active.map((template) => [template.id, template])).values()]
 }
@@ -78,7 +79,7 @@ async function questionsOf(templateId: string): Promise<TemplateField[]> {
     .select('id, fields, is_active')
     .eq('id', templateId)
     .maybeSingle()
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   if (!data?.is_active) throw new Error('The selected application template is unavailable.')
   return data.fields ?? []
 }
@@ -117,6 +118,6 @@ export async function submitMerchantApplication(application: MerchantApplication
     })
     .select('id')
     .single()
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }

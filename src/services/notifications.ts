@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
 import type { Row } from '@/foundation/records'
 import { getStoreCurrencyDescriptor } from '@/foundation/store-currencies'
@@ -23,7 +24,7 @@ export async function getMerchantNotificationPrefs(storeId: string): Promise<Mer
     .limit(DEFAULT_QUERY_CAP)
   if (error) {
     console.error('Error fetching merchant notification prefs:', error)
-    throw error
+    throw new PostgrestError(error)
   }
   return data
 }
@@ -48,7 +49,7 @@ export async function setMerchantNotificationPref(
     )
   if (error) {
     console.error('Error saving merchant notification pref:', error)
-    throw error
+    throw new PostgrestError(error)
   }
 }
 

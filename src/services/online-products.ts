@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient } from '@/foundation/backend-client'
 import type { Database } from '@/foundation/database'
 import type { RowChanges } from '@/foundation/records'
@@ -34,7 +35,7 @@ export const OnlineProductService = {
       .eq('store_id', storeId)
       .select('*')
       .maybeSingle()
-    if (error) throw error
+    if (error) throw new PostgrestError(error)
     await refreshCatalogProductsNow(storeId)
     return data
   },

@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, setStoreContext } from '@/foundation/backend-client'
 import type { InventoryItem } from '@/services/product-records'
 
@@ -8,7 +9,7 @@ export async function getProductByBarcode(barcode: string, storeId: string): Pro
   const shared = await variants().eq('barcode', barcode).maybeSingle()
   if (shared.error) {
     console.error(`Error fetching product with barcode ${barcode}:`, shared.error)
-    throw shared.error
+    throw new PostgrestError(shared.error)
   }
   if (shared.data) return shared.data
 
@@ -34,6 +35,6 @@ export async function getStockLevels(variantIds: string[], storeId: string): Pro
     .select('variant_id, stock')
     .eq('store_id', storeId)
     .in('variant_id', variantIds)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return new Map(data.map(({ variant_id, stock }) => [variant_id, stock]))
 }

@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, setStoreContext } from '@/foundation/backend-client'
 import { roundToCents } from '@/foundation/money'
 import type { Row } from '@/foundation/records'
@@ -41,7 +42,7 @@ async function onlineLines(storeId: string, from?: string, to?: string): Promise
   if (from) lines = lines.gte('order.created_at', from)
   if (to) lines = lines.lte('order.created_at', to)
   const { data, error } = await lines
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data.map((line) => ({
     productId: line.product_id,
     quantity: line.quantity,
@@ -57,7 +58,7 @@ async function inStoreLines(storeId: string, from?: string, to?: string): Promis
   if (from) lines = lines.gte('sale.created_at', from)
   if (to) lines = lines.lte('sale.created_at', to)
   const { data, error } = await lines
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data.map((line) => ({
     variantId: line.inventory_id,
     quantity: line.quantity,
@@ -117,7 +118,7 @@ async function catalogueRows(
   )
   return new Map(
     answers.flatMap(({ data, error }) => {
-      if (error) throw error
+      if (error) throw new PostgrestError(error)
       return data.map((row) => [row[column], row] as const)
     }),
   )

@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
 import { utcToday } from '@/foundation/dates'
 import { refreshStoreInfoCache } from '@/foundation/edge-caches'
@@ -26,7 +27,7 @@ export async function listPromotions(storeId: string): Promise<Promotion[]> {
   const { data, error } = await livePromotions(storeId)
     .order('start_date', { ascending: false })
     .limit(DEFAULT_QUERY_CAP)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }
 
@@ -37,7 +38,7 @@ export async function findActivePromotionByName(name: string, storeId: string): 
     .eq('name', name)
     .order('created_at', { ascending: false })
     .limit(20)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   const found = data.find(({ status }) => status === 'active')
   const today = utcToday()
   const isCurrent =
@@ -59,7 +60,7 @@ export async function getActivePromotionsForSubtotal(
     .lte('min_purchase', subtotal)
     .order('min_purchase', { ascending: false })
     .limit(DEFAULT_QUERY_CAP)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }
 
@@ -73,7 +74,7 @@ export async function createPromotion(
     .insert({ ...fields, store_id: storeId })
     .select('*')
     .single()
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   void refreshStoreInfoCache(storeId)
   return data
 }
@@ -116,6 +117,6 @@ export async function computePromotionDiscount(
     p_store_id: storeId,
     p_cart: cart.map((line) => ({ ...line })),
   })
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data ?? { eligible: false, discount: 0, reason: 'No result', type: '' }
 }

@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
 import type { Json } from '@/foundation/database'
 import { roundToCents } from '@/foundation/money'
@@ -145,7 +146,7 @@ export async function getTodaySalesStats(storeId: string): Promise<TodaySalesSta
       .gte('created_at', today.toISOString())
       .limit(DEFAULT_QUERY_CAP),
   ])
-  for (const { error } of answers) if (error) throw error
+  for (const { error } of answers) if (error) throw new PostgrestError(error)
   const [now, before, items] = answers
   const sum = (sales: { total: number }[] | null) =>
     roundToCents((sales ?? []).reduce((total, sale) => total + sale.total, 0))

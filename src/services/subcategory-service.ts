@@ -1,5 +1,5 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
-import { normalizeBackendError } from '@/foundation/backend-errors'
+import { messageOf } from '@/foundation/backend-errors'
 import type { NewRow, RowChanges } from '@/foundation/records'
 import { answerOf, isAlreadyThere } from '@/services/answers'
 import { readCatalog, refreshCatalog } from '@/services/catalog-cache'
@@ -299,7 +299,7 @@ export async function batchCreateSubcategories(
     if (wanted.length > 0) await refreshSubcategoryCatalog(storeId)
   } catch (error) {
     console.error('Error in batch create subcategories:', error)
-    result.errors.push(normalizeBackendError(error).message || 'Unknown error')
+    result.errors.push(messageOf(error, 'Unknown error'))
   }
   return result
 }

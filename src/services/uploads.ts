@@ -1,3 +1,4 @@
+import { messageOf } from '@/foundation/backend-errors'
 import { EdgeFunctionError, invokeEdgeFunction } from '@/foundation/edge-functions'
 import { logSystemError } from '@/foundation/system-errors'
 import { compressImageForUpload } from '@/services/image-compression'
@@ -93,7 +94,7 @@ export function uploadErrorMessage(raw: string, code?: string): string {
 async function prepare(file: File, target: UploadTarget): Promise<Required<UploadAddress>> {
   const answer = await requestAddress(file, target).catch((error: unknown) => {
     const { code, rawMessage } = error instanceof EdgeFunctionError ? error : {}
-    const said = rawMessage || (error instanceof Error && error.message) || 'Failed to prepare the upload'
+    const said = rawMessage || messageOf(error, 'Failed to prepare the upload')
     throw new Error(uploadErrorMessage(said, code), { cause: error })
   })
   if (answer?.presigned_url) return { ...answer, presigned_url: answer.presigned_url }

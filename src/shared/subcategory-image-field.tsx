@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { ImagePlus, Trash2 } from 'lucide-react'
-import { normalizeBackendError } from '@/foundation/backend-errors'
+import { messageOf } from '@/foundation/backend-errors'
 import { useCurrentStore } from '@/foundation/use-store'
 import { updateSubcategory } from '@/services/subcategory-service'
 import { uploadViaPresignedUrl } from '@/services/uploads'
@@ -18,8 +18,6 @@ export interface SubcategoryImageFieldProps {
   onUploadingChange: (isUploading: boolean) => void
   disabled: boolean
 }
-
-const messageOf = (error: unknown, fallback: string) => normalizeBackendError(error).message || fallback
 
 /** An image that is saved with its subcategory, or at once where there is one already. */
 export function SubcategoryImageField({

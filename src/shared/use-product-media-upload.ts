@@ -1,5 +1,5 @@
 import { useCallback, useState } from 'react'
-import { normalizeBackendError } from '@/foundation/backend-errors'
+import { messageOf } from '@/foundation/backend-errors'
 import { addProductMedia, mediaKindOf, type ProductMedia } from '@/services/product-media'
 import { uploadViaPresignedUrl } from '@/services/uploads'
 
@@ -28,8 +28,6 @@ interface Progress {
 }
 
 const IDLE: Progress = { isUploading: false, progress: 0, error: null }
-
-const messageOf = (error: unknown, fallback: string) => normalizeBackendError(error).message || fallback
 
 /** Uploads pictures, videos and documents of products, each with its record. */
 export function useProductMediaUpload() {

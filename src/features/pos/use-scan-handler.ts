@@ -1,4 +1,4 @@
-import { normalizeBackendError } from '@/foundation/backend-errors'
+import { messageOf } from '@/foundation/backend-errors'
 import { useCurrency } from '@/foundation/use-currency'
 import { getProductByBarcode } from '@/services/product-lookup'
 import type { InventoryItem } from '@/services/product-records'
@@ -32,7 +32,7 @@ export function useScanHandler(
       if (row) await addScanned(row, code)
       else fail('Product not found', `Barcode: ${code}`)
     } catch (error) {
-      fail('Failed to process barcode', normalizeBackendError(error).message || 'Unknown error')
+      fail('Failed to process barcode', messageOf(error, 'Unknown error'))
     }
   }
   return { handleScan, addScanned }

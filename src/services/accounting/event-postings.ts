@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient } from '@/foundation/backend-client'
 import { formatMoney } from '@/foundation/money'
 import { newId } from '@/foundation/new-id'
@@ -155,7 +156,7 @@ export function createGiftCardIssuanceJournalEntry(
       }),
       storeId,
     )
-    if (error) throw error
+    if (error) throw new PostgrestError(error)
     return data || null
   })
 }

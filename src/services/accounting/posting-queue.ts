@@ -1,5 +1,5 @@
 import { backendClient, getGlobalStoreContext, isSuperAdminWildcardActive } from '@/foundation/backend-client'
-import { normalizeBackendError } from '@/foundation/backend-errors'
+import { messageOf } from '@/foundation/backend-errors'
 import {
   createCOGSAccountingEntry,
   createOnlineOrderAccountingEntry,
@@ -127,7 +127,7 @@ async function postBatch<Pending extends PendingRow>(
     try {
       if (await claimPosting(table, row.id, row.store_id)) await post(row)
     } catch (failure) {
-      const message = normalizeBackendError(failure).message || 'Unknown error'
+      const message = messageOf(failure, 'Unknown error')
       try {
         await markPostingFailed(table, row.id, row.store_id, message, row.accounting_retry_count ?? 0)
       } catch (error) {

@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient } from '@/foundation/backend-client'
 import { filterProduction } from '@/foundation/production'
 import type { RowChanges } from '@/foundation/records'
@@ -112,7 +113,7 @@ export async function claimPosting(table: PostingTable, id: string, storeId: str
     .or(`accounting_status.in.(pending,failed),${abandoned()}`)
     .select('id')
   if (!error) return data.length > 0
-  if (table === 'online_orders') throw error
+  if (table === 'online_orders') throw new PostgrestError(error)
   console.error('Error marking accounting processing:', error)
   return false
 }
@@ -141,5 +142,5 @@ export async function markPostingFailed(
     last_accounting_error: message,
     last_retry_at: new Date().toISOString(),
   })
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
 }

@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
 import { invokeEdgeFunction } from '@/foundation/edge-functions'
 import { filterProduction } from '@/foundation/production'
@@ -37,7 +38,7 @@ export async function checkMpesaPush(storeId: string, checkoutRequestId: string)
     .order('created_at', { ascending: false })
     .limit(1)
     .maybeSingle()
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   if (data?.status === 'success') {
     return { state: 'paid', provider: 'mpesa_api', reference: data.receipt || checkoutRequestId }
   }

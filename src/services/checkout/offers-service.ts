@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
 import {
   getActiveCampaignsForChannel,
@@ -29,7 +30,7 @@ export async function getEligibleAutomationRules(
   const { data, error } = await (storeId ? rules.eq('store_id', storeId) : rules)
     .order('threshold', { ascending: false })
     .limit(DEFAULT_QUERY_CAP)
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return data
 }
 

@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, setStoreContext } from '@/foundation/backend-client'
 import type { CartItem } from '@/services/checkout/cart'
 import { buildPosSalePayload, type PosPaymentDetails, type SaleActor } from '@/services/checkout/sale-payload'
@@ -23,7 +24,7 @@ export async function createPosSale(
     p_store_id: storeId,
     p_payload: payload,
   })
-  if (error) throw error
+  if (error) throw new PostgrestError(error)
   return {
     saleId: data.sale_id,
     journalEntryId: data.journal_entry_id,

@@ -1,5 +1,6 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, setStoreContext } from '@/foundation/backend-client'
-import { normalizeBackendError } from '@/foundation/backend-errors'
+import { messageOf } from '@/foundation/backend-errors'
 
 export interface ProvisionedTemplates {
   templatesCreated: number
@@ -12,11 +13,11 @@ export async function provisionSpecTemplates(storeId: string): Promise<Provision
   try {
     await setStoreContext(storeId)
     const { data, error } = await backendClient.rpc('provision_spec_templates', { p_store_id: storeId })
-    if (error) throw error
+    if (error) throw new PostgrestError(error)
     return { templatesCreated: data, success: true }
   } catch (error) {
     console.error('Error in spec template provisioning:', error)
-    const message = normalizeBackendError(error).message || 'Unknown error occurred'
+    const message = messageOf(error, 'Unknown error occurred')
     return { templatesCreated: 0, success: false, error: message }
   }
 }

@@ -1,4 +1,4 @@
-import type { PostgrestSingleResponse } from '@supabase/postgrest-js'
+import { PostgrestError, type PostgrestSingleResponse } from '@supabase/postgrest-js'
 import { backendClient, setStoreContext } from '@/foundation/backend-client'
 import { normalizeBackendError } from '@/foundation/backend-errors'
 import type { Row } from '@/foundation/records'
@@ -43,7 +43,7 @@ async function addMissing<Wanted, Known, Stored>(
   if (!missing.length) return known
   const { data, error } = await insert(missing)
   if (!error) return data
-  if (!isAlreadyThere(error)) throw error
+  if (!isAlreadyThere(error)) throw new PostgrestError(error)
   return (await readAll()).data ?? []
 }
 
@@ -76,7 +76,7 @@ export async function ensureStandardAccountTypes(storeId: string): Promise<void>
   const { error } = await backendClient
     .from('account_types')
     .insert(missing.map((type) => ({ ...type, store_id: storeId })))
-  if (error && !isAlreadyThere(error)) throw error
+  if (error && !isAlreadyThere(error)) throw new PostgrestError(error)
 }
 
 export async function createStandardChartOfAccounts(
@@ -109,7 +109,7 @@ export async function initializeTaxSettings(storeId: string): Promise<void> {
   const { data } = await backendClient.from('tax_settings').select('id').eq('store_id', storeId).maybeSingle()
   if (data) return
   const { error } = await backendClient.from('tax_settings').insert({ store_id: storeId })
-  if (error && !isAlreadyThere(error)) throw error
+  if (error && !isAlreadyThere(error)) throw new PostgrestError(error)
 }
 
 /** Every method starts switched off; the merchant switches on what the store accepts. */
@@ -125,7 +125,7 @@ export async function initializePaymentSettings(storeId: string): Promise<void> 
     store_id: storeId,
     mpesa_callback_url: `${settings.backendUrl}/functions/v1/mpesa-callback`,
   })
-  if (error && !isAlreadyThere(error)) throw error
+  if (error && !isAlreadyThere(error)) throw new PostgrestError(error)
 }
 
 export async function createMasterProductCategories(storeId: string): Promise<Row<'categories'>[]> {
@@ -195,7 +195,7 @@ export async function setupStoreAccounting(
   })
   await step('Failed to provision default collections', async () => {
     const { error } = await backendClient.rpc('provision_default_collections', { p_store_id: storeId })
-    if (error) throw error
+    if (error) throw new PostgrestError(error)
   })
 
   const success = errors.length === 0

@@ -1,6 +1,7 @@
 import { useLocation, useNavigate } from 'react-router'
 import { findTopmostOpenDialog } from '@/devices/open-dialogs'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
+import { messageOf } from '@/foundation/backend-errors'
 import { useCurrentStore } from '@/foundation/use-store'
 import { getProductByBarcode } from '@/services/product-lookup'
 import { toast } from '@/ui/toast'
@@ -28,7 +29,7 @@ export function useScanToSale(): void {
       })
       navigate(TILL, { state: { scannedBarcode: code, scannedProduct: product } })
     } catch (error) {
-      fail('Failed to process barcode', (error instanceof Error && error.message) || 'Unknown error')
+      fail('Failed to process barcode', messageOf(error, 'Unknown error'))
     }
   }
   // The till hears the scanner itself.

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, Store } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { Link } from 'react-router'
+import { messageOf } from '@/foundation/backend-errors'
 import { useAuth } from '@/foundation/use-auth'
 import { usePlatformDisplayName } from '@/foundation/use-branding'
 import { useDocumentTitle } from '@/foundation/use-document-title'
@@ -32,8 +33,6 @@ const named = (rows: { id: string; name: string }[] | undefined, none: string) =
   { value: '', label: none },
   ...(rows ?? []).map(({ id, name }) => ({ value: id, label: name })),
 ]
-
-const messageOf = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback
 
 function Submitted({ name }: { name: string | null | undefined }) {
   return (

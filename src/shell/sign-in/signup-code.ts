@@ -1,4 +1,5 @@
 import { backendClient } from '@/foundation/backend-client'
+import { messageOf } from '@/foundation/backend-errors'
 import { readEdgeErrorBody } from '@/foundation/edge-functions'
 
 interface Refusal {
@@ -25,7 +26,7 @@ async function ask<Answer>(body: Record<string, string>, fallback: string): Prom
     const refusal: Refusal = (await readEdgeErrorBody(error)) ?? {}
     return { error: refusal.error || error.message, code: refusal.code }
   } catch (failure) {
-    return { error: (failure instanceof Error && failure.message) || fallback }
+    return { error: messageOf(failure, fallback) }
   }
 }
 

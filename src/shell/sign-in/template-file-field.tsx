@@ -1,5 +1,6 @@
 import { FileText } from 'lucide-react'
 import { useId, useState } from 'react'
+import { messageOf } from '@/foundation/backend-errors'
 import { uploadViaPresignedUrl } from '@/services/uploads'
 import { Button } from '@/ui/button'
 import { FileDrop } from '@/ui/file-drop'
@@ -19,7 +20,7 @@ export function TemplateFileField({ field, value, error, onChange }: TemplateFie
     try {
       onChange((await uploadViaPresignedUrl(file, { scope: 'onboarding' })).publicUrl)
     } catch (failure) {
-      setUploadError((failure instanceof Error && failure.message) || 'Upload failed')
+      setUploadError(messageOf(failure, 'Upload failed'))
     }
     setUploading(false)
   }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { normalizeBackendError } from '@/foundation/backend-errors'
+import { messageOf } from '@/foundation/backend-errors'
 import { useCurrency } from '@/foundation/use-currency'
 import { useCurrentStore } from '@/foundation/use-store'
 import { useStoreQuery } from '@/foundation/use-store-query'
@@ -46,7 +46,7 @@ export function usePaymentSettingsForm() {
       setDraft((now) => withStoredCredentials(now ?? form, data ?? null))
       setOutcome({ success, error: null })
     } catch (error) {
-      setOutcome({ success, error: normalizeBackendError(error).message || 'Failed to save settings' })
+      setOutcome({ success, error: messageOf(error, 'Failed to save settings') })
     }
     setSaving(false)
   }

@@ -2,7 +2,7 @@ import { Printer, Search } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { Link } from 'react-router'
 import { isPrintingAvailable } from '@/devices/receipt-transport'
-import { normalizeBackendError } from '@/foundation/backend-errors'
+import { messageOf } from '@/foundation/backend-errors'
 import { nativeAppsPhrase } from '@/foundation/shell-kind'
 import { usePlatformDisplayName } from '@/foundation/use-branding'
 import { useCurrentStore } from '@/foundation/use-store'
@@ -109,7 +109,7 @@ export function PrinterSettingsTab() {
       notifySuccess('Printer settings saved successfully')
     } catch (failure) {
       // What was typed stays, to be saved again.
-      const message = normalizeBackendError(failure).message || 'Failed to save settings'
+      const message = messageOf(failure, 'Failed to save settings')
       setError(message)
       notifyError('Failed to save settings', message)
     }

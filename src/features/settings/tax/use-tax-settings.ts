@@ -1,3 +1,4 @@
+import { PostgrestError } from '@supabase/postgrest-js'
 import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useCurrentStore } from '@/foundation/use-store'
@@ -39,7 +40,7 @@ export function useTaxSettings() {
     (id) =>
       loadTaxSettings(id).catch((error) => {
         fail('Failed to load tax settings')
-        throw error
+        throw new PostgrestError(error)
       }),
     { staleTime: 0, gcTime: 0, retry: false },
   )

@@ -1,7 +1,8 @@
 import { Upload, X } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import { failureText, tellFailure } from '@/features/inventory/editor/failures'
+import { tellFailure } from '@/features/inventory/editor/failures'
 import { useRunningWork } from '@/features/inventory/editor/use-before-save'
+import { messageOf } from '@/foundation/backend-errors'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
@@ -57,7 +58,7 @@ export function ImageField({
       onChange(await upload(file), true)
       onUploaded?.()
     } catch (failure) {
-      tellFailure('Image upload failed', failureText(failure, 'Unable to upload image'))
+      tellFailure('Image upload failed', messageOf(failure, 'Unable to upload image'))
     }
     setIsUploading(false)
   }
