@@ -108,6 +108,7 @@ test('a merchant adds a product, and a change of its price changes nothing else'
   const sent = await sentBy(page, () => again.getByRole('button', { name: 'Update Product' }).click())
   expect(sent).toEqual({
     p_store_id: store.id,
+    p_save_key: expect.any(String),
     p_product: { id: expect.any(String) },
     p_variants: [{ id: expect.any(String), price: 1300 }],
   })

@@ -461,3 +461,16 @@ test('a restore that is refused says what stands in its way', async () => {
   await restore()
   expect(await detail(id)).toMatchObject({ deleted_at: null, variants: [{ sku }] })
 })
+
+test('what is inactive leaves the online catalogue, and stays in the one that can switch it on again', async () => {
+  const [product, variant, active] = [
+    await mug({ is_active: false }),
+    await mug({}, { is_active: false }),
+    await mug(),
+  ]
+  const skus = [product.sku, variant.sku, active.sku]
+  expect(await rows('select sku from online_inventory_view where sku = any ($1)', skus)).toEqual([
+    { sku: active.sku },
+  ])
+  expect((await items.getStoreProducts(shop.id)).filter(({ sku }) => skus.includes(sku))).toHaveLength(3)
+})

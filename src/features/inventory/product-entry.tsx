@@ -1,5 +1,5 @@
 import { ListPlus, Pencil, Trash2 } from 'lucide-react'
-import type { CatalogueEntry } from '@/features/inventory/catalogue'
+import { type CatalogueEntry, variantNameOf } from '@/features/inventory/catalogue'
 import { cn } from '@/ui/cn'
 import { IconButton, type IconButtonProps } from '@/ui/icon-button'
 
@@ -70,5 +70,18 @@ export function ProductActionButtons(props: ProductActionButtonsProps) {
         />
       )}
     </>
+  )
+}
+
+/** A variant's name is all that tells it from its neighbours, so it takes a line of its own before it is cut. */
+export function ProductName({ entry }: { entry: CatalogueEntry }) {
+  const variant = variantNameOf(entry)
+  return (
+    <span className="flex flex-wrap gap-x-2">
+      <span className="truncate font-medium text-ink" title={entry.item.name}>
+        {entry.item.name}
+      </span>{' '}
+      {variant && <span className="wrap-anywhere text-ink-soft">{variant}</span>}
+    </span>
   )
 }

@@ -1,12 +1,11 @@
 import type { ReactNode } from 'react'
+import { type CatalogueEntry, pictureOf, STOCK_STATUS, stockStatusOf } from '@/features/inventory/catalogue'
 import {
-  type CatalogueEntry,
-  pictureOf,
-  STOCK_STATUS,
-  stockStatusOf,
-  variantNameOf,
-} from '@/features/inventory/catalogue'
-import { ProductActionButtons, type ProductActions, ProductPicture } from '@/features/inventory/product-entry'
+  ProductActionButtons,
+  type ProductActions,
+  ProductName,
+  ProductPicture,
+} from '@/features/inventory/product-entry'
 import { useCurrency } from '@/foundation/use-currency'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -36,7 +35,6 @@ function ProductCard({ entry, ...actions }: ProductActions & { entry: CatalogueE
   const { item, variant_count, hasVariants } = entry
   const { onEdit, onDelete, onAddVariants } = actions
   const status = stockStatusOf(item.stock, item.threshold)
-  const variant = variantNameOf(entry)
   const isGood = status === 'good'
   return (
     <li className="group/card flex min-w-0 flex-col overflow-hidden rounded-xl border border-line bg-surface text-sm">
@@ -55,10 +53,7 @@ function ProductCard({ entry, ...actions }: ProductActions & { entry: CatalogueE
         </div>
       </div>
       <div className="flex flex-1 flex-col gap-1 p-3">
-        <p className="truncate font-medium text-ink" title={item.name}>
-          {item.name}
-          {variant && <span className="font-normal text-ink-soft">{` · ${variant}`}</span>}
-        </p>
+        <ProductName entry={entry} />
         <p className="flex justify-between gap-2 text-ink-faint text-xs">
           <span className="truncate">{`SKU: ${item.sku}`}</span>
           {variant_count > 1 && <span className="shrink-0">{`+${variant_count} variants`}</span>}

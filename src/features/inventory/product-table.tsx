@@ -1,13 +1,12 @@
 import { Layers, TriangleAlert } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { type CatalogueEntry, pictureOf, STOCK_STATUS, stockStatusOf } from '@/features/inventory/catalogue'
 import {
-  type CatalogueEntry,
-  pictureOf,
-  STOCK_STATUS,
-  stockStatusOf,
-  variantNameOf,
-} from '@/features/inventory/catalogue'
-import { ProductActionButtons, type ProductActions, ProductPicture } from '@/features/inventory/product-entry'
+  ProductActionButtons,
+  type ProductActions,
+  ProductName,
+  ProductPicture,
+} from '@/features/inventory/product-entry'
 import { StockControl } from '@/features/inventory/stock-control'
 import { useCurrency } from '@/foundation/use-currency'
 import { StatusBadge } from '@/ui/badge'
@@ -136,15 +135,11 @@ function NarrowRows({ products, actions, stockControl }: RowsProps) {
 
 function ProductTitle({ entry, withCategory = false }: { entry: CatalogueEntry; withCategory?: boolean }) {
   const { item, variant_count } = entry
-  const variant = variantNameOf(entry)
   return (
     <span className="flex min-w-0 items-center gap-3">
       <ProductPicture source={pictureOf(item)} name={item.name} />
       <span className="min-w-0">
-        <span className="block truncate font-medium text-ink" title={item.name}>
-          {item.name}
-          {variant && <span className="font-normal text-ink-soft">{` · ${variant}`}</span>}
-        </span>
+        <ProductName entry={entry} />
         <span className="flex items-center gap-2 text-ink-faint text-xs">
           {withCategory ? (
             <span className="truncate">{item.category_name}</span>

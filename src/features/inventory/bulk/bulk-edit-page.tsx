@@ -140,9 +140,9 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
         title="Bulk Edit"
         description={
           <>
-            Edit any field inline, then save everything at once.
+            Edit any field inline, then save everything at once.{' '}
             {changed > 0 && (
-              <span className="font-medium text-brand-700">{` ${counted(changed, 'product')} changed`}</span>
+              <span className="inline-block font-medium text-brand-700">{`${counted(changed, 'product')} changed`}</span>
             )}
           </>
         }
