@@ -111,7 +111,7 @@ async function checkOut(
 ) {
   const checkoutKey = crypto.randomUUID()
   const all = { ...NO_OFFERS, ...chosen }
-  const computed = await totals.computeCheckoutTotals({
+  const computed = await totals.refreshCheckoutTotals({
     storeId: shop.id,
     checkoutKey,
     cart,
