@@ -404,22 +404,100 @@ begin
   return entry;
 end $$;
 
+/** What a sale or a paid order of the store brought in and what its goods cost; no row for any other id. */
+create function app.takings(store uuid, is_order boolean, source uuid)
+returns table (method text, total numeric, revenue numeric, tax numeric, gift_card numeric, discount numeric, cost numeric, is_own boolean)
+language sql stable set search_path = public as $$
+  select s.payment_method, s.total, s.subtotal_before_tax, greatest(0, s.tax_amount), greatest(0, s.gift_card_amount), s.discount_total,
+    (select sum(i.quantity * v.cost_price) from sale_items i join product_variants v on v.id = i.inventory_id where i.sale_id = s.id), true
+  from sales s where not is_order and s.id = source and s.store_id = store
+  union all
+  select o.payment_method, o.total_amount,
+    gross - case when abs(gross - greatest(o.discount_amount, gift) - o.total_amount) < 0.01 then greatest(0, o.tax_amount) else 0 end,
+    greatest(0, o.tax_amount), gift, greatest(0, o.discount_amount - gift),
+    (select sum(i.quantity * v.cost_price) from online_order_items i join product_variants v on v.id = i.variant_id
+     where i.order_id = o.id and i.environment = 'production' and i.quantity > 0),
+    o.marketplace_order_group_id is null
+  from online_orders o, lateral (select o.subtotal + coalesce(o.shipping_amount, 0) as gross,
+    greatest(0, substring(o.attribution #>> '{discount_breakdown,gift_card_discount}' from '^\d*\.?\d+$')::numeric) as gift) figures
+  where is_order and o.id = source and o.store_id = store and o.environment = 'production' and o.payment_status not in ('pending', 'failed')
+$$;
+
+/** The lines that a till may post for a sale or order: those that the record itself comes to. Refuses any others. */
+create function app.justified_lines(store uuid, kind text, reference text, lines jsonb) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  taken record;
+  revenue numeric;
+  discount numeric;
+  payment numeric;
+  -- By account: debits above 0, credits below, null for what follows from the others.
+  due jsonb;
+begin
+  select * into taken from app.takings(store, kind like 'ONLINE%', substring(reference from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid);
+  if not found or kind = 'ONLINE_ORDER' and not taken.is_own then
+    perform app.refuse('This entry belongs to no sale or order of the store.');
+  end if;
+
+  if kind like '%COGS' then
+    due := jsonb_build_object('5001', greatest(0, taken.cost), '1201', -greatest(0, taken.cost));
+    -- A cost price may have changed since the till read it.
+    select jsonb_agg(line || jsonb_build_object('debit_amount', greatest(0, amount), 'credit_amount', greatest(0, -amount))) into lines
+    from jsonb_array_elements(lines) line, lateral (select (
+      select (due -> account_code)::numeric from chart_of_accounts where id = (line ->> 'account_id')::uuid) as amount) present;
+  else
+    revenue := greatest(0, coalesce(nullif(taken.revenue, 0), taken.total - taken.tax));
+    discount := least(greatest(0, taken.discount), revenue, greatest(0, revenue + taken.tax - taken.gift_card - taken.total));
+    payment := revenue - discount + taken.tax - taken.gift_card;
+    due := jsonb_build_object(case when lower(taken.method) = 'cash' then '1001' else '1002' end, greatest(0, payment),
+      '4003', discount, '2003', taken.gift_card + least(0, payment), '2101', -taken.tax, '4001', null);
+  end if;
+
+  if exists (
+    select from (
+      select a.account_code as code, count(*) as times, min(least(l.debit_amount, l.credit_amount)) as other_side,
+        sum(coalesce(l.debit_amount, 0) - coalesce(l.credit_amount, 0)) as amount
+      from jsonb_to_recordset(lines) l (account_id uuid, debit_amount numeric, credit_amount numeric)
+      left join chart_of_accounts a on a.id = l.account_id group by a.account_code
+    ) sent full join jsonb_each_text(due) owed on owed.key = sent.code
+    -- Each line is rounded to cents.
+    where owed.key is null or sent.times > 1 or sent.other_side <> 0 or abs(coalesce(sent.amount, 0) - owed.value::numeric) > 0.005
+  ) then
+    perform app.refuse('This entry is not what its sale or order comes to.');
+  end if;
+  return lines;
+end $$;
+
 create function create_journal_entry(p_store_id uuid, p_header jsonb, p_lines jsonb) returns uuid
 language plpgsql security definer set search_path = public as $$
 declare
   kind text := p_header ->> 'reference_type';
-  source uuid := substring(p_header ->> 'reference_id' from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$');
 begin
   perform app.require(p_store_id, variadic app.posting_permissions(kind));
-  -- Every till posts sales; one that made up their ids could write whatever it liked into the books.
-  if (kind in ('SALE', 'SALE_COGS') and not exists (select from sales where id = source and store_id = p_store_id)
-      or kind in ('ONLINE_ORDER', 'ONLINE_ORDER_COGS') and not exists (select from online_orders where id = source and store_id = p_store_id))
-    and not app.may(p_store_id, 'view_accounting') then
-    perform app.refuse('This entry belongs to no sale or order of the store.');
+  -- Every till posts sales, and could otherwise write whatever it liked into the books, on any day and in anybody's name.
+  if kind in ('SALE', 'SALE_COGS', 'ONLINE_ORDER', 'ONLINE_ORDER_COGS') and not app.may(p_store_id, 'view_accounting') then
+    p_lines := app.justified_lines(p_store_id, kind, p_header ->> 'reference_id', p_lines);
+    p_header := p_header - 'created_by' || jsonb_build_object('entry_date', (now() at time zone 'UTC')::date);
   end if;
   return app.post_entry(p_store_id, p_header, p_lines);
 end $$;
 select app.callable('create_journal_entry');
+
+/** A till can't keep a sale or order out of the books by calling it posted. */
+create function app.guard_posted() returns trigger language plpgsql set search_path = public as $$
+begin
+  if app.is_direct() and not app.may(new.store_id, 'view_accounting') and not exists (
+    select from journal_entries
+    where store_id = new.store_id and reference_type in ('SALE', 'ONLINE_ORDER') and reference_id = new.id::text
+  ) then
+    perform app.refuse('The books have no entry for this yet.');
+  end if;
+  return new;
+end $$;
+create trigger guard_posted before update of accounting_status on sales
+for each row when (new.accounting_status = 'complete') execute function app.guard_posted();
+create trigger guard_posted before update of accounting_status on online_orders
+for each row when (new.accounting_status = 'complete' and new.marketplace_order_group_id is null) execute function app.guard_posted();
 
 /** An account moved to a type that grows on the other side shows the same lines with the other sign. */
 create function app.turn_balance() returns trigger language plpgsql set search_path = public as $$

@@ -219,6 +219,67 @@ describe('a journal entry', () => {
     expect(new Set(seen?.map((row) => row.reference_type))).toEqual(new Set(['SALE', 'SALE_COGS']))
   })
 
+  test('of a till is what its sale comes to, posted today, and nothing else ends the wait for it', async () => {
+    const [{ id = '' } = {}] = await backend.database.query<{ id: string }>(
+      `with product as (insert into products (store_id, name) values ($1, 'Lamp') returning id),
+         variant as (insert into product_variants (store_id, product_id, sku, price, cost_price) select $1, id, 'SOLD', 50, 30 from product returning id),
+         sale as (insert into sales (store_id, total, payment_method, subtotal_before_tax, tax_amount, discount_total, gift_card_amount)
+           values ($1, 79, 'cash', 100, 9, 10, 20) returning id)
+       insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal)
+       select $1, sale.id, variant.id, 2, 50, 100 from sale, variant returning sale_id as id`,
+      [shop.id],
+    )
+    /** Debits above 0, credits below. */
+    const send = (type: string, amounts: Record<string, number>, ...more: Line[]) => {
+      const lines = Object.entries(amounts).map(
+        ([code, amount]): Line => [code, Math.max(0, amount), Math.max(0, -amount)],
+      )
+      return post(type, id, [...lines, ...more], cashier)
+    }
+    const complete = () => cashier.from('sales').update({ accounting_status: 'complete' }).eq('id', id)
+    const rest = { 4003: 10, 2003: 20, 4001: -100, 2101: -9 }
+    const honest = { 1001: 79, ...rest }
+    for (const forged of [
+      send('SALE', { ...rest, 1002: 79 }),
+      send('SALE', { ...rest, 6001: 79 }),
+      send('SALE', { ...honest, 1001: 78.99, 4001: -99.99 }),
+      send('SALE', { ...honest, 1001: 9, 4003: 80 }),
+      send('SALE', { 1001: 79, 4001: -79 }),
+      send('SALE', honest, ['1001', 500, 500]),
+      send('SALE', { ...rest }, ['1001', 579, 500]),
+      send('SALE_COGS', { 5001: 60, 1001: -60 }),
+      complete(),
+    ]) {
+      expect((await forged).error?.code).toBe('42501')
+    }
+    expect((await send('SALE', honest)).error).toBeNull()
+    expect((await send('SALE_COGS', { 5001: 1, 1201: -1 })).error).toBeNull()
+    expect((await complete()).error).toBeNull()
+    expect(
+      await backend.database.query(
+        `select total_debit, entry_date = (created_at at time zone 'UTC')::date as today from journal_entries where reference_id = $1 order by 1`,
+        [id],
+      ),
+    ).toEqual([
+      { total_debit: 60, today: true },
+      { total_debit: 109, today: true },
+    ])
+  })
+
+  test('of a till is for no order that is unpaid', async () => {
+    const [order] = await backend.database.query<{ id: string }>(
+      `insert into online_orders (store_id, order_number, total_amount) values ($1, 'A1', 5) returning id`,
+      [shop.id],
+    )
+    const lines: Line[] = [
+      ['1002', 5, 0],
+      ['4001', 0, 5],
+    ]
+    expect((await post('ONLINE_ORDER', order?.id ?? '', lines, cashier)).error?.code).toBe('42501')
+    await backend.database.query(`update online_orders set payment_status = 'paid'`)
+    expect((await post('ONLINE_ORDER', order?.id ?? '', lines, cashier)).error).toBeNull()
+  })
+
   test('keeps its account: one with lines can not be deleted, and shows them on the side of its type', async () => {
     const bank = owner.from('chart_of_accounts')
     expect((await bank.delete().eq('account_code', '3001')).error?.code).toBe('23503')

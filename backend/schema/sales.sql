@@ -103,8 +103,10 @@ create table app.checkouts (
   key uuid not null,
   total numeric not null,
   totals jsonb not null,
+  -- Other offers can come to the same total.
+  digest text generated always as (md5(totals::text)) stored,
   updated_at timestamptz not null default now(),
-  primary key (store_id, key, total)
+  primary key (store_id, key, total, digest)
 );
 
 -- Payments by link or phone that the till asked a provider for.
@@ -128,6 +130,7 @@ comment on column app.payments.receipt is 'The provider''s own name for the mone
 alter table app.checkouts add constraint checkouts_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table app.payments add constraint payments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 create index on app.checkouts (updated_at);
+create index on app.payments (store_id, receipt);
 create unique index sales_checkout_key on sales (store_id, checkout_key);
 -- Invoices settled by hand carry whatever reference people type.
 create unique index sales_payment_reference_key on sales (store_id, payment_provider, payment_reference) where payment_provider <> 'manual';
@@ -151,6 +154,7 @@ create index on sale_items (sale_id);
 create index on sale_items (inventory_id);
 create index on printed_receipts_log (sale_id);
 create index on pending_c2b_payments (store_id, confirmed_at desc);
+create index on pending_c2b_payments (store_id, transaction_id);
 create index on payment_transaction_logs (store_id, created_at desc);
 
 select app.members('sales', '{view_sales,create_sales,view_returns,view_customers,view_reports,view_dashboard,view_accounting}',
@@ -263,7 +267,7 @@ declare
   rules jsonb := coalesce(card.usage_restrictions, '{}');
   starts time := rules #>> '{time_restrictions,allowed_hours,start}';
   ends time := rules #>> '{time_restrictions,allowed_hours,end}';
-  there timestamp := (select now() at time zone coalesce(nullif(timezone, ''), 'UTC') from stores where id = card.store_id);
+  there timestamp := (select now() at time zone coalesce(nullif(timezone, ''), 'America/New_York') from stores where id = card.store_id);
   payable numeric;
 begin
   usable := 0;
@@ -287,7 +291,8 @@ begin
   end;
   if refusal is not null then return; end if;
 
-  usable := round(least(amount, case when subtotal > 0 then amount * payable / subtotal else amount end,
+  -- Rounding never takes more than the card holds.
+  usable := round(least(amount, trunc(card.balance, 2), case when subtotal > 0 then amount * payable / subtotal else amount end,
     card.balance * case when card.maximum_usage_percentage between 0.01 and 100 then card.maximum_usage_percentage else 100 end / 100), 2);
 end $$;
 
@@ -319,7 +324,7 @@ declare
   reward numeric := 0;
   rates tax_settings;
   is_tax_quoted boolean;
-  share numeric;
+  whole numeric;
   tax numeric := 0;
   before_gift numeric;
   gift numeric := 0;
@@ -371,7 +376,7 @@ begin
         else r.id = (cart ->> 'automation_rule_id')::uuid end
     limit 1;
     if rule.id is null then refusals := refusals || 'The reward is not earned by this purchase.'::text; end if;
-    reward := greatest(0, least(coalesce(rule.reward, 0), net));
+    reward := greatest(0, least(round(coalesce(rule.reward, 0), 2), net));
     net := net - reward;
   end if;
 
@@ -381,11 +386,12 @@ begin
   if is_tax_quoted then
     tax := round(greatest(0, least(net, (cart ->> 'avalara_tax_amount')::numeric)), 2);
   elsif rates.auto_calculate_tax is not false and rates.default_tax_rate > 0 then
-    share := rates.default_tax_rate / (case when rates.prices_include_tax then 100 + rates.default_tax_rate else 100 end);
+    whole := 100 + case when rates.prices_include_tax then rates.default_tax_rate else 0 end;
+    -- Divided once and last, or exactly half a cent could come out just below it.
     if rates.tax_rounding_method = 'round_per_line' and subtotal > 0 then
-      select sum(round(round(l.price * l.quantity, 2) * net / subtotal * share, 2)) into tax from unnest(lines) l;
+      select sum(round(round(l.price * l.quantity, 2) * net * rates.default_tax_rate / (subtotal * whole), 2)) into tax from unnest(lines) l;
     else
-      tax := round(net * share, 2);
+      tax := round(net * rates.default_tax_rate / whole, 2);
     end if;
   end if;
   before_gift := net + case when rates.prices_include_tax then 0 else tax end;
@@ -421,7 +427,7 @@ begin
   if p_input ->> 'checkout_key' is not null then
     insert into app.checkouts (store_id, key, total, totals)
     values (p_store_id, (p_input ->> 'checkout_key')::uuid, (totals -> 'total')::numeric, totals)
-    on conflict (store_id, key, total) do update set totals = excluded.totals, updated_at = now();
+    on conflict (store_id, key, total, digest) do update set updated_at = now();
   end if;
   return totals - '{lines,gifts,refusals,gift_card_id,tax_source,rewards}'::text[] || jsonb_build_object('new_prices', (
     select coalesce(jsonb_object_agg(l.variant_id, l.price), '{}')
@@ -464,53 +470,69 @@ create function app.awaited_c2b_payment(store uuid, paid numeric, phone text) re
   limit 1
 $$;
 
+/** M-Pesa reports the money of a push to the store's number as well, so both ways of paying take turns. */
+create function app.lock_mpesa(store uuid) returns void language sql as $$
+  select pg_advisory_xact_lock(hashtextextended('mpesa:' || store, 0))
+$$;
+
 /** Notes a payment once, however often it is reported. One that nobody waits for can be picked at the till. */
 create function app.confirm_c2b_payment(store uuid, paid numeric, transaction text, phone text) returns void
 language plpgsql set search_path = public as $$
+declare
+  push text;
 begin
-  perform pg_advisory_xact_lock(hashtextextended('c2b:' || store, 0));
+  perform app.lock_mpesa(store);
   if exists (select from pending_c2b_payments p where p.store_id = store and p.transaction_id = transaction) then return; end if;
+  select reference into push from app.payments where store_id = store and provider = 'mpesa_api' and receipt = transaction;
   update pending_c2b_payments set status = 'confirmed', confirmed_at = now(), transaction_id = transaction, amount = paid,
     phone_number = coalesce(phone_number, phone)
-  where id = app.awaited_c2b_payment(store, paid, phone);
+  where push is null and id = app.awaited_c2b_payment(store, paid, phone);
   if not found then
-    insert into pending_c2b_payments (store_id, amount, phone_number, reference_code, transaction_id, status, expires_at, confirmed_at)
-    values (store, paid, phone, 'PAY-' || transaction, transaction, 'confirmed', now(), now());
+    insert into pending_c2b_payments (store_id, amount, phone_number, reference_code, transaction_id, status, expires_at, confirmed_at, sale_id)
+    values (store, paid, phone, 'PAY-' || transaction, transaction, 'confirmed', now(), now(),
+      (select id from sales where store_id = store and payment_provider = 'mpesa_api' and payment_reference in (push, transaction)));
   end if;
 end $$;
 
 -- == the commit ==
 
 /**
- * The money of a sale: claims what a provider or M-Pesa reported for it. `reported` where it had to be reported and was,
- * `method` is how the sale was paid.
+ * The money of a sale: cash is taken on the cashier's word, any other only as a provider or M-Pesa `reported` it.
+ * `method` is how the sale was paid, `till_payment` the same money among the payments to the store's number.
  */
-create function app.claim_payment(store uuid, payload jsonb, due numeric, out reported boolean, out method text)
+create function app.claim_payment(store uuid, payload jsonb, due numeric, out reported boolean, out method text, out till_payment uuid)
 language plpgsql set search_path = public as $$
 declare
   way text := coalesce(payload ->> 'payment_provider', 'manual');
   named text := payload ->> 'payment_reference';
+  change numeric := payload ->> 'change';
   payment app.payments;
   paid numeric;
+  spent_on uuid;
 begin
   method := coalesce(payload ->> 'payment_method', 'cash');
-  reported := way not in ('cash', 'manual') or payload ->> 'c2b_payment_id' is not null
-    or method in ('mpesa', 'mpesa_c2b', 'paystack', 'paypal', 'stripe') or way = 'cash' and method <> 'cash';
+  reported := way not in ('cash', 'manual') or method <> 'cash' or payload ->> 'c2b_payment_id' is not null;
   if not reported then
-    if (payload ->> 'change')::numeric < 0 then raise exception 'The amount received is smaller than the total.'; end if;
+    if change < 0 then raise exception 'The amount received is smaller than the total.'; end if;
+    if change >= 'Infinity' then raise exception 'The change is no amount.'; end if;
     return;
   end if;
   method := case way when 'mpesa_api' then 'mpesa' else way end;
+  if way in ('mpesa_api', 'mpesa_c2b') then perform app.lock_mpesa(store); end if;
   if way = 'mpesa_c2b' then
-    select amount into paid from pending_c2b_payments
+    select id, amount into till_payment, paid from pending_c2b_payments
     where id = (payload ->> 'c2b_payment_id')::uuid and store_id = store and environment = 'production' and status = 'confirmed' and sale_id is null
-    for update;
+      and (named is null or named in (transaction_id, id::text));
   else
     select * into payment from app.payments
     where store_id = store and provider = way and named in (reference, receipt) and paid_at is not null
     for update;
+    select id, sale_id into till_payment, spent_on from pending_c2b_payments
+    where way = 'mpesa_api' and store_id = store and transaction_id = payment.receipt;
     -- Its money has two names, and buys one sale under either.
-    if not exists (select from sales where store_id = store and payment_provider = way and payment_reference in (payment.reference, payment.receipt)) then
+    if spent_on is null and not exists (
+      select from sales where store_id = store and payment_provider = way and payment_reference in (payment.reference, payment.receipt)
+    ) then
       paid := payment.amount;
     end if;
   end if;
@@ -536,7 +558,7 @@ begin
     from jsonb_to_recordset(items) i (variant_id uuid, quantity numeric) group by i.variant_id order by i.variant_id
   loop
     scanned := 0;
-    if wanted.codes <> '{}' then
+    if wanted.codes <> '{}' and (select tracking_mode from product_variants where id = wanted.variant_id) = 'barcode' then
       update barcode_inventory set status = 'sold'
       where store_id = store and variant_id = wanted.variant_id and barcode = any (wanted.codes) and status = 'available' and deleted_at is null;
       get diagnostics scanned = row_count;
@@ -579,6 +601,17 @@ begin
   where customer_id = buyer and store_id = store;
   return share;
 end $$;
+
+/** Whether the offers of a priced cart give these free lines away. Each copies a line of the cart. */
+create function app.gives_away(totals jsonb, given jsonb) returns boolean language sql immutable as $$
+  select not exists (
+    select from jsonb_to_recordset(given) g (variant_id uuid, quantity numeric)
+    left join (select distinct * from jsonb_to_recordset(totals -> 'lines') l (variant_id uuid, product_id uuid)) v on v.variant_id = g.variant_id
+    group by v.product_id
+    having not bool_and(coalesce(g.quantity > 0 and g.quantity = trunc(g.quantity), false)) or sum(g.quantity) > (
+      select coalesce(sum(a.quantity), 0) from jsonb_to_recordset(totals -> 'gifts') a ("productId" text, quantity numeric)
+      where a."productId" = v.product_id::text))
+$$;
 
 /** Refuses other goods or other money under the key of a checkout that is done, since they would be lost. */
 create function app.require_same_sale(done sales, payload jsonb) returns void
@@ -634,11 +667,17 @@ begin
   end if;
 
   money := app.claim_payment(p_store_id, p_payload, due);
-  if money.reported then
+  -- Nobody is asked for a payment of nothing.
+  if money.reported and due > 0 then
     select c.totals into totals from app.checkouts c
     where c.store_id = p_store_id and c.key = checkout and c.total = due
       and (select jsonb_agg(jsonb_build_array(variant_id, quantity)) from jsonb_to_recordset(c.totals -> 'lines') l (variant_id uuid, quantity numeric))
-        = (select jsonb_agg(jsonb_build_array(variant_id, quantity)) from jsonb_to_recordset(items) i (variant_id uuid, quantity numeric));
+        = (select jsonb_agg(jsonb_build_array(variant_id, quantity)) from jsonb_to_recordset(items) i (variant_id uuid, quantity numeric))
+    -- The cart may have been priced again while the customer paid.
+    order by app.gives_away(c.totals, given) desc, c.totals ->> 'gift_card_id' is not distinct from p_payload ->> 'gift_card_id' desc,
+      (c.totals -> 'promotion_discounts', c.totals -> 'campaign_discounts')
+        is not distinct from (p_payload -> 'promotion_discounts', p_payload -> 'campaign_discounts') desc, c.updated_at desc
+    limit 1;
   end if;
   as_asked := totals is not null;
   -- What another till takes off the card meanwhile has to be seen.
@@ -655,14 +694,7 @@ begin
         (select string_agg(reason, ' ') from jsonb_array_elements_text(totals -> 'refusals') reason));
     end if;
   end if;
-  if exists (
-    select from jsonb_to_recordset(given) g (variant_id uuid, quantity numeric)
-    left join product_variants v on v.id = g.variant_id and v.store_id = p_store_id and v.deleted_at is null
-    group by v.product_id
-    having not bool_and(coalesce(g.quantity > 0 and g.quantity = trunc(g.quantity), false)) or sum(g.quantity) > (
-      select coalesce(sum(a.quantity), 0) from jsonb_to_recordset(totals -> 'gifts') a ("productId" text, quantity numeric)
-      where a."productId" = v.product_id::text)
-  ) then
+  if not app.gives_away(totals, given) then
     raise exception 'No offer of this sale gives these products away.';
   end if;
 
@@ -712,11 +744,11 @@ begin
   from jsonb_to_recordset(given) g (variant_id uuid, quantity numeric, item jsonb)
   join product_variants v on v.id = g.variant_id;
 
-  update pending_c2b_payments set sale_id = sale.id where id = (p_payload ->> 'c2b_payment_id')::uuid and store_id = p_store_id;
+  update pending_c2b_payments set sale_id = sale.id where id = money.till_payment;
   delete from app.checkouts where store_id = p_store_id and key = checkout;
   -- Those that were left without a sale go along, a few at a time.
-  delete from app.checkouts where (store_id, key, total) in (
-    select c.store_id, c.key, c.total from app.checkouts c where c.updated_at < now() - interval '7 days' limit 20 for update skip locked);
+  delete from app.checkouts where (store_id, key, total, digest) in (
+    select c.store_id, c.key, c.total, c.digest from app.checkouts c where c.updated_at < now() - interval '7 days' limit 20 for update skip locked);
   return jsonb_build_object('sale_id', sale.id, 'journal_entry_id', null);
 end $$;
 select app.callable('create_pos_sale');

@@ -120,6 +120,8 @@ describe('a sale is refused whole', () => {
     ['nothing in the cart', { items: [] }, /cart is empty/],
     ['money that nobody reported', { payment_method: 'mpesa', payment_provider: 'manual' }, /not confirmed/],
     ['a card payment said to be cash', { payment_method: 'stripe' }, /not confirmed/],
+    ['cash said to be in the bank', { payment_method: 'card', payment_provider: 'manual' }, /not confirmed/],
+    ['change that is no number', { change: 'NaN' }, /change is no amount/],
     ['somebody else as its customer', { customer_id: crypto.randomUUID() }, /customer does not belong/],
   ])('with %s', async (_, changes, reason) => {
     const item = await goods(10, 5)
@@ -157,6 +159,9 @@ describe('a sale is refused whole', () => {
     await refused(item, giving(0.5, item), /gives these products away/)
     await refused(item, giving(-1, item), /gives these products away/)
     await refused(item, giving(1, await goods(99, 1)), /gives these products away/)
+    const dearer = await add('product_variants', { product_id: item.product, sku: 'DEAR', price: 99 })
+    await add('inventory_tracking', { variant_id: dearer, stock: 1 })
+    await refused(item, giving(1, { ...item, variant: dearer }), /gives these products away/)
     expect(await commit(saleOf(item, giving(1, item)))).toMatch(SOLD)
     expect(await stockOf(item)).toBe(3)
   })
@@ -166,6 +171,27 @@ test('goods named by their product alone leave the stock as well', async () => {
   const item = await goods(10, 5)
   expect(await commit(saleOf(item, { items: [{ id: item.product, quantity: 2 }], total: 20 }))).toMatch(SOLD)
   expect(await stockOf(item)).toBe(3)
+})
+
+test('a code sent for goods that are counted keeps nothing in stock', async () => {
+  const item = await goods(10, 5)
+  await add('barcode_inventory', { variant_id: item.variant, barcode: 'left-over' })
+  const items = [{ variant_id: item.variant, quantity: 1, scanned_barcodes: ['left-over'] }]
+  expect(await commit(saleOf(item, { items }))).toMatch(SOLD)
+  expect(await stockOf(item)).toBe(4)
+})
+
+test('the hours of a gift card are those of New York where the store names no zone', async () => {
+  await backend.database.query('update stores set timezone = null where id = $1', [shop.id])
+  const inHours = (hours: number) =>
+    new Date(Date.now() + hours * 3_600_000).toLocaleTimeString('en-GB', { timeZone: 'America/New_York' })
+  const card = await add('gift_cards', {
+    code: 'hours',
+    value: 5,
+    balance: 5,
+    usage_restrictions: { time_restrictions: { allowed_hours: { start: inHours(-1), end: inHours(1) } } },
+  })
+  expect(await ask({ ...saleOf(await goods(10, 5)), gift_card_id: card })).toMatchObject({ total: 5 })
 })
 
 test('a checkout that is done takes neither other goods nor a second payment', async () => {
@@ -251,6 +277,112 @@ describe('money that came in', () => {
     await backend.database.query('delete from campaigns where id = $1', [week])
     expect(await commit(sale)).toMatch(SOLD)
   })
+
+  test('buys its free line, though the offer ended and the cart was priced again', async () => {
+    const item = await goods(10, 5)
+    const one = [{ productId: item.product, quantity: 1 }]
+    const offer = await add('promotions', {
+      name: 'One free',
+      type: 'bogo',
+      ...RUNNING,
+      bogo_required_products: one,
+      bogo_free_products: one,
+    })
+    const free_items = [{ variant_id: item.variant, quantity: 1 }]
+    const sale = saleOf(item, { ...BY_PAYPAL, payment_reference: 'free', free_items })
+    await ask({ ...sale, promotion_ids: [offer] })
+    await pay('free', 10)
+    await backend.database.query(`update promotions set status = 'ended' where id = $1`, [offer])
+    await ask(sale)
+    await backend.database.query('update product_variants set deleted_at = now() where id = $1', [
+      item.variant,
+    ])
+    expect(await commit(sale)).toMatch(SOLD)
+    expect(await stockOf(item)).toBe(3)
+  })
+
+  test('does not bring back a gift card that once covered the whole cart', async () => {
+    const item = await goods(10, 5)
+    const covered = {
+      gift_card_id: await add('gift_cards', { code: 'whole', value: 10, balance: 10 }),
+      total: 0,
+    }
+    const again = saleOf(item, { ...covered, ...BY_PAYPAL, payment_reference: 'cent' })
+    await ask(again)
+    expect(await commit(saleOf(item, covered))).toMatch(SOLD)
+    await pay('cent', 0.01)
+    expect(await commit(again)).toMatch(/gift card is used up/)
+  })
+})
+
+describe('money from M-Pesa', () => {
+  const report = async (receipt: string) => {
+    await backend.database.query('select app.confirm_c2b_payment($1, 10, $2, null)', [shop.id, receipt])
+    return (
+      (await read<string>('select id from pending_c2b_payments where transaction_id = $1', receipt)) ?? ''
+    )
+  }
+  const byTill = (id: string, receipt: string) => ({
+    payment_method: 'mpesa_c2b',
+    payment_provider: 'mpesa_c2b',
+    payment_reference: receipt,
+    c2b_payment_id: id,
+  })
+
+  test.each([
+    ['report', 'push', 'till'],
+    ['report', 'till', 'push'],
+    ['push', 'report', 'till'],
+  ])('that a push brought and the number reports as well buys one sale: %s, %s, %s', async (...steps) => {
+    const item = await goods(10, 5)
+    const receipt = steps.join('-')
+    await pay(`push-${receipt}`, 10, receipt)
+    await backend.database.query(`update app.payments set provider = 'mpesa_api' where receipt = $1`, [
+      receipt,
+    ])
+    const byPush = { payment_method: 'mpesa', payment_provider: 'mpesa_api', payment_reference: receipt }
+    let reported = ''
+    const answers: string[] = []
+    for (const step of steps) {
+      if (step === 'report') reported = await report(receipt)
+      else answers.push(await commit(saleOf(item, step === 'push' ? byPush : byTill(reported, receipt))))
+    }
+    expect(answers).toEqual([expect.stringMatching(SOLD), expect.stringMatching(/another sale has used it/)])
+    expect(await read('select sale_id from pending_c2b_payments where id = $1', reported)).toBe(answers[0])
+  })
+
+  test('goes to the sale that it pays and to no other, under its own number', async () => {
+    const item = await goods(10, 20)
+    const id = await report('QK1')
+    await pay('beside', 10)
+    const other = { ...BY_PAYPAL, payment_reference: 'beside', c2b_payment_id: id }
+    expect(await commit(saleOf(item, other))).toMatch(SOLD)
+    expect(await commit(saleOf(item, byTill(id, 'QK2')))).toMatch(/not confirmed/)
+    // Its id and its number are two names, and the tills use both.
+    const answers = await Promise.all(
+      Array.from({ length: 8 }, (_, own) => commit(saleOf(item, byTill(id, own % 2 ? id : 'QK1')))),
+    )
+    expect(answers.filter((answer) => SOLD.test(answer))).toHaveLength(1)
+  })
+})
+
+test('8 tills at once sell the last piece once, and one checkout once', async () => {
+  const atOnce = async (sale: () => Fields) =>
+    (await Promise.all(Array.from({ length: 8 }, () => commit(sale())))).filter((answer) => SOLD.test(answer))
+  const [last, coded, plenty] = [await goods(10, 1), await goods(10, 0), await goods(10, 9)]
+  expect(await atOnce(() => saleOf(last))).toHaveLength(1)
+
+  await backend.database.query(`update product_variants set tracking_mode = 'barcode' where id = $1`, [
+    coded.variant,
+  ])
+  for (const barcode of ['one', 'two']) await add('barcode_inventory', { variant_id: coded.variant, barcode })
+  const items = [{ variant_id: coded.variant, quantity: 1, scanned_barcodes: ['two'] }]
+  expect(await atOnce(() => saleOf(coded, { items }))).toHaveLength(1)
+
+  const same = saleOf(plenty)
+  const answers = await atOnce(() => same)
+  expect(answers).toEqual(Array(8).fill(answers[0]))
+  expect(await Promise.all([last, coded, plenty].map(stockOf))).toEqual([0, 1, 8])
 })
 
 test('8 tills at once spend no card, budget or payment twice', async () => {

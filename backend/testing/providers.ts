@@ -29,6 +29,9 @@ async function textOf(request: IncomingMessage): Promise<string> {
 
 const by = (state: State, open: string, paid: string, refused: string) => ({ open, paid, refused })[state]
 
+/** M-Pesa knows this number as a till, and every other as a paybill. */
+export const TILL_NUMBER = '700100'
+
 /** Stands in for the payment providers on loopback: it takes every request of the till and no money. */
 export async function openProviders(port = 0): Promise<Providers> {
   const payments = new Map<string, Payment>()
@@ -86,6 +89,9 @@ export async function openProviders(port = 0): Promise<Providers> {
       return { status: true, data: { authorization_url: `${url}/pay/${body.reference}` } }
     }
     if (path === '/mpesa/stkpush/v1/processrequest') {
+      if ((body.PartyB === TILL_NUMBER) !== (body.TransactionType === 'CustomerBuyGoodsOnline')) {
+        return { errorCode: '400.002.02', errorMessage: 'Bad Request - Invalid TransactionType' }
+      }
       const name = start('ws_CO', { amount: body.Amount, currency: 'KES', callback: body.CallBackURL })
       return { ResponseCode: '0', CheckoutRequestID: name, CustomerMessage: 'Success. Request accepted' }
     }
@@ -104,7 +110,9 @@ export async function openProviders(port = 0): Promise<Providers> {
     const found = request.headers.authorization
       ? answer(request.method ?? 'GET', path, await textOf(request))
       : null
-    response.writeHead(found ? 200 : 404, { 'content-type': 'application/json' })
+    response.writeHead(found ? ('errorCode' in found ? 400 : 200) : 404, {
+      'content-type': 'application/json',
+    })
     response.end(JSON.stringify(found ?? { message: 'unknown' }))
   })
   await new Promise<void>((done) => server.listen(port, '127.0.0.1', done))

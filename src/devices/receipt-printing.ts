@@ -4,8 +4,11 @@ import { getReceiptTransport } from '@/devices/receipt-transport'
 import type { ThermalPrintSettings, ThermalReceipt } from '@/devices/thermal-receipt-data'
 import { backendClient, getGlobalStoreContext } from '@/foundation/backend-client'
 import { normalizeBackendError } from '@/foundation/backend-errors'
+import type { NewRow } from '@/foundation/records'
 import { nativeAppsPhrase } from '@/foundation/shell-kind'
 import { getPrinterSettings, type PrinterSettings } from '@/services/store-settings-service'
+
+type PrintedReceiptLog = NewRow<'printed_receipts_log'>
 
 export interface PrintContext {
   userId: string
@@ -114,7 +117,7 @@ export async function logPrintedReceipt(
   try {
     const context = await getPrintContext()
     if (!context) return undefined
-    const row = {
+    const row: PrintedReceiptLog = {
       store_id: context.storeId,
       sale_id: saleId,
       printer_name: printerName,

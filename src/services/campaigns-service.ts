@@ -21,6 +21,8 @@ export interface CampaignBudgetCheck {
 }
 
 /** What the marketing provider was given; without a delivery, `reason` says why. */
+type CampaignSyncRequest = { store_id: string; campaign_id: string; audience_id: string | null }
+
 export interface CampaignSyncReply {
   dispatched: boolean
   channels?: string[]
@@ -96,7 +98,7 @@ export async function sendCampaign(
       store_id: storeId,
       campaign_id: campaignId,
       audience_id: audienceId,
-    })
+    } satisfies CampaignSyncRequest)
   } catch (error) {
     if (error instanceof EdgeFunctionError) throw new Error(error.rawMessage || error.message)
     throw error

@@ -5,6 +5,8 @@ import { answerOf } from '@/services/answers'
 import { restoreRow, softDeleteRow } from '@/services/soft-deletion'
 
 export type Customer = Row<'customers'>
+/** A shopper's affiliation with a store; only the backend writes it. */
+export type CustomerStoreLink = Row<'customer_stores'>
 
 /** The store's own customers by name; of every store that the person may see when none is given. */
 export async function getDirectCustomers(storeId?: string): Promise<Customer[]> {

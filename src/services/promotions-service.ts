@@ -8,6 +8,8 @@ import type { PromotionCartLine } from '@/services/promotion-rules'
 import { softDeleteRow } from '@/services/soft-deletion'
 
 export type Promotion = Row<'promotions'>
+export type BundleProductEntry = NonNullable<Promotion['bundle_products']>[number]
+export type BogoProductEntry = NonNullable<Promotion['bogo_required_products']>[number]
 
 export interface PromotionDiscountResult {
   eligible: boolean

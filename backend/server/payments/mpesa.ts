@@ -1,4 +1,5 @@
 import type { Backend } from '../backend.ts'
+import { Refusal } from '../edge-function.ts'
 import { askProvider } from './provider.ts'
 import { signatureOf } from './signature.ts'
 import type { PayingStore } from './store.ts'
@@ -48,21 +49,28 @@ export async function sendPush(store: PayingStore, shortcode: string, push: Push
   )
   callback.searchParams.set('store_id', store.id)
   callback.searchParams.set('token', callbackToken(store.backend, store.id))
-  return askProvider<PushAnswer>('M-Pesa', `${store.address('mpesa')}/mpesa/stkpush/v1/processrequest`, {
-    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
-    body: JSON.stringify({
-      BusinessShortCode: shortcode,
-      Password: Buffer.from(shortcode + passkey + now).toString('base64'),
-      Timestamp: now,
-      TransactionType: 'CustomerPayBillOnline',
-      Amount: push.amount,
-      PartyA: push.phoneNumber,
-      PartyB: shortcode,
-      PhoneNumber: push.phoneNumber,
-      CallBackURL: callback.href,
-      // Longer texts are refused.
-      AccountReference: push.accountReference.slice(0, 12),
-      TransactionDesc: push.description.slice(0, 13),
-    }),
+  const ask = (type: 'CustomerPayBillOnline' | 'CustomerBuyGoodsOnline') =>
+    askProvider<PushAnswer>('M-Pesa', `${store.address('mpesa')}/mpesa/stkpush/v1/processrequest`, {
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: JSON.stringify({
+        BusinessShortCode: shortcode,
+        Password: Buffer.from(shortcode + passkey + now).toString('base64'),
+        Timestamp: now,
+        TransactionType: type,
+        Amount: push.amount,
+        PartyA: push.phoneNumber,
+        PartyB: shortcode,
+        PhoneNumber: push.phoneNumber,
+        CallBackURL: callback.href,
+        // Longer texts are refused.
+        AccountReference: push.accountReference.slice(0, 12),
+        TransactionDesc: push.description.slice(0, 13),
+      }),
+    })
+  // The settings don't tell a till number from a paybill number. A push that is refused has reached no phone.
+  return ask('CustomerPayBillOnline').catch((error: unknown) => {
+    if (error instanceof Refusal && /transaction ?type/i.test(error.message))
+      return ask('CustomerBuyGoodsOnline')
+    throw error
   })
 }

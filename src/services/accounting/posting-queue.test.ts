@@ -166,6 +166,7 @@ describe('a tick', () => {
     const paid = await order('A1', 'paid', null)
     const unpaid = await order('A2', 'pending', null)
     const marketplace = await order('A3', 'paid', group?.id ?? null)
+    speakFor(backend, await employ(backend, shop, 'cashier'))
     await queue.runPostingTick()
     const lines = await backend.database.query(
       `select account_code as code, debit_amount as debit from journal_entry_lines l join chart_of_accounts a on a.id = l.account_id

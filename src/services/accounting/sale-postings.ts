@@ -14,6 +14,9 @@ type Amount = number | null | undefined
 
 const positive = (amount: Amount) => Math.max(0, amount || 0)
 
+/** Without what binary fractions add: 3 times 9.2 is 27.6. */
+const exactly = (amount: number) => Number(amount.toFixed(6))
+
 /** How the money of a sale falls apart, in whole cents: payment, discount and gift card come to revenue and tax. */
 export function splitSale(total: number, taxGiven: Amount, base: Amount, giftGiven: Amount, cut: Amount) {
   const tax = positive(taxGiven)
@@ -109,8 +112,8 @@ export function onlineOrderRevenue(
   giftCardAmount: Amount,
 ): number {
   const gross = subtotal + (shipping || 0)
-  const taxInside =
-    (tax || 0) > 0 && Math.abs(gross - (discount || 0) - positive(giftCardAmount) - total) < 0.01
+  const missing = Math.abs(gross - (discount || 0) - positive(giftCardAmount) - total)
+  const taxInside = (tax || 0) > 0 && exactly(missing) < 0.01
   return taxInside ? gross - (tax || 0) : gross
 }
 
@@ -128,7 +131,7 @@ export async function postCostOfGoods(
   label: string,
 ): Promise<string | null> {
   try {
-    const cost = items.reduce((sum, item) => sum + item.cost_price * item.quantity, 0)
+    const cost = exactly(items.reduce((sum, item) => sum + item.cost_price * item.quantity, 0))
     if (cost <= 0) {
       console.log('No COGS entry created - total COGS is zero')
       return null

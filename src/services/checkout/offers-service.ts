@@ -40,7 +40,7 @@ async function keep<Offer>(offers: Offer[], holds: (offer: Offer) => Promise<boo
 }
 
 /** Finds what the cart and the customer ("walkin" or an id) qualify for, and counts the campaigns found as offered. */
-export async function findEligibleOffers(
+export async function detectEligibleOffers(
   storeId: string,
   cart: CartItem[],
   customerId: string,

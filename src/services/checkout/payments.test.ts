@@ -3,7 +3,7 @@ import { signatureOf } from '../../../backend/server/payments/signature.ts'
 import { keepSecret } from '../../../backend/server/vault.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { openProgram, speakFor } from '../../../backend/testing/program.ts'
-import { openProviders, type Providers } from '../../../backend/testing/providers.ts'
+import { openProviders, type Providers, TILL_NUMBER } from '../../../backend/testing/providers.ts'
 import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
 import type { PaymentLinkRequest } from './payment-links.ts'
 
@@ -254,6 +254,16 @@ test('a push is paid or refused once M-Pesa has reported it to the address that 
     expect(await mpesa.checkMpesaPush(shop.id, id)).toEqual(outcome)
   }
   expect(await mpesa.sendMpesaPush(shop.id, '12', 5)).toMatchObject({ success: false })
+})
+
+test('a store with a till number can push as well', async () => {
+  const numbered = (number: string) =>
+    backend.database.query('update payment_settings set mpesa_business_number = $1', [number])
+  await numbered(TILL_NUMBER)
+  const before = providers.payments.size
+  const answer = await mpesa.sendMpesaPush(shop.id, '0712345678', 10).finally(() => numbered('600100'))
+  expect(answer).toMatchObject({ success: true })
+  expect(providers.payments.size).toBe(before + 1)
 })
 
 test('payments to the store’s own number end the wait for them, or can be picked', async () => {

@@ -111,7 +111,7 @@ async function checkOut(
 ) {
   const checkoutKey = crypto.randomUUID()
   const all = { ...NO_OFFERS, ...chosen }
-  const computed = await totals.computeCheckoutTotals({
+  const computed = await totals.refreshCheckoutTotals({
     storeId: shop.id,
     checkoutKey,
     cart,
@@ -271,6 +271,38 @@ test.each([
   },
 )
 
+test.each([
+  { name: 'a reward finer than cents', price: 8.2, reward: 0.007, total: 8.19, books: { 4003: 0.01 } },
+  { name: 'a card finer than cents', price: 72.81, balance: 38.597, total: 34.22, books: { 2003: 38.59 } },
+  { name: 'a tax of exactly half a cent', price: 0.17, rate: 36, total: 0.17, books: { 2101: -0.05 } },
+  {
+    name: 'a cost that binary numbers miss',
+    price: 10,
+    quantity: 3,
+    cost: 9.2,
+    total: 30,
+    books: { 5001: 27.6 },
+  },
+])(
+  '$name comes out exactly',
+  async ({ price, quantity, cost = 1, reward, balance, rate = 0, total, books }) => {
+    await backend.database.query(
+      'update tax_settings set default_tax_rate = $2, prices_include_tax = true where store_id = $1',
+      [shop.id, rate],
+    )
+    if (reward) await add('gift_card_automation_rules', { name: 'Loyal', threshold: 0, reward })
+    const [automationRule = null] = await offers.getEligibleAutomationRules(price, shop.id)
+    const checkout = await checkOut([await stocked(price, 5, { cost_price: cost }, quantity)], {
+      automationRule,
+      giftCard: balance ? await giftCard({ balance }) : null,
+    })
+    const { saleId } = await sell(checkout)
+    await backend.database.query('delete from gift_card_automation_rules')
+    expect(checkout.totals.total).toBe(total)
+    expect(await booksOf(saleId)).toMatchObject({ 1001: total, ...books })
+  },
+)
+
 test('each scanned unit is sold, and the oldest for one that was only counted up', async () => {
   const item = await stocked(4, 0, { tracking_mode: 'barcode' }, 2)
   for (const barcode of ['old', 'middle', 'new']) {
@@ -409,7 +441,13 @@ describe('a sale paid through a provider', () => {
 
 test('a till payment of this store is linked to one sale', async () => {
   const item = await stocked(10, 5)
-  const confirmed = { amount: 10, reference_code: 'PAY-1', status: 'confirmed', expires_at: '2999-01-01' }
+  const confirmed = {
+    amount: 10,
+    reference_code: 'PAY-1',
+    transaction_id: 'QK1',
+    status: 'confirmed',
+    expires_at: '2999-01-01',
+  }
   const own = await add('pending_c2b_payments', confirmed)
   const foreign = await add('pending_c2b_payments', confirmed, rival)
   const by = (c2bPaymentId: string) => ({

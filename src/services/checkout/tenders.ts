@@ -69,7 +69,7 @@ export function sandboxProviders(settings: Environments | null): Set<string> {
 }
 
 /** Whether the customer pays by a link that the till shows as a QR code. */
-export function usesPaymentLink(method: string, customProviders: CustomPaymentProvider[]): boolean {
+export function usesQrFlow(method: string, customProviders: CustomPaymentProvider[]): boolean {
   return ['paystack', 'paypal', 'stripe'].includes(method) || customProviders.some(({ id }) => id === method)
 }
 

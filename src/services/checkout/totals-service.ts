@@ -33,7 +33,7 @@ export interface ComputedTotals {
 }
 
 /** What the sale comes to, with the automatic tax service's amount where it gives one. */
-export async function computeCheckoutTotals(request: TotalsRequest): Promise<ComputedTotals> {
+export async function refreshCheckoutTotals(request: TotalsRequest): Promise<ComputedTotals> {
   const { storeId, checkoutKey, cart, offers, storeCountry, automaticTax } = request
   const customer = automaticTax?.customer
   const tax = automaticTax

@@ -83,6 +83,7 @@ export function buildTotalsInput(
     promotion_ids: offers.appliedPromotions.map(({ id }) => id),
     campaign_ids: offers.appliedCampaigns.map(({ id }) => id),
     channel: 'pos',
+    automation_rule_id: offers.automationRule?.id ?? null,
     automation_reward: Number(offers.automationRule?.reward) || 0,
     gift_card_id: offers.giftCard?.id ?? null,
     gift_card_code: offers.giftCard?.code ?? null,

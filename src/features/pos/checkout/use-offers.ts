@@ -8,7 +8,7 @@ import {
   EMPTY_ELIGIBLE_OFFERS,
   type GiftCardAutomationRule,
 } from '@/services/checkout/offers'
-import { findEligibleOffers } from '@/services/checkout/offers-service'
+import { detectEligibleOffers } from '@/services/checkout/offers-service'
 import type { ChosenOffers } from '@/services/checkout/totals'
 import { type GiftCard, getRedeemableGiftCardByCode } from '@/services/gift-cards-service'
 import { findActivePromotionByName } from '@/services/promotions-service'
@@ -43,7 +43,7 @@ export function useOffers(
   const found = useStoreQuery(
     ['checkout', 'offers', checkoutKey, selectedCustomer],
     (store) =>
-      findEligibleOffers(store, cart, selectedCustomer).catch((error: unknown) => {
+      detectEligibleOffers(store, cart, selectedCustomer).catch((error: unknown) => {
         console.error('Error detecting eligible offers:', error)
         throw error
       }),

@@ -10,7 +10,7 @@ import {
   isTenderReady,
   type PaymentMethodOption,
   type SaleFigures,
-  usesPaymentLink,
+  usesQrFlow,
 } from '@/services/checkout/tenders'
 import { EMPTY_CHECKOUT_TOTALS } from '@/services/checkout/totals'
 import type { PaymentSettings } from '@/services/store-settings-service'
@@ -62,7 +62,7 @@ export function useTender(input: TenderInput) {
   const cashText = (isCovered ? null : typedCash) ?? (isCurrent ? moneyText(total, CENTS) : '')
   const cashAmount = String(parseMoney(cashText, CENTS) ?? '')
   const tender = { method, cashAmount, phoneNumber, confirmedC2b: till.c2bConfirmed }
-  const usesOwnButton = usesPaymentLink(method, input.customProviders)
+  const usesOwnButton = usesQrFlow(method, input.customProviders)
 
   const saleBy = (provider: string, reference: string | null = null): TenderedSale => ({
     cart,

@@ -4,7 +4,7 @@ import type { Store } from '@/foundation/records'
 import { useStoreQuery } from '@/foundation/use-store-query'
 import type { CartItem } from '@/services/checkout/cart'
 import { type ChosenOffers, EMPTY_CHECKOUT_TOTALS } from '@/services/checkout/totals'
-import { computeCheckoutTotals } from '@/services/checkout/totals-service'
+import { refreshCheckoutTotals } from '@/services/checkout/totals-service'
 import type { StoreCustomer } from '@/services/customers-service'
 
 interface TotalsInput {
@@ -36,7 +36,7 @@ export function useTotals({
   const answer = useStoreQuery(
     ['checkout', 'totals', checkoutKey, chosen, isTaxAutomatic && [customer?.id, customer?.address]],
     (storeId) =>
-      computeCheckoutTotals({
+      refreshCheckoutTotals({
         storeId,
         checkoutKey,
         cart,

@@ -1,6 +1,6 @@
 import { formatStoreDateTime } from '@/foundation/dates'
 import { type ExportColumn, money } from './export-files'
-import { countMarketing, customerLabel, sellerOf } from './sale-figures'
+import { countMarketing, customerLabel, type MarketingCounts, sellerOf } from './sale-figures'
 import type { ListedSale, UserSalesStats } from './sales-history-service'
 
 type Columns<T> = readonly ExportColumn<T>[]
@@ -43,7 +43,7 @@ export function marketingColumns(
   timeZone: string,
   countSuffix: ' Count' | '' = ' Count',
 ): Columns<ListedSale> {
-  const count = (name: string, kind: keyof ReturnType<typeof countMarketing>): ExportColumn<ListedSale> => [
+  const count = (name: string, kind: keyof MarketingCounts): ExportColumn<ListedSale> => [
     name + countSuffix,
     (sale) => countMarketing(sale)[kind],
   ]

@@ -14,7 +14,9 @@ type Offers = Pick<
   'applied_promotions' | 'applied_campaigns' | 'used_gift_cards' | 'applied_automation_rules'
 >
 
-export function countMarketing(sale: Offers) {
+export type MarketingCounts = Record<'promotions' | 'campaigns' | 'giftCards' | 'automation', number>
+
+export function countMarketing(sale: Offers): MarketingCounts {
   return {
     promotions: sale.applied_promotions.length,
     campaigns: sale.applied_campaigns.length,
