@@ -18,6 +18,14 @@ test('each person begins where they may work, and a refused page says so', async
   await expect(page).toHaveURL('/app/dashboard')
   await expect(menu(page).getByRole('button', { name: 'Sales' })).toBeVisible()
   await expect(menu(page).getByRole('button', { name: 'Integrations' })).toHaveCount(0)
+  await page.getByRole('main').getByRole('link', { name: 'Ways to pay' }).click()
+  await expect(page.getByText('You can look at these settings.')).toBeVisible()
+  await expect(page.getByRole('switch', { name: 'Cash online' })).toBeDisabled()
+
+  await signIn(page, 'developer', '/sales')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  await expect(page.getByRole('link', { name: 'New Transaction' })).toHaveCount(0)
+  await expect(page.getByRole('button', { name: /^Add to Cart/ })).toHaveCount(0)
 
   await signIn(page, 'cashier', '')
   await expect(page).toHaveURL(/\/sales$/)

@@ -26,7 +26,7 @@ export const test = base.extend({
   },
 })
 
-type DemoPerson = 'owner' | 'manager' | 'cashier' | 'rival' | 'operator' | 'shopper'
+type DemoPerson = 'owner' | 'manager' | 'cashier' | 'developer' | 'rival' | 'operator' | 'shopper'
 
 interface Credentials {
   email: string

@@ -27,6 +27,8 @@ export interface ProductCatalogProps {
   /** Without it quantities only go up here. */
   onUpdateQuantity?: (variantId: string, quantity: number) => void
   cartItems: readonly CartItem[]
+  /** For those who may not sell: nothing offers to add a product. */
+  browseOnly?: boolean
   /** Without a store nobody listens for scans here. */
   storeId?: string | null
   showBarcodeLookup?: boolean
@@ -73,6 +75,7 @@ export function ProductCatalog({
   onAddToCart,
   onUpdateQuantity,
   cartItems,
+  browseOnly = false,
   storeId = null,
   showBarcodeLookup,
   onToggleBarcodeLookup,
@@ -116,6 +119,7 @@ export function ProductCatalog({
 
   /** Adds what the search names, else the marked row. */
   async function addFound() {
+    if (browseOnly) return
     const exact = findExactly(products, search)
     const row = exact ?? (rested === search ? rows[marked] : searchProducts(products, search)[0])
     if (row) {
@@ -199,18 +203,22 @@ export function ProductCatalog({
           size="lg"
           className="min-w-0 flex-1 [&_input]:text-ellipsis [&_input]:placeholder:text-sm"
         />
-        <Button
-          size="lg"
-          icon={<ScanSearch />}
-          aria-expanded={lookupOpen}
-          title={lookupTitle}
-          onClick={() => toggleLookup(!lookupOpen)}
-          className="px-3.5 text-sm"
-        >
-          <span className="sr-only @3xl:not-sr-only">{lookupTitle}</span>
-        </Button>
-        <CameraScanButton compact onScan={(code) => void handleScan(code)} />
-        <span className="hidden text-ink-faint text-xs @4xl:block">Quick add items by barcode</span>
+        {!browseOnly && (
+          <>
+            <Button
+              size="lg"
+              icon={<ScanSearch />}
+              aria-expanded={lookupOpen}
+              title={lookupTitle}
+              onClick={() => toggleLookup(!lookupOpen)}
+              className="px-3.5 text-sm"
+            >
+              <span className="sr-only @3xl:not-sr-only">{lookupTitle}</span>
+            </Button>
+            <CameraScanButton compact onScan={(code) => void handleScan(code)} />
+            <span className="hidden text-ink-faint text-xs @4xl:block">Quick add items by barcode</span>
+          </>
+        )}
         {lookupOpen && (
           <BarcodeLookup className="w-full" onBarcodeSelected={(row, code) => void addScanned(row, code)} />
         )}
@@ -221,7 +229,7 @@ export function ProductCatalog({
             rows={rows}
             held={held}
             marked={rested ? marked : null}
-            onAdd={(row) => void onAddToCart(row)}
+            onAdd={browseOnly ? undefined : (row) => void onAddToCart(row)}
             onUpdateQuantity={onUpdateQuantity}
             empty={
               <EmptyState

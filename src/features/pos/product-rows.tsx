@@ -32,11 +32,12 @@ export const fullName = ({ name, variant_attributes }: Pick<InventoryItem, 'name
 interface ActionProps {
   row: InventoryItem
   held: number
-  onAdd: (row: InventoryItem) => void
+  onAdd?: (row: InventoryItem) => void
   onUpdateQuantity?: (variantId: string, quantity: number) => void
 }
 
 function RowAction({ row, held, onAdd, onUpdateQuantity }: ActionProps) {
+  if (!onAdd) return null
   const isMost = held >= row.stock
   if (held === 0) {
     return (

@@ -1,6 +1,8 @@
 import { History, PackageCheck, Plus } from 'lucide-react'
 import { Link, useNavigate } from 'react-router'
+import { PERMISSIONS } from '@/foundation/permissions'
 import { useCurrency } from '@/foundation/use-currency'
+import { usePermissions } from '@/foundation/use-permissions'
 import { useCurrentStore } from '@/foundation/use-store'
 import { useStoreQuery } from '@/foundation/use-store-query'
 import { getTodaySalesStats } from '@/services/sales-service'
@@ -24,6 +26,7 @@ export default function SalesPage() {
   const navigate = useNavigate()
   const { hasStore, isInitialized } = useCurrentStore()
   const { formatPrice } = useCurrency()
+  const maySell = usePermissions().hasPermission(PERMISSIONS.CREATE_SALES)
   const { catalogue } = useProducts()
   const stats = useStoreQuery(['sales-today'], getTodaySalesStats, { staleTime: 0 })
 
@@ -35,17 +38,19 @@ export default function SalesPage() {
     <div className="flex flex-col gap-4">
       <PageHeader
         title="Sales & Transactions"
-        actions={LINKS.map(({ to, icon: Icon, text, short }) => (
-          <Link
-            key={to}
-            to={to}
-            className={buttonStyles({ variant: to === NEW_SALE ? 'primary' : 'secondary' })}
-          >
-            <Icon aria-hidden="true" />
-            <span className="sm:hidden">{short}</span>
-            <span className="hidden sm:inline">{text}</span>
-          </Link>
-        ))}
+        actions={LINKS.filter(({ to }) => maySell || to !== NEW_SALE).map(
+          ({ to, icon: Icon, text, short }) => (
+            <Link
+              key={to}
+              to={to}
+              className={buttonStyles({ variant: to === NEW_SALE ? 'primary' : 'secondary' })}
+            >
+              <Icon aria-hidden="true" />
+              <span className="sm:hidden">{short}</span>
+              <span className="hidden sm:inline">{text}</span>
+            </Link>
+          ),
+        )}
       />
       {figures ? (
         <StatGrid>
@@ -61,6 +66,7 @@ export default function SalesPage() {
         <ProductCatalog
           products={catalogue.data}
           cartItems={[]}
+          browseOnly={!maySell}
           onAddToCart={async ({ id, variant_id }) => {
             navigate(`${NEW_SALE}?${new URLSearchParams({ product: id, variant: variant_id })}`)
             return true

@@ -1,16 +1,26 @@
 import type { ComponentType, ReactNode } from 'react'
+import { PERMISSIONS } from '@/foundation/permissions'
 import type { SettingsContext } from '@/shared/settings-sections'
 import { EmptyState } from '@/ui/empty-state'
 import { Notice } from '@/ui/notice'
 import { PaymentSettingsTab } from './payment/payment-settings-tab'
 import { PrinterSettingsTab } from './printer/printer-settings-tab'
+import { ReadOnlyWithout } from './read-only'
 import { SETTINGS_TABS } from './settings-tabs'
 import { TaxSettingsTab } from './tax/tax-settings-tab'
 
 const BODIES: Record<string, ComponentType> = {
-  payment: PaymentSettingsTab,
+  payment: () => (
+    <ReadOnlyWithout permissions={[PERMISSIONS.MANAGE_SETTINGS, 'manage_payment_providers']}>
+      <PaymentSettingsTab />
+    </ReadOnlyWithout>
+  ),
   printer: PrinterSettingsTab,
-  tax: TaxSettingsTab,
+  tax: () => (
+    <ReadOnlyWithout permissions={[PERMISSIONS.MANAGE_SETTINGS]}>
+      <TaxSettingsTab />
+    </ReadOnlyWithout>
+  ),
 }
 
 const OF_THE_MARKETPLACE = ['earnings', 'onboarding']

@@ -3,8 +3,10 @@ import { type FormEvent, useState } from 'react'
 import { Link } from 'react-router'
 import { isPrintingAvailable } from '@/devices/receipt-transport'
 import { messageOf } from '@/foundation/backend-errors'
+import { PERMISSIONS } from '@/foundation/permissions'
 import { nativeAppsPhrase } from '@/foundation/shell-kind'
 import { usePlatformDisplayName } from '@/foundation/use-branding'
+import { usePermissions } from '@/foundation/use-permissions'
 import { useCurrentStore } from '@/foundation/use-store'
 import { useStoreQuery } from '@/foundation/use-store-query'
 import { getPrinterSettings, updatePrinterSettings } from '@/services/store-settings-service'
@@ -21,6 +23,7 @@ import { Select } from '@/ui/select'
 import { Textarea } from '@/ui/textarea'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useNotify } from '@/ui/use-notify'
+import { ReadOnlyNotice } from '../read-only'
 import { SectionHeading } from '../section-heading'
 import { SectionSkeleton } from '../section-skeleton'
 import { type PrinterSettingsForm, toPrinterForm, toPrinterRow } from './printer-form'
@@ -51,6 +54,9 @@ const NO_PRINTERS = 'No printers detected – click "Detect Printers"'
 /** Which printer the tills of the store print on, and what they print. */
 export function PrinterSettingsTab() {
   const { storeId, hasStore, isLoading } = useCurrentStore()
+  const { hasPermission, loading } = usePermissions()
+  // The others may still try a printer.
+  const maySave = hasPermission(PERMISSIONS.MANAGE_SETTINGS)
   const platformName = usePlatformDisplayName()
   const stored = useStoreQuery(['printer-settings'], getPrinterSettings, { staleTime: 0, gcTime: 0 })
   const [draft, setDraft] = useState<PrinterSettingsForm | null>(null)
@@ -128,14 +134,15 @@ export function PrinterSettingsTab() {
             <Button disabled={saving} onClick={() => setDraft(null)}>
               Reset
             </Button>
-            <Button type="submit" variant="primary" disabled={!isDirty} busy={saving}>
+            <Button type="submit" variant="primary" disabled={!isDirty || !maySave} busy={saving}>
               Save Changes
             </Button>
           </>
         }
       />
       {error && <Notice tone="danger">{error}</Notice>}
-      {isDirty && <Notice tone="warning">You have unsaved changes</Notice>}
+      {!maySave && !loading && <ReadOnlyNotice />}
+      {isDirty && maySave && <Notice tone="warning">You have unsaved changes</Notice>}
       {!hasPrinting && (
         <Notice title="Printing needs the desktop or mobile app">
           <p>
