@@ -35,7 +35,7 @@ export function StatCard({
 }: StatCardProps) {
   return (
     <div className={cn('min-w-0 rounded-xl border border-line bg-surface px-4 py-3', className)}>
-      <p className="flex items-center gap-1.5 text-ink-soft text-sm [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-ink-faint">
+      <p className="flex items-center gap-1.5 text-ink-soft text-sm max-sm:text-xs lg:max-xl:text-xs [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-ink-faint">
         {icon}
         <span className="min-w-0">{label}</span>
       </p>

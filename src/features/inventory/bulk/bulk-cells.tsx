@@ -23,7 +23,7 @@ export function ImageCell({ url, name, uploading, onClick, small = false }: Imag
       disabled={uploading}
       onClick={onClick}
       className={cn(
-        'focus-ring group/image relative grid place-items-center overflow-hidden rounded-md bg-ink/5 text-ink-faint [&_svg]:size-4',
+        'focus-ring tap group/image relative grid place-items-center overflow-hidden rounded-md bg-ink/5 text-ink-faint [&_svg]:size-4',
         small ? 'size-8' : 'size-10',
       )}
     >
@@ -127,7 +127,7 @@ function Pill({ on, label, title, name, onToggle }: PillProps) {
       title={title}
       onClick={onToggle}
       className={cn(
-        'focus-ring inline-flex h-5 w-16 items-center gap-1.5 rounded-full px-2 font-medium text-xs before:size-1.5 before:shrink-0 before:rounded-full pointer-coarse:h-9',
+        'focus-ring tap-around relative inline-flex h-5 w-16 items-center gap-1.5 rounded-full px-2 font-medium text-xs before:size-1.5 before:shrink-0 before:rounded-full pointer-coarse:h-9',
         on
           ? 'bg-success-surface text-success-ink before:bg-success'
           : 'bg-ink/6 text-ink-soft before:bg-ink-faint',

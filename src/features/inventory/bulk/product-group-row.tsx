@@ -67,7 +67,7 @@ export const ProductGroupRow = memo(function ProductGroupRow(props: ProductGroup
               aria-label={`Variants of ${name}`}
               aria-expanded={isExpanded}
               onClick={() => onToggleExpand(productId)}
-              className="focus-ring grid size-6 shrink-0 place-items-center rounded-md text-ink-faint hover:text-ink"
+              className="focus-ring tap-around relative grid size-6 shrink-0 place-items-center rounded-md text-ink-faint hover:text-ink"
             >
               <ChevronRight className={cn('size-4 transition-transform', isExpanded && 'rotate-90')} />
             </button>
@@ -152,7 +152,7 @@ export const ProductGroupRow = memo(function ProductGroupRow(props: ProductGroup
               type="button"
               title="SKUs are set per variant"
               onClick={() => onToggleExpand(productId)}
-              className="focus-ring h-8 rounded-md px-2.5 text-brand-700 text-sm hover:underline"
+              className="focus-ring tap-height h-8 rounded-md px-2.5 text-brand-700 text-sm hover:underline"
             >
               {`${count} SKUs`}
             </button>

@@ -120,7 +120,7 @@ export default function SoldItemsPage() {
       key: 'times',
       header: 'Times Sold',
       mobileLabel: 'Times sold',
-      cell: (item) => item.times_sold,
+      cell: (item) => item.times_sold.toLocaleString(),
       numeric: true,
     },
   ]
@@ -179,6 +179,15 @@ export default function SoldItemsPage() {
               setPage(1)
             }}
           />
+        </Toolbar>
+        <Toolbar>
+          <PeriodFilter
+            value={period}
+            onChange={(choice) => {
+              setPeriod(choice)
+              setPage(1)
+            }}
+          />
           <Select
             aria-label="Sort"
             className="sm:w-auto"
@@ -191,15 +200,6 @@ export default function SoldItemsPage() {
               { value: 'quantity', label: 'Sort by Quantity' },
               { value: 'revenue', label: 'Sort by Revenue' },
             ]}
-          />
-        </Toolbar>
-        <Toolbar>
-          <PeriodFilter
-            value={period}
-            onChange={(choice) => {
-              setPeriod(choice)
-              setPage(1)
-            }}
           />
         </Toolbar>
       </div>

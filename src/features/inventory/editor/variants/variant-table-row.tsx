@@ -148,7 +148,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           onValueChange={(text) => actions.change(key, { name: text })}
         />
       </Cell>
-      <Cell label="Price" width="lg:w-40" error={errors.price}>
+      <Cell label="Price" width="lg:w-40 lg:min-w-34" error={errors.price}>
         <NumberInput
           size="sm"
           min={0}
@@ -159,7 +159,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           onValueChange={(price) => actions.change(key, { price })}
         />
       </Cell>
-      <Cell label="Cost" width="lg:w-40" error={errors.cost_price}>
+      <Cell label="Cost" width="lg:w-40 lg:min-w-34" error={errors.cost_price}>
         <NumberInput
           size="sm"
           min={0}
@@ -178,7 +178,7 @@ export const VariantTableRow = memo(function VariantTableRow({
         )}
       </Cell>
       <Margin row={row} />
-      <Cell label="Stock" width="lg:w-24" error={errors.stock}>
+      <Cell label="Stock" width="lg:w-24 lg:min-w-18" error={errors.stock}>
         {row.tracking_mode === 'barcode' ? (
           <UnitStock row={row} storeId={storeId} />
         ) : (
