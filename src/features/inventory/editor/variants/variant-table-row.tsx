@@ -116,7 +116,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           onCheckedChange={(checked) => onSelect(key, checked)}
         />
       </td>
-      <td className={cn(CELL, SMALL, 'lg:text-center')}>
+      <td className={cn(CELL, SMALL, 'sm:max-lg:w-1/2 lg:text-center')}>
         <label className="tap inline-flex h-6 items-center gap-2 text-sm" title="Set as default variant">
           <input
             type="radio"
