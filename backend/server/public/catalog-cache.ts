@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { Refusal } from '../edge-function.ts'
@@ -18,6 +19,45 @@ const RESOURCES: Record<string, string> = {
   default_currency: `select * from store_currencies where store_id = $1 and is_default`,
 }
 
+const ROWS_A_TURN = 2000
+const PRODUCTS_BY_VARIANT = `select i.* from unnest($1::text::uuid[]) with ordinality turn (id, place)
+  join inventory_view i on i.variant_id = turn.id order by turn.place`
+
+function readAll<Found extends object>(backend: Backend, sql: string, values: unknown[]): Promise<Found[]> {
+  return backend.database.transaction(async (inside) => {
+    // Right after an import the database still takes the store for empty, and would hold every product against every
+    // variant: half a minute for ten thousand.
+    await inside.query('set local enable_nestloop = off')
+    return inside.query<Found>(sql, values)
+  })
+}
+
+/** The rows as JSON, with commas between them. */
+async function listOf(backend: Backend, read: string, values: unknown[]): Promise<string> {
+  const [rows] = await readAll<{ json: string | null }>(
+    backend,
+    `select json_agg(r)::text as json from (${read}) r`,
+    values,
+  )
+  return rows?.json?.slice(1, -1) ?? ''
+}
+
+/** The embedded database does one thing at a time, and scans and sales are not to wait for a whole catalogue. */
+async function productsInTurns(backend: Backend, storeId: unknown): Promise<string> {
+  const turns = await readAll<{ ids: string }>(
+    backend,
+    `select array_agg(variant_id)::text as ids from (select variant_id, row_number() over () - 1 as place from (${RESOURCES.products}) r) numbered
+     group by place / ${ROWS_A_TURN} order by place / ${ROWS_A_TURN}`,
+    [storeId],
+  )
+  const lists: string[] = []
+  for (const { ids } of turns) {
+    await setImmediate()
+    lists.push(await listOf(backend, PRODUCTS_BY_VARIANT, [ids]))
+  }
+  return lists.filter(Boolean).join()
+}
+
 /**
  * A store's catalogue in one answer. It is read from the tables each time, so a refresh has nothing to do; callers
  * read a refused answer's text as the message.
@@ -34,16 +74,11 @@ export function catalogCacheRoutes(backend: Backend): Hono {
     const read = Object.hasOwn(RESOURCES, String(resource)) ? RESOURCES[String(resource)] : undefined
     if (!read) throw new Refusal('unknown_resource', `The catalogue has no resource "${resource}".`)
     if (mode === 'refresh') return c.json({})
-    const [rows] = await backend.database.transaction(async (inside) => {
-      // Right after an import the database still takes the store for empty, and would hold every product against every
-      // variant: half a minute for ten thousand.
-      await inside.query('set local enable_nestloop = off')
-      return inside.query<{ json: string }>(
-        `select coalesce(json_agg(r), '[]')::text as json from (${read}) r`,
-        [storeId],
-      )
-    })
-    return c.body(`{"data":${rows?.json ?? '[]'}}`, 200, { 'content-type': 'application/json' })
+    const rows =
+      resource === 'products'
+        ? await productsInTurns(backend, storeId)
+        : await listOf(backend, read, [storeId])
+    return c.body(`{"data":[${rows}]}`, 200, { 'content-type': 'application/json' })
   })
   app.onError((error, c) => {
     if (error instanceof Refusal) return new Response(error.message, { status: error.status })

@@ -60,6 +60,18 @@ describe('the catalogue cache', () => {
     expect(JSON.parse((await get('categories')).text).data).toMatchObject([{ name: 'Tea', active: false }])
   })
 
+  it('answers a large catalogue whole and in order', async () => {
+    const large = await openShop(backend, 'Large')
+    await backend.database.query(
+      `with p as (insert into products (store_id, name) select $1, n::text from generate_series(5100, 1000, -1) n returning id, name)
+       insert into product_variants (store_id, product_id, sku, price) select $1, id, name, 1 from p`,
+      [large.id],
+    )
+    const answer = await post('/catalog-cache', { storeId: large.id, resource: 'products' }, large.token)
+    const { data }: { data: { name: string }[] } = await answer.json()
+    expect(data.map(({ name }) => Number(name))).toEqual(Array.from({ length: 4101 }, (_, at) => 1000 + at))
+  })
+
   it.each(['subcategories', 'products_online', 'specifications', 'currencies', 'default_currency'])(
     'knows %s',
     async (resource) => {
