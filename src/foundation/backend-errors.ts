@@ -22,10 +22,12 @@ export function normalizeBackendError(error: unknown): NormalizedBackendError {
 const NO_ANSWER =
   /^(TypeError: )?(Failed to fetch|Load failed|NetworkError when attempting to fetch resource\.)$/
 
+export const isNoAnswer = (error: unknown) => NO_ANSWER.test(normalizeBackendError(error).message)
+
 /** What a failure says of itself, or the fallback where it says nothing. */
 export function messageOf(error: unknown, fallback: string): string {
-  const { message } = normalizeBackendError(error)
-  return NO_ANSWER.test(message) ? 'The server could not be reached.' : message || fallback
+  if (isNoAnswer(error)) return 'Check your connection and try again.'
+  return normalizeBackendError(error).message || fallback
 }
 
 /** The table whose row rules refused a write. */

@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
-import { messageOf, normalizeBackendError } from '@/foundation/backend-errors'
+import { isNoAnswer, normalizeBackendError } from '@/foundation/backend-errors'
 import { useAuth } from '@/foundation/use-auth'
 import { useCurrency } from '@/foundation/use-currency'
 import { useCurrentStore } from '@/foundation/use-store'
@@ -74,7 +74,9 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
       const { code, message } = normalizeBackendError(failure)
       const isShortage = /insufficient_stock/i.test(message)
       setError({
-        text: isShortage ? OUT_OF_STOCK : `Failed to complete transaction. ${messageOf(failure, '')}`,
+        text: isShortage
+          ? OUT_OF_STOCK
+          : `Failed to complete transaction. ${isNoAnswer(failure) ? '' : message}`.trim(),
         isUnanswered: !code,
       })
       if (isShortage) void catalogue.readStock(cart)
