@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import { connect, expect, expectAccessible, keys, openStore, signIn, test } from './journey.ts'
 
 const menu = (page: Page) => page.getByRole('navigation', { name: 'Main' })
@@ -8,9 +8,15 @@ test('each person begins where they may work, and a refused page says so', async
   // Not the demo's owner: signing out would end that one's sessions in other journeys too.
   await signIn(page, await openStore(), '')
   await expect(page).toHaveURL('/dashboard')
+  // The till arrives late, and leaves open what was opened meanwhile.
+  const till = new Promise<Route>((hold) =>
+    page.route(/\/assets\/new-sale-page-[\w-]+\.js$/, hold, { times: 1 }),
+  )
   await page.getByRole('main').getByRole('link', { name: 'Make a sale' }).click()
   await expect(page).toHaveURL('/sales/new')
   await page.getByRole('button', { name: /^Account of/ }).click()
+  await (await till).continue()
+  await expect(page.getByText('No products yet')).toBeVisible()
   await page.getByRole('menuitem', { name: 'Sign out' }).click()
   await page.waitForURL('/login')
 

@@ -15,7 +15,7 @@ import { CartDropdown } from './cart-dropdown'
 import { heldSale, useSaleMemory } from './cart-memory'
 import { unitsIn } from './cart-rules'
 import { useStoreFacts } from './checkout/use-store-facts'
-import { focusOn } from './focus'
+import { focusOn, focusOnArrival } from './focus'
 import { LastSaleSummary } from './last-sale-summary'
 import { MessageBanner } from './message-banner'
 import { ProductCatalog } from './product-catalog'
@@ -50,7 +50,7 @@ function NewSale() {
   const items = cart.cart
   useCheckoutAhead(items.length > 0)
 
-  useEffect(() => focusOn(searchField.current), [])
+  useEffect(() => focusOnArrival(searchField.current), [])
   useEffect(prepareBeep, [])
 
   // What brought the cashier here is put into the cart once, and the address forgets it.
