@@ -67,12 +67,16 @@ test('a merchant adds a product, and a change of its price changes nothing else'
   await expect(editor.getByRole('img', { name: 'Product' })).toBeVisible()
 
   const text = editor.getByRole('textbox', { name: 'Description' })
+  // The text editor begins to listen to a block's keys at the browser's next idle moment.
+  const listening = () => page.evaluate(() => new Promise<void>((done) => requestIdleCallback(() => done())))
   await text.click()
+  await listening()
   await page.keyboard.type('/')
   await page.keyboard.type('Heading')
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await expect(editor.locator('h2[contenteditable]')).toBeFocused()
+  await listening()
   await page.keyboard.type('For slow mornings')
   await page.keyboard.press('Enter')
   await expect(text.last()).toBeEmpty()
