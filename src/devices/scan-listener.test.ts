@@ -76,3 +76,23 @@ test('a field that gets scans keeps what people type, and loses what the scanner
   expect(type('12345678', { on: '[data-scanner-input]' }).codes).toEqual(['12345678'])
   expect(field.value).toBe('6000')
 })
+
+test('a code that a busy machine hands over in two pieces is one code, and a stray key holds no later Enter back', () => {
+  const codes: string[] = []
+  const scanner = listenForScans({}, { onScan: (code) => codes.push(code), onScanning: () => undefined })
+  let pressedAt = 0
+  const press = (key: string, pause = 5) => {
+    pressedAt += pause
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    return document.body.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: pressedAt }))
+  }
+  for (const key of '40063') press(key)
+  vi.advanceTimersByTime(500)
+  for (const key of [...'81333931', 'Enter']) press(key)
+  expect(codes).toEqual(['4006381333931'])
+
+  press('x', 1000)
+  vi.advanceTimersByTime(500)
+  expect(press('Enter', 500)).toBe(true)
+  scanner.stop()
+})

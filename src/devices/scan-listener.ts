@@ -98,6 +98,7 @@ export function listenForScans(
     // When the key was pressed, not when a busy page got round to it.
     const gap = event.timeStamp - lastKeyAt
     if (event.key === suffix) {
+      if (gap > 2 * scanTimeout && !isCode(buffer)) buffer = ''
       // What was only typed is the field's, and so is the key that sends it.
       const isScanners = buffer ? !field || isCode(buffer) : event.timeStamp - scannedAt < ECHO_MS
       if (preventDefault && isScanners) {
@@ -120,7 +121,8 @@ export function listenForScans(
     buffer += event.key
     lastKeyAt = event.timeStamp
     clearTimeout(end)
-    end = setTimeout(() => finish(buffer), 2 * scanTimeout)
+    // On a busy machine the rest of a code may still be on its way: the next key's own time tells whether it belongs.
+    end = setTimeout(() => (isCode(buffer) ? finish(buffer) : onScanning(false)), 2 * scanTimeout)
   }
 
   // Before the controls of the page, so that a scan's last key never presses one.
