@@ -541,35 +541,31 @@ comment on function settle_product_save is
   '{({ product_id: string; variant_ids: string[]; refused_fields?: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[] | null}';
 
 /** A save is one step with its entries in the accounts, so that a window closed half-way loses none of them. */
-create function create_product_with_variants(p_store_id uuid, p_product jsonb, p_variants jsonb, p_save_key uuid default null) returns jsonb
-language plpgsql security definer set search_path = public as $$
+create function app.save_product(store uuid, product jsonb, variants jsonb, save_key uuid, is_new boolean) returns jsonb
+language plpgsql set search_path = public as $$
 declare
   written jsonb;
 begin
-  perform app.require(p_store_id, 'manage_inventory');
-  written := app.begin_save(p_store_id, p_save_key) -> 0;
+  perform app.require(store, 'manage_inventory');
+  written := app.begin_save(store, save_key) -> 0;
   if written is not null then return written; end if;
-  written := app.create_product(p_store_id, p_product, p_variants);
-  perform app.post_restocks(p_store_id, written -> 'restocked');
-  perform app.end_save(p_store_id, p_save_key, jsonb_build_array(written - 'restocked'));
+  written := case when is_new then app.create_product(store, product, variants) else app.update_product(store, product, variants) end;
+  perform app.post_restocks(store, written -> 'restocked');
+  perform app.end_save(store, save_key, jsonb_build_array(written - 'restocked'));
   return written - 'restocked';
 end $$;
+
+create function create_product_with_variants(p_store_id uuid, p_product jsonb, p_variants jsonb, p_save_key uuid default null) returns jsonb
+language sql security definer set search_path = public as $$
+  select app.save_product(p_store_id, p_product, p_variants, p_save_key, is_new => true)
+$$;
 select app.callable('create_product_with_variants');
 comment on function create_product_with_variants is '{{ product_id: string; variant_ids: string[] }}';
 
 create function update_product_with_variants(p_store_id uuid, p_product jsonb, p_variants jsonb, p_save_key uuid default null) returns jsonb
-language plpgsql security definer set search_path = public as $$
-declare
-  written jsonb;
-begin
-  perform app.require(p_store_id, 'manage_inventory');
-  written := app.begin_save(p_store_id, p_save_key) -> 0;
-  if written is not null then return written; end if;
-  written := app.update_product(p_store_id, p_product, p_variants);
-  perform app.post_restocks(p_store_id, written -> 'restocked');
-  perform app.end_save(p_store_id, p_save_key, jsonb_build_array(written - 'restocked'));
-  return written - 'restocked';
-end $$;
+language sql security definer set search_path = public as $$
+  select app.save_product(p_store_id, p_product, p_variants, p_save_key, is_new => false)
+$$;
 select app.callable('update_product_with_variants');
 comment on function update_product_with_variants is '{{ product_id: string; variant_ids: string[] }}';
 

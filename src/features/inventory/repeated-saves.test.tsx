@@ -12,6 +12,7 @@ import {
   type VariantDraft,
   variantDraftOf,
 } from './product-forms.ts'
+import { mugCosting } from './testing/mug.ts'
 
 const backend = await openProgram()
 const { backendClient } = await import('@/foundation/backend-client')
@@ -39,21 +40,7 @@ beforeEach(async () => {
   await render(<Editor />)
 })
 
-const MUG: ProductFormSubmission = {
-  ...{
-    name: 'Mug',
-    sku: 'MUG',
-    category: '',
-    subcategory: '',
-    image: '',
-    brand: '',
-    price: 9,
-    cost_price: 1,
-  },
-  ...{ stock: 3, threshold: 0, barcode: '', barcode_type: 'CODE128', tracking_mode: 'quantity', gtin: '' },
-  ...{ is_online_enabled: true, condition: 'new', mpn: '', weight_grams: null, dimensions_cm: '', tags: [] },
-  ...{ google_product_category: '', meta_product_category: '', _changes: [] },
-}
+const MUG = mugCosting(1)
 const DETAILS = { ...MUG, has_variants: true }
 const draft = (sku: string, rest: Partial<VariantDraft> = {}): VariantDraft => ({
   ...blankVariant(false),

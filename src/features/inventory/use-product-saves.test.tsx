@@ -6,7 +6,7 @@ import { find, render, type } from '@/ui/testing/render'
 import { takeToasts } from '@/ui/toast'
 import { openProgram, speakFor } from '../../../backend/testing/program.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
-import type { ProductFormSubmission } from './product-forms.ts'
+import { mugCosting } from './testing/mug.ts'
 
 vi.mock('@/foundation/use-permissions', () => ({ usePermissions: () => ({ hasPermission: () => true }) }))
 const backend = await openProgram()
@@ -34,21 +34,7 @@ function Editor() {
   return <CustomFieldsPanel {...customFields.panelProps()} />
 }
 
-const MUG: ProductFormSubmission = {
-  ...{
-    name: 'Mug',
-    sku: 'MUG',
-    category: '',
-    subcategory: '',
-    image: '',
-    brand: '',
-    price: 9,
-    cost_price: 0,
-  },
-  ...{ stock: 3, threshold: 0, barcode: '', barcode_type: 'CODE128', tracking_mode: 'quantity', gtin: '' },
-  ...{ is_online_enabled: true, condition: 'new', mpn: '', weight_grams: null, dimensions_cm: '', tags: [] },
-  ...{ google_product_category: '', meta_product_category: '', _changes: [] },
-}
+const MUG = mugCosting(0)
 const define = (fieldName: string, rest: object) =>
   setCustomFieldDefinition({
     storeId: shop.id,

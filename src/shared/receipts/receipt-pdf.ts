@@ -1,6 +1,7 @@
 import { PDFDocument, type PDFImage, type PDFPage } from '@cantoo/pdf-lib'
 import { toDataURL } from 'qrcode'
 import { getReceiptUrl } from '@/devices/receipt-url'
+import { drawWithin } from '@/foundation/draw-within'
 import { DEFAULT_CURRENCY, formatMoney } from '@/foundation/money'
 import { settings } from '@/foundation/settings'
 import { lineAmount } from '@/services/checkout/cart'
@@ -34,14 +35,7 @@ const lightRule = (sheet: Sheet) => sheet.rule(0.5, grey(0.5))
 
 /** Any picture that the browser can show, as one that a PDF can hold. */
 async function toPng(picture: Blob): Promise<ArrayBuffer> {
-  const image = await createImageBitmap(picture)
-  const scale = Math.min(1, LOGO_PIXELS / Math.max(image.width, image.height))
-  const canvas = new OffscreenCanvas(Math.ceil(image.width * scale), Math.ceil(image.height * scale))
-  const context = canvas.getContext('2d')
-  if (!context) throw new Error('the browser draws no pictures')
-  context.imageSmoothingQuality = 'high'
-  context.drawImage(image, 0, 0, canvas.width, canvas.height)
-  image.close()
+  const canvas = await drawWithin(picture, LOGO_PIXELS)
   return (await canvas.convertToBlob({ type: 'image/png' })).arrayBuffer()
 }
 
