@@ -4,7 +4,7 @@ import { findChromium } from './scripts/tools.ts'
 export default defineConfig({
   testDir: 'tests',
   outputDir: 'test-results',
-  globalSetup: './tests/program.ts',
+  globalSetup: './tests/support/program.ts',
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
   reporter: [['list']],

@@ -1,6 +1,6 @@
 // Loads the schema into a database of its own on the server at DATABASE_URL and looks through every function there.
-import { openRemote } from '../backend/server/remote.ts'
-import { loadSchema } from '../backend/server/schema.ts'
+import { openRemote } from '../backend/server/database/remote.ts'
+import { loadSchema } from '../backend/server/database/schema.ts'
 
 interface Finding {
   place: string

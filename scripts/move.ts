@@ -1,10 +1,10 @@
 // npm run move: takes the rows of the embedded database over to the PostgreSQL server that DATABASE_URL names.
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { lockFolder } from '../backend/server/lock.ts'
-import { moveRows } from '../backend/server/move.ts'
-import { openDatabase } from '../backend/server/open-database.ts'
-import { markComplete } from '../backend/server/schema.ts'
+import { lockFolder } from '../backend/server/database/lock.ts'
+import { moveRows } from '../backend/server/database/move.ts'
+import { openDatabase } from '../backend/server/database/open-database.ts'
+import { markComplete } from '../backend/server/database/schema.ts'
 import { readSettings, StartError } from '../backend/server/settings.ts'
 
 async function move(): Promise<void> {

@@ -1,8 +1,8 @@
-// Writes src/foundation/database.ts from the applied schema. With --check it only says whether that file is current.
+// Writes src/foundation/backend/database.ts from the applied schema. With --check it only says whether that file is current.
 import { cp, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import { openEmbedded } from '../backend/server/embedded.ts'
+import { openEmbedded } from '../backend/server/database/embedded.ts'
 import prepare, { snapshotFolder } from '../backend/testing/prepare.ts'
 
 interface Column {
@@ -157,10 +157,10 @@ ${procedures.map(procedure).join('\n')}
 }
 `
 
-const file = resolve(import.meta.dirname, '../src/foundation/database.ts')
+const file = resolve(import.meta.dirname, '../src/foundation/backend/database.ts')
 if (process.argv.includes('--check')) {
   if ((await readFile(file, 'utf8').catch(() => '')) !== text) {
-    console.error('src/foundation/database.ts is out of date: run npm run types')
+    console.error('src/foundation/backend/database.ts is out of date: run npm run types')
     process.exit(1)
   }
 } else {

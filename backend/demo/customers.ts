@@ -1,4 +1,4 @@
-import type { Row } from '../server/database.ts'
+import type { Row } from '../server/database/database.ts'
 import type { Random } from './random.ts'
 import { shopTime } from './shop-time.ts'
 

@@ -1,4 +1,4 @@
-import type { Queries, Row } from '../server/database.ts'
+import type { Queries, Row } from '../server/database/database.ts'
 import type { Books } from './books.ts'
 import type { Customer } from './customers.ts'
 import { KNOWN_CUSTOMER, KNOWN_GIFT_CARD } from './known.ts'

@@ -1,5 +1,5 @@
 import { addAccount } from '../server/auth/accounts.ts'
-import type { Queries } from '../server/database.ts'
+import type { Queries } from '../server/database/database.ts'
 import { DEMO_PEOPLE, type DemoPerson } from './known.ts'
 
 export type People = Record<DemoPerson, string>

@@ -1,4 +1,4 @@
-import type { Queries, Row } from '../server/database.ts'
+import type { Queries, Row } from '../server/database/database.ts'
 import { cashOrBank } from './books.ts'
 import { DEMO_PEOPLE } from './known.ts'
 import { insertRows } from './rows.ts'

@@ -1,4 +1,4 @@
-import type { Queries, Row } from '../server/database.ts'
+import type { Queries, Row } from '../server/database/database.ts'
 
 /** Stores rows of one shape in one statement. */
 export async function insertRows(inside: Queries, table: string, rows: Row[]): Promise<void> {

@@ -1,4 +1,4 @@
-import type { Queries, Row } from '../server/database.ts'
+import type { Queries, Row } from '../server/database/database.ts'
 import { type Axis, type Good, readGoods } from './goods.ts'
 import { Random } from './random.ts'
 import { insertRows } from './rows.ts'

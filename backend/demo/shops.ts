@@ -1,4 +1,4 @@
-import type { Queries, Row } from '../server/database.ts'
+import type { Queries, Row } from '../server/database/database.ts'
 import { Books } from './books.ts'
 import { type Customer, customerRow, inviteCustomers } from './customers.ts'
 import { DEMO_PEOPLE, KNOWN_CUSTOMER } from './known.ts'

@@ -1,4 +1,4 @@
-import type { Queries, Row } from '../server/database.ts'
+import type { Queries, Row } from '../server/database/database.ts'
 import type { Books } from './books.ts'
 import { KNOWN_GOODS } from './known.ts'
 import type { Random } from './random.ts'

@@ -1,4 +1,4 @@
-import type { Queries } from '../server/database.ts'
+import type { Queries } from '../server/database/database.ts'
 import { DEMO_STORE, RIVAL_STORE } from './known.ts'
 import type { People } from './people.ts'
 

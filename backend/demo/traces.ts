@@ -1,4 +1,4 @@
-import type { Queries } from '../server/database.ts'
+import type { Queries } from '../server/database/database.ts'
 
 /** Chance that SQL works out of a row: a whole number from 0 up to the limit. */
 const dice = (of: string, sides: number) => `(abs(hashtext(${of}::text)::bigint) % ${sides})`

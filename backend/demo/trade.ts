@@ -1,4 +1,4 @@
-import type { Queries, Row } from '../server/database.ts'
+import type { Queries, Row } from '../server/database/database.ts'
 import { type Books, cashOrBank, cents } from './books.ts'
 import type { Customer } from './customers.ts'
 import { isOn, type Offer, type Offers } from './offers.ts'

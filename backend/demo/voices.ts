@@ -1,4 +1,4 @@
-import type { Queries, Row } from '../server/database.ts'
+import type { Queries, Row } from '../server/database/database.ts'
 import { DEMO_STORE } from './known.ts'
 import type { Random } from './random.ts'
 import { insertRows } from './rows.ts'

@@ -1,11 +1,11 @@
-import { deriveStoreCode } from '../../src/foundation/store-code.ts'
+import { deriveStoreCode } from '../../src/foundation/store/store-code.ts'
 import { accountByEmail, addAccount } from '../server/auth/accounts.ts'
 import { hashOfLink } from '../server/auth/codes.ts'
 import { limit } from '../server/auth/limits.ts'
 import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
-import type { Queries } from '../server/database.ts'
+import type { Queries } from '../server/database/database.ts'
 import { type EdgeCall, type EdgeFunction, Refusal } from '../server/edge-function.ts'
-import { decideOnSupplier } from '../server/supplier-decisions.ts'
+import { decideOnSupplier } from '../server/wholesale/supplier-decisions.ts'
 
 interface Invitation {
   id: string

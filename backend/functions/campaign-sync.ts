@@ -1,5 +1,5 @@
 import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
-import { callExtension, selectedExtension } from '../server/extensions.ts'
+import { callExtension, selectedExtension } from '../server/integrations/extensions.ts'
 import { storeOfCaller } from '../server/payments/store.ts'
 
 interface Delivery {

@@ -1,5 +1,5 @@
 import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
-import { callExtension, selectedExtension } from '../server/extensions.ts'
+import { callExtension, selectedExtension } from '../server/integrations/extensions.ts'
 import { chargeOf, notePaid, noteRequest } from '../server/payments/money.ts'
 import { storeOfCaller } from '../server/payments/store.ts'
 

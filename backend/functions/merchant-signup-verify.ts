@@ -1,10 +1,10 @@
-import { validateSignupEmail } from '../../src/foundation/signup-email.ts'
+import { validateSignupEmail } from '../../src/foundation/users/signup-email.ts'
 import { accountByEmail, addAccount, emailOf } from '../server/auth/accounts.ts'
 import { CODE_REFUSALS, checkCode, makeCode } from '../server/auth/codes.ts'
 import { limitMails } from '../server/auth/limits.ts'
 import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
 import { type EdgeCall, Refusal, withFlatErrors } from '../server/edge-function.ts'
-import { writeMail } from '../server/mail-template.ts'
+import { writeMail } from '../server/mail/mail-template.ts'
 import { siteOf } from '../server/sites.ts'
 
 const exists = () => new Refusal('exists', 'This email address already has an account.', 409)

@@ -1,5 +1,5 @@
 import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
-import { unsubscribe } from '../server/unsubscribe.ts'
+import { unsubscribe } from '../server/mail/unsubscribe.ts'
 
 export const byLink = true
 

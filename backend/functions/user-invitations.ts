@@ -4,7 +4,7 @@ import { limit, limitMails } from '../server/auth/limits.ts'
 import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
 import { type EdgeCall, type EdgeFunction, Refusal, signedIn } from '../server/edge-function.ts'
 import { logFailure } from '../server/log.ts'
-import { writeMail } from '../server/mail-template.ts'
+import { writeMail } from '../server/mail/mail-template.ts'
 import { siteOf } from '../server/sites.ts'
 
 /** Whether the mail went out; the invitation stands either way, and can be sent again. */

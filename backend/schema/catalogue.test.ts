@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import type { Database as Tables } from '../../src/foundation/database.ts'
+import type { Database as Tables } from '../../src/foundation/backend/database.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
 import { openShop, type Shop } from '../testing/shops.ts'
 

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { asCaller, type Caller, type Queries, type Row } from '../server/database.ts'
+import { asCaller, type Caller, type Queries, type Row } from '../server/database/database.ts'
 import { openTestDatabase, type TestDatabase } from '../testing/database.ts'
 import { insertion, StoreRows, type Table, tablesOf } from '../testing/rows.ts'
 

@@ -1,4 +1,4 @@
-import type { Database } from './database.ts'
+import type { Database } from './database/database.ts'
 import type { Keys } from './keys.ts'
 import type { Settings } from './settings.ts'
 

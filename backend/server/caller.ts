@@ -1,5 +1,5 @@
 import { errors, jwtVerify } from 'jose'
-import type { Caller } from './database.ts'
+import type { Caller } from './database/database.ts'
 import type { Keys } from './keys.ts'
 
 /** A token that doesn't count; `body` is the JSON to answer with, under status 401. */

@@ -1,5 +1,5 @@
 import type { Backend } from './backend.ts'
-import type { Caller, Queries } from './database.ts'
+import type { Caller, Queries } from './database/database.ts'
 
 /** One call of an edge function. The backend's own database and mail come with it. */
 export interface EdgeCall {

@@ -1,7 +1,7 @@
 import { inspect } from 'node:util'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
-import { unsubscribeLink, wantsMail } from './unsubscribe.ts'
+import { unsubscribeLink, wantsMail } from './mail/unsubscribe.ts'
 
 let backend: TestBackend
 beforeAll(async () => {

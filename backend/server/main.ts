@@ -1,9 +1,9 @@
 // The whole program in one process: database, backend and client on one address.
 import { access, constants, mkdir } from 'node:fs/promises'
+import { lockFolder } from './database/lock.ts'
+import { openDatabase } from './database/open-database.ts'
 import { keepKeys } from './keys.ts'
 import { choosePort } from './listen.ts'
-import { lockFolder } from './lock.ts'
-import { openDatabase } from './open-database.ts'
 import { readSettings, StartError } from './settings.ts'
 
 async function start(): Promise<void> {
@@ -21,7 +21,7 @@ async function start(): Promise<void> {
   const settings = readSettings({ ...process.env, PORT: String(await choosePort(wanted)) })
   const keys = await keepKeys(settings.dataDir)
   // The rest of the program loads while the database opens.
-  const rest = Promise.all([import('./serve.ts'), import('./mail.ts')])
+  const rest = Promise.all([import('./serve.ts'), import('./mail/mail.ts')])
   const { database, fresh } = await openDatabase(settings, console.log)
   try {
     const [{ serve }, { createMailer }] = await rest

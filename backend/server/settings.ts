@@ -1,5 +1,5 @@
 import { resolve } from 'node:path'
-import type { ClientSettings } from '../../src/foundation/settings.ts'
+import type { ClientSettings } from '../../src/foundation/runtime/settings.ts'
 import type { ProviderName } from './payments/provider.ts'
 
 type Environment = Record<string, string | undefined>

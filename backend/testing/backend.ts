@@ -1,6 +1,6 @@
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import ws from 'ws'
-import type { Database as Tables } from '../../src/foundation/database.ts'
+import type { Database as Tables } from '../../src/foundation/backend/database.ts'
 import { createApp } from '../server/app.ts'
 import type { Backend, Mail } from '../server/backend.ts'
 import { makeKeys } from '../server/keys.ts'

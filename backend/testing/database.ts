@@ -2,9 +2,9 @@ import { randomBytes } from 'node:crypto'
 import { cp, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Database } from '../server/database.ts'
-import { openEmbedded } from '../server/embedded.ts'
-import { openRemote } from '../server/remote.ts'
+import type { Database } from '../server/database/database.ts'
+import { openEmbedded } from '../server/database/embedded.ts'
+import { openRemote } from '../server/database/remote.ts'
 import { databaseOn, emptyFolder, snapshotFolder, templateDatabase } from './prepare.ts'
 
 export interface TestDatabase {

@@ -2,9 +2,9 @@ import { createHash } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
 import { cp, mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
-import { openEmbedded } from '../server/embedded.ts'
-import { openRemote } from '../server/remote.ts'
-import { loadSchema, schemaScript } from '../server/schema.ts'
+import { openEmbedded } from '../server/database/embedded.ts'
+import { openRemote } from '../server/database/remote.ts'
+import { loadSchema, schemaScript } from '../server/database/schema.ts'
 
 const ROOT = resolve(import.meta.dirname, '../..')
 const CACHE = join(ROOT, '.cache/schema')

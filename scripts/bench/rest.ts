@@ -7,7 +7,7 @@ import ws from 'ws'
 import { createApp } from '../../backend/server/app.ts'
 import { openTestBackend } from '../../backend/testing/backend.ts'
 import prepare from '../../backend/testing/prepare.ts'
-import type { Database as Tables } from '../../src/foundation/database.ts'
+import type { Database as Tables } from '../../src/foundation/backend/database.ts'
 
 const OWNER = '00000000-0000-4000-8000-000000000001'
 const STORE = '00000000-0000-4000-8000-000000000002'

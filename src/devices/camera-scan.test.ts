@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { scanBarcodeWithCamera } from './camera-scan'
 
 const phone = vi.hoisted(() => ({ isThere: true, camera: 'granted', codes: [] as string[] | null }))
-vi.mock('@/foundation/shell-kind', () => ({ isNativeShell: () => phone.isThere }))
+vi.mock('@/foundation/runtime/shell-kind', () => ({ isNativeShell: () => phone.isThere }))
 vi.mock('@capacitor-mlkit/barcode-scanning', () => ({
   BarcodeScanner: {
     isGoogleBarcodeScannerModuleAvailable: () => Promise.reject(new Error('not on this phone')),

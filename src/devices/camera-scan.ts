@@ -1,5 +1,5 @@
 import type { CameraScanFailure } from '@/devices/camera-scan-error'
-import { isNativeShell } from '@/foundation/shell-kind'
+import { isNativeShell } from '@/foundation/runtime/shell-kind'
 
 export type CameraScanResult = { barcode: string } | { barcode: null; failure: CameraScanFailure }
 

@@ -1,5 +1,5 @@
 import { dismissDialog, findTopmostOpenDialog, scrollFocusedFieldIntoView } from '@/devices/open-dialogs'
-import { isNativeShell } from '@/foundation/shell-kind'
+import { isNativeShell } from '@/foundation/runtime/shell-kind'
 
 const STATUS_BAR_COLOR = '#FAFAFA'
 

@@ -6,9 +6,9 @@ import type { ThermalReceipt } from './thermal-receipt-data.ts'
 
 let backend: TestBackend
 let printing: typeof import('./receipt-printing.ts')
-let auth: typeof import('../foundation/auth-service.ts')
-let client: typeof import('../foundation/backend-client.ts')
-let settings: typeof import('../services/store-settings-service.ts')
+let auth: typeof import('../foundation/auth/auth-service.ts')
+let client: typeof import('../foundation/backend/backend-client.ts')
+let settings: typeof import('../services/settings/store-settings-service.ts')
 
 const phone = vi.hoisted(() => ({
   initialize: vi.fn(),
@@ -53,9 +53,9 @@ const save = (changes: Parameters<typeof settings.updatePrinterSettings>[1]) =>
 beforeAll(async () => {
   backend = await openProgram()
   vi.stubGlobal('location', { origin: 'https://till.test' })
-  client = await import('../foundation/backend-client.ts')
-  auth = await import('../foundation/auth-service.ts')
-  settings = await import('../services/store-settings-service.ts')
+  client = await import('../foundation/backend/backend-client.ts')
+  auth = await import('../foundation/auth/auth-service.ts')
+  settings = await import('../services/settings/store-settings-service.ts')
   printing = await import('./receipt-printing.ts')
   for (const [name, shop] of Object.entries(shops)) {
     const opened = await auth.registerAccount({

@@ -2,11 +2,11 @@ import { PostgrestError } from '@supabase/postgrest-js'
 import type { ReceiptPrinter } from '@/devices/receipt-printer'
 import { getReceiptTransport } from '@/devices/receipt-transport'
 import type { ThermalPrintSettings, ThermalReceipt } from '@/devices/thermal-receipt-data'
-import { backendClient, getGlobalStoreContext } from '@/foundation/backend-client'
-import { normalizeBackendError } from '@/foundation/backend-errors'
-import type { NewRow } from '@/foundation/records'
-import { nativeAppsPhrase } from '@/foundation/shell-kind'
-import { getPrinterSettings, type PrinterSettings } from '@/services/store-settings-service'
+import { backendClient, getGlobalStoreContext } from '@/foundation/backend/backend-client'
+import { normalizeBackendError } from '@/foundation/backend/backend-errors'
+import type { NewRow } from '@/foundation/backend/records'
+import { nativeAppsPhrase } from '@/foundation/runtime/shell-kind'
+import { getPrinterSettings, type PrinterSettings } from '@/services/settings/store-settings-service'
 
 type PrintedReceiptLog = NewRow<'printed_receipts_log'>
 

@@ -1,5 +1,5 @@
 import { PrintUnavailableError, type ReceiptTransport } from '@/devices/receipt-printer'
-import { getShellKind, nativeAppsPhrase } from '@/foundation/shell-kind'
+import { getShellKind, nativeAppsPhrase } from '@/foundation/runtime/shell-kind'
 
 export const browserReceiptTransport: ReceiptTransport = {
   isAvailable: () => false,

@@ -1,4 +1,4 @@
-import type { CurrencyDescriptor } from '@/foundation/money'
+import type { CurrencyDescriptor } from '@/foundation/money/money'
 
 export interface ThermalReceiptItem {
   name: string

@@ -3,7 +3,7 @@ import { escposItemLine, escposLabelValue } from '@/devices/escpos'
 import { readEscPos } from '@/devices/testing/read-escpos'
 import { buildEscPosReceipt, buildTestReceipt, thermalPaymentMethodLabel } from '@/devices/thermal-receipt'
 import type { ThermalPrintSettings, ThermalReceipt } from '@/devices/thermal-receipt-data'
-import { CURRENCIES } from '@/foundation/currencies'
+import { CURRENCIES } from '@/foundation/money/currencies'
 
 vi.stubGlobal('location', { origin: 'https://till.test' })
 

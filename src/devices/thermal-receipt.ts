@@ -16,8 +16,8 @@ import {
 } from '@/devices/escpos'
 import { getReceiptUrl } from '@/devices/receipt-url'
 import type { ThermalPrintSettings, ThermalReceipt } from '@/devices/thermal-receipt-data'
-import { formatStoreDateTime } from '@/foundation/dates'
-import { type CurrencyDescriptor, DEFAULT_CURRENCY, formatMoney } from '@/foundation/money'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { type CurrencyDescriptor, DEFAULT_CURRENCY, formatMoney } from '@/foundation/money/money'
 
 const LINE_WIDTHS: Record<string, number> = { '58mm': 32, '80mm': 42, a4: 80 }
 

@@ -4,21 +4,21 @@ import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { takeToasts } from '@/ui/toast'
 import { openProgram } from '../../backend/testing/program.ts'
-import { type AuthContextValue, useAuth } from './use-auth.ts'
-import { type CurrencyContextValue, useCurrency } from './use-currency.ts'
-import { type StoreContextValue, useStore } from './use-store.ts'
+import { type AuthContextValue, useAuth } from './auth/use-auth.ts'
+import { type CurrencyContextValue, useCurrency } from './money/use-currency.ts'
+import { type StoreContextValue, useStore } from './store/use-store.ts'
 
 const backend = await openProgram()
 vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {}, removeEventListener() {} }))
 
-const { AuthProvider } = await import('./auth-provider.tsx')
-const { registerAccount, signOutSession } = await import('./auth-service.ts')
-const { backendClient: client } = await import('./backend-client.ts')
-const { CurrencyProvider } = await import('./currency-provider.tsx')
-const { ProtectedRoute } = await import('./protected-route.tsx')
-const { appQueryClient } = await import('./query-client.ts')
-const { StoreProvider } = await import('./store-provider.tsx')
-const { forgetUserStores } = await import('./store-service.ts')
+const { AuthProvider } = await import('./auth/auth-provider.tsx')
+const { registerAccount, signOutSession } = await import('./auth/auth-service.ts')
+const { backendClient: client } = await import('./backend/backend-client.ts')
+const { CurrencyProvider } = await import('./money/currency-provider.tsx')
+const { ProtectedRoute } = await import('./auth/protected-route.tsx')
+const { appQueryClient } = await import('./backend/query-client.ts')
+const { StoreProvider } = await import('./store/store-provider.tsx')
+const { forgetUserStores } = await import('./store/store-service.ts')
 
 let auth: AuthContextValue
 let store: StoreContextValue

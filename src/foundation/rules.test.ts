@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { explainBackendError } from './backend-errors.ts'
-import { resolveDeploymentFlags } from './deployment-flags.ts'
-import { composeDocumentTitle, getRouteSectionLabel } from './document-title.ts'
-import { validatePassword } from './password-rules.ts'
-import { recoveryTarget } from './recovery-link-redirect.tsx'
-import { canManageUser, getRoleHierarchyLevel } from './role-levels.ts'
-import { deriveStoreCode } from './store-code.ts'
+import { recoveryTarget } from './auth/recovery-link-redirect.tsx'
+import { explainBackendError } from './backend/backend-errors.ts'
+import { resolveDeploymentFlags } from './deployment/deployment-flags.ts'
+import { composeDocumentTitle, getRouteSectionLabel } from './deployment/document-title.ts'
+import { deriveStoreCode } from './store/store-code.ts'
+import { validatePassword } from './users/password-rules.ts'
+import { canManageUser, getRoleHierarchyLevel } from './users/role-levels.ts'
 
 test.each([
   ["Bob's Shop", 'BOBSSH'],

@@ -1,6 +1,6 @@
-import { setStoreContext } from '@/foundation/backend-client'
-import { type CatalogResource, requestCatalogCache } from '@/foundation/edge-caches'
-import type { Row } from '@/foundation/records'
+import { setStoreContext } from '@/foundation/backend/backend-client'
+import { type CatalogResource, requestCatalogCache } from '@/foundation/backend/edge-caches'
+import type { Row } from '@/foundation/backend/records'
 
 interface CatalogRows {
   categories: Row<'categories'>

@@ -1,5 +1,5 @@
-import { backendClient, setStoreContext } from '@/foundation/backend-client'
-import type { Json } from '@/foundation/database'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import type { Json } from '@/foundation/backend/database'
 
 export const CUSTOM_FIELD_TYPES = [
   'text',

@@ -1,7 +1,7 @@
-import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
-import type { Database } from '@/foundation/database'
-import { refreshCachesAfterSoftDelete } from '@/foundation/edge-caches'
-import { PRODUCTION_PARTITIONED_TABLES } from '@/foundation/production'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import type { Database } from '@/foundation/backend/database'
+import { refreshCachesAfterSoftDelete } from '@/foundation/backend/edge-caches'
+import { PRODUCTION_PARTITIONED_TABLES } from '@/foundation/backend/production'
 import { RESTORE_WINDOW_DAYS } from '@/ui/restore-window'
 
 type Tables = Database['public']['Tables']

@@ -6,10 +6,10 @@ import { employ, openShop, type Shop } from '../../backend/testing/shops.ts'
 let backend: TestBackend
 let shop: Shop
 let rival: Shop
-let settings: typeof import('./store-settings-service.ts')
-let receivables: typeof import('./receivables-service.ts')
-let recurring: typeof import('./recurring-expense-service.ts')
-let profit: typeof import('./product-profit-service.ts')
+let settings: typeof import('./settings/store-settings-service.ts')
+let receivables: typeof import('./accounting/receivables-service.ts')
+let recurring: typeof import('./accounting/recurring-expense-service.ts')
+let profit: typeof import('./sales/product-profit-service.ts')
 
 beforeAll(async () => {
   backend = await openProgram()
@@ -17,10 +17,10 @@ beforeAll(async () => {
   rival = await openShop(backend, 'Rival')
   for (const store of [shop, rival])
     await backend.database.query(`select app.provision_store($1, 'retail')`, [store.id])
-  settings = await import('./store-settings-service.ts')
-  receivables = await import('./receivables-service.ts')
-  recurring = await import('./recurring-expense-service.ts')
-  profit = await import('./product-profit-service.ts')
+  settings = await import('./settings/store-settings-service.ts')
+  receivables = await import('./accounting/receivables-service.ts')
+  recurring = await import('./accounting/recurring-expense-service.ts')
+  profit = await import('./sales/product-profit-service.ts')
 })
 afterAll(() => backend.close())
 beforeEach(() => {

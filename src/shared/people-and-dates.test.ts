@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { avatarInitials } from './avatar-initials'
-import { deletedAgoLabel, restoreDaysLeft } from './deleted-ago'
+import { avatarInitials } from './avatars/avatar-initials'
+import { deletedAgoLabel, restoreDaysLeft } from './deleted/deleted-ago'
 
 test.each([
   ['north east wind', null, 'NW'],

@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react'
-import { messageOf } from '@/foundation/backend-errors'
-import { addProductMedia, mediaKindOf, type ProductMedia } from '@/services/product-media'
-import { uploadViaPresignedUrl } from '@/services/uploads'
+import { messageOf } from '@/foundation/backend/backend-errors'
+import { uploadViaPresignedUrl } from '@/services/media/uploads'
+import { addProductMedia, mediaKindOf, type ProductMedia } from '@/services/products/product-media'
 
 export interface MediaUploadRequest {
   file: File

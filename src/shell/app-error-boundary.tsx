@@ -1,6 +1,6 @@
 import { House, RotateCw, TriangleAlert } from 'lucide-react'
 import { Component, type ErrorInfo, type ReactNode } from 'react'
-import { logSystemError } from '@/foundation/system-errors'
+import { logSystemError } from '@/foundation/backend/system-errors'
 import { Button } from '@/ui/button'
 import { ERROR_REDIRECT_SECONDS, getStoredLandingPath } from './landing'
 import { PageLoadError } from './load-page'

@@ -1,5 +1,5 @@
 import { Suspense } from 'react'
-import { ProtectedRoute } from '@/foundation/protected-route'
+import { ProtectedRoute } from '@/foundation/auth/protected-route'
 import { AppLayoutSkeleton } from './app-layout-skeleton'
 import { loadable } from './load-page'
 

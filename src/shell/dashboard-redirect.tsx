@@ -1,6 +1,6 @@
 import { Navigate, useLocation, useSearchParams } from 'react-router'
-import { useAuth } from '@/foundation/use-auth'
-import { useCurrentStore } from '@/foundation/use-store'
+import { useAuth } from '@/foundation/auth/use-auth'
+import { useCurrentStore } from '@/foundation/store/use-store'
 import { getUserLandingPath, safeRedirect } from './landing'
 
 /** Where every way into the back office ends: a safe deep link, or the first page that the person may open. */

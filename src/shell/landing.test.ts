@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { StoreMembership } from '@/foundation/auth-user'
-import type { Store } from '@/foundation/records'
+import type { Store } from '@/foundation/backend/records'
+import type { StoreMembership } from '@/foundation/users/auth-user'
 import { getLandingPath, getUserLandingPath, requestedPath, safeRedirect } from './landing'
 
 test.each([

@@ -1,6 +1,6 @@
-import type { AuthUser } from '@/foundation/auth-user'
-import { readLocal } from '@/foundation/local-storage'
-import { readStoredUser } from '@/foundation/stored-user'
+import { readLocal } from '@/foundation/runtime/local-storage'
+import type { AuthUser } from '@/foundation/users/auth-user'
+import { readStoredUser } from '@/foundation/users/stored-user'
 
 /** How long a failed page waits before it leaves for one that works. */
 export const ERROR_REDIRECT_SECONDS = 12

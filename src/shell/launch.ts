@@ -1,4 +1,4 @@
-import { getShellKind } from '@/foundation/shell-kind'
+import { getShellKind } from '@/foundation/runtime/shell-kind'
 
 /** Long enough that the panel doesn't flash by. */
 const LAUNCH_MIN_VISIBLE_MS = 900

@@ -2,15 +2,15 @@ import { QueryClientProvider } from '@tanstack/react-query'
 import { lazy, StrictMode, Suspense, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { BrowserRouter, HashRouter } from 'react-router'
-import { appQueryClient } from '@/foundation/query-client'
-import { isNativeShell } from '@/foundation/shell-kind'
+import { appQueryClient } from '@/foundation/backend/query-client'
+import { isNativeShell } from '@/foundation/runtime/shell-kind'
 import '@/ui/theme.css'
 import { finishBoot, scheduleDesktopShowFallback } from './launch'
 import { MainRouter } from './main-router'
 import { RootErrorBoundary } from './root-error-boundary'
 import { getSurfaceMode, useHashRouting } from './surface'
 
-const ShopRoutes = lazy(() => import('@/shared/page-to-come'))
+const ShopRoutes = lazy(() => import('@/shared/navigation/page-to-come'))
 
 /** One page serves one surface for as long as it lives. */
 function AppRoot() {

@@ -5,7 +5,7 @@ import {
   OnboardingContext,
   type OnboardingState,
   saveOnboardingState,
-} from '@/services/onboarding'
+} from '@/services/provisioning/onboarding'
 
 const START_DELAY_MS = 2000
 const FIRST_PAGES = ['/dashboard', '/app/dashboard', '/app']

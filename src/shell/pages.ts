@@ -1,5 +1,5 @@
 import { matchPath } from 'react-router'
-import { PERMISSIONS } from '@/foundation/permissions'
+import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { type Loadable, loadable as page } from './load-page'
 
 /** Stands wherever an area has no pages yet; the area replaces this import. */

@@ -1,5 +1,5 @@
 import { useLocation } from 'react-router'
-import { getRouteSectionLabel } from '@/foundation/document-title'
+import { getRouteSectionLabel } from '@/foundation/deployment/document-title'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
 

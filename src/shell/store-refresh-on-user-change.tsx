@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react'
-import { useAuth } from '@/foundation/use-auth'
-import { useStore } from '@/foundation/use-store'
+import { useAuth } from '@/foundation/auth/use-auth'
+import { useStore } from '@/foundation/store/use-store'
 
 /** Reads the stores anew when another person signs in, or the same one again. */
 export function StoreRefreshOnUserChange({ children }: { children: ReactNode }) {

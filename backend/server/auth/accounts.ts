@@ -1,5 +1,5 @@
 import type { Backend } from '../backend.ts'
-import type { Queries } from '../database.ts'
+import type { Queries } from '../database/database.ts'
 import { Refusal } from '../edge-function.ts'
 import { hashPassword, requireStrongPassword } from './passwords.ts'
 

@@ -1,7 +1,7 @@
 import type { Backend } from '../backend.ts'
 import { Refusal } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
-import { writeMail } from '../mail-template.ts'
+import { writeMail } from '../mail/mail-template.ts'
 import { returnAddress, type Site } from '../sites.ts'
 import { accountByEmail, addAccount, confirmAddress, emailOf, isKnown } from './accounts.ts'
 import { checkCode, checkLink, makeCode } from './codes.ts'

@@ -1,7 +1,7 @@
 import { createHmac, timingSafeEqual } from 'node:crypto'
 import { SignJWT } from 'jose'
 import type { Backend } from '../backend.ts'
-import type { Queries } from '../database.ts'
+import type { Queries } from '../database/database.ts'
 import { Refusal } from '../edge-function.ts'
 import type { Keys } from '../keys.ts'
 import { type Account, accountById, describeAccount } from './accounts.ts'

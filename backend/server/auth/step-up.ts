@@ -1,5 +1,5 @@
 import { type EdgeCall, Refusal, signedIn } from '../edge-function.ts'
-import { writeMail } from '../mail-template.ts'
+import { writeMail } from '../mail/mail-template.ts'
 import { siteOf } from '../sites.ts'
 import { accountById } from './accounts.ts'
 import { makeCode } from './codes.ts'

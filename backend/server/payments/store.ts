@@ -1,5 +1,5 @@
 import type { Backend } from '../backend.ts'
-import type { Row } from '../database.ts'
+import type { Row } from '../database/database.ts'
 import { type EdgeCall, Refusal, signedIn } from '../edge-function.ts'
 import { isUuid } from '../uuid.ts'
 import { readSecret } from '../vault.ts'

@@ -1,6 +1,6 @@
 import type { Backend } from '../backend.ts'
 import { bearerOf, Unauthorized } from '../caller.ts'
-import { asCaller, type Caller } from '../database.ts'
+import { asCaller, type Caller } from '../database/database.ts'
 import { Refusal } from '../edge-function.ts'
 import { isUuid } from '../uuid.ts'
 

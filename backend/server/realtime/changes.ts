@@ -1,4 +1,4 @@
-import { asCaller, type Caller, type Database, type Queries } from '../database.ts'
+import { asCaller, type Caller, type Database, type Queries } from '../database/database.ts'
 import { type Channel, expired, send, type Wanted } from './channel.ts'
 
 export interface Change {

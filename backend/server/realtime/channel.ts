@@ -1,5 +1,5 @@
 import type { WebSocket } from 'ws'
-import type { Caller } from '../database.ts'
+import type { Caller } from '../database/database.ts'
 import type { Filter } from './filters.ts'
 import type { Message } from './frames.ts'
 

@@ -1,4 +1,4 @@
-import type { Caller, Queries } from '../database.ts'
+import type { Caller, Queries } from '../database/database.ts'
 import type { Catalogue, Procedure, Relation } from './catalogue.ts'
 import { Failure } from './failure.ts'
 import type { Query } from './parse.ts'

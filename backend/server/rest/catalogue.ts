@@ -1,4 +1,4 @@
-import type { Caller, Database } from '../database.ts'
+import type { Caller, Database } from '../database/database.ts'
 import { Failure } from './failure.ts'
 
 export interface Column {

@@ -1,4 +1,4 @@
-import type { Queries } from '../database.ts'
+import type { Queries } from '../database/database.ts'
 import type { Node, Statement } from './statement.ts'
 
 export interface Answer {

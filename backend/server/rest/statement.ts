@@ -1,4 +1,4 @@
-import type { Caller, Queries } from '../database.ts'
+import type { Caller, Queries } from '../database/database.ts'
 import { type Catalogue, type Column, type Link, linkTo, type Relation, readable } from './catalogue.ts'
 import { comparison } from './comparison.ts'
 import { Failure, tooIntricate } from './failure.ts'

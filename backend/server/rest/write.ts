@@ -1,4 +1,4 @@
-import type { Caller, Queries } from '../database.ts'
+import type { Caller, Queries } from '../database/database.ts'
 import { isRecord } from '../json.ts'
 import { type Catalogue, type Column, type Relation, readable } from './catalogue.ts'
 import { Failure } from './failure.ts'

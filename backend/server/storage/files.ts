@@ -6,7 +6,7 @@ import { Readable, Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { ReadableStream as ByteStream } from 'node:stream/web'
 import type { Backend } from '../backend.ts'
-import type { Queries } from '../database.ts'
+import type { Queries } from '../database/database.ts'
 import { bareType, kindOfType } from './file-types.ts'
 
 /** "store-assets" holds older images, "media" what is uploaded today, "documents" what only its owner and operators see. */

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
-import { asCaller } from '../database.ts'
+import { asCaller } from '../database/database.ts'
 import { bodyOf, type Fields, isRecord } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { isUuid } from '../uuid.ts'

@@ -1,7 +1,7 @@
 import { read, utils } from '@e965/xlsx'
 import { extractText } from 'unpdf'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import type { InventoryItem } from '@/services/product-records'
+import type { InventoryItem } from '@/services/products/product-records'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { openProgram, speakFor } from '../../../backend/testing/program.ts'
 import { openShop, type Shop } from '../../../backend/testing/shops.ts'
@@ -18,8 +18,8 @@ beforeAll(async () => {
   backend = await openProgram()
   shop = await openShop(backend, 'Corner')
   speakFor(backend, shop.token)
-  const { setBulkRefreshSuppressed } = await import('@/services/product-catalog')
-  const { createProductWithAllVariants } = await import('@/services/product-service')
+  const { setBulkRefreshSuppressed } = await import('@/services/products/product-catalog')
+  const { createProductWithAllVariants } = await import('@/services/products/product-service')
   setBulkRefreshSuppressed(true)
   const price = 12.5
   await createProductWithAllVariants(

@@ -1,4 +1,4 @@
-import type { InventoryItem } from '@/services/product-records'
+import type { InventoryItem } from '@/services/products/product-records'
 
 export const INVENTORY_PAGE_SIZE = 20
 

@@ -9,9 +9,9 @@ import type {
   VariantChanges,
   VariantFields,
   WrittenProduct,
-} from '@/services/product-records'
-import { createSaveTracker } from '@/services/product-saves'
-import { reopenCategories, updateProductWithAllVariants } from '@/services/product-service'
+} from '@/services/products/product-records'
+import { createSaveTracker } from '@/services/products/product-saves'
+import { reopenCategories, updateProductWithAllVariants } from '@/services/products/product-service'
 
 function variantSince(id: string, now: VariantFields, before: VariantFields): VariantChanges {
   const changes = variantChanges(id, now, before, before.stock ?? 0)

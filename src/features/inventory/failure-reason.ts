@@ -1,3 +1,3 @@
-import { explainBackendError } from '@/foundation/backend-errors'
+import { explainBackendError } from '@/foundation/backend/backend-errors'
 
 export const reasonOf = (error: unknown) => explainBackendError(error).description

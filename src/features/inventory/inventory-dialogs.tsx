@@ -5,8 +5,8 @@ import { InventoryExportModal } from '@/features/inventory/export/inventory-expo
 import { FixOnlinePricingModal } from '@/features/inventory/fix-online-pricing-modal'
 import { InventoryImportModal } from '@/features/inventory/import/inventory-import-modal'
 import type { useProductEditors } from '@/features/inventory/use-product-editors'
-import type { Category } from '@/services/category-service'
-import type { InventoryItem } from '@/services/product-records'
+import type { InventoryItem } from '@/services/products/product-records'
+import type { Category } from '@/services/taxonomy/category-service'
 import { toast } from '@/ui/toast'
 
 export type InventoryDialog = 'choice' | 'import' | 'export' | 'ai-tools' | 'enhancer' | 'pricing'

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { ProductDetail, VariantDetail } from '@/services/product-records'
+import type { ProductDetail, VariantDetail } from '@/services/products/product-records'
 import {
   detailsDraftOf,
   newProduct,

@@ -1,5 +1,5 @@
-import type { Json } from '@/foundation/database'
-import type { BarcodeType } from '@/services/barcode-types'
+import type { Json } from '@/foundation/backend/database'
+import type { BarcodeType } from '@/services/products/barcode-types'
 import type {
   Condition,
   ProductChanges,
@@ -9,7 +9,7 @@ import type {
   VariantChanges,
   VariantDetail,
   VariantFields,
-} from '@/services/product-records'
+} from '@/services/products/product-records'
 
 /** What both editors ask about the product itself. */
 interface ProductValues {

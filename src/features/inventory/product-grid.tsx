@@ -6,7 +6,7 @@ import {
   ProductName,
   ProductPicture,
 } from '@/features/inventory/product-entry'
-import { useCurrency } from '@/foundation/use-currency'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'

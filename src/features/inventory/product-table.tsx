@@ -8,7 +8,7 @@ import {
   ProductPicture,
 } from '@/features/inventory/product-entry'
 import { StockControl } from '@/features/inventory/stock-control'
-import { useCurrency } from '@/foundation/use-currency'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { StatusBadge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'

@@ -15,9 +15,9 @@ import {
 import { mugCosting } from './testing/mug.ts'
 
 const backend = await openProgram()
-const { backendClient } = await import('@/foundation/backend-client')
-const { setBulkRefreshSuppressed } = await import('@/services/product-catalog')
-const { getProductById } = await import('@/services/product-service')
+const { backendClient } = await import('@/foundation/backend/backend-client')
+const { setBulkRefreshSuppressed } = await import('@/services/products/product-catalog')
+const { getProductById } = await import('@/services/products/product-service')
 const { createBulkSaves } = await import('./bulk/bulk-saves.ts')
 const { useProductSaves } = await import('./use-product-saves.ts')
 

@@ -1,5 +1,5 @@
 import { Minus, Plus } from 'lucide-react'
-import type { InventoryItem } from '@/services/product-records'
+import type { InventoryItem } from '@/services/products/product-records'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
 

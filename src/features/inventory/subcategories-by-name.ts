@@ -1,6 +1,6 @@
-import { backendClient } from '@/foundation/backend-client'
-import { batchCreateSubcategories, getAllSubcategories } from '@/services/subcategory-service'
-import type { Subcategory } from '@/services/subcategory-tree'
+import { backendClient } from '@/foundation/backend/backend-client'
+import { batchCreateSubcategories, getAllSubcategories } from '@/services/taxonomy/subcategory-service'
+import type { Subcategory } from '@/services/taxonomy/subcategory-tree'
 
 export interface NamedSubcategory {
   name: string

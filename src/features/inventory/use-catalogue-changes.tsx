@@ -1,6 +1,6 @@
 import type { CatalogueEntry } from '@/features/inventory/catalogue'
 import type { useCatalogue } from '@/features/inventory/use-catalogue'
-import { deleteProduct, updateInventoryTracking } from '@/services/product-service'
+import { deleteProduct, updateInventoryTracking } from '@/services/products/product-service'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useNotify } from '@/ui/use-notify'
 

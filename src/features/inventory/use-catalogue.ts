@@ -1,12 +1,12 @@
 import { type QueryClient, useQueryClient } from '@tanstack/react-query'
 import { INVENTORY_PAGE_SIZE } from '@/features/inventory/catalogue'
-import { backendClient, setStoreContext } from '@/foundation/backend-client'
-import { useCurrentStore } from '@/foundation/use-store'
-import { useStoreQuery } from '@/foundation/use-store-query'
-import { answerOf } from '@/services/answers'
-import { getAllCategories } from '@/services/category-service'
-import { getStoreProducts } from '@/services/product-items'
-import type { InventoryItem } from '@/services/product-records'
+import { answerOf } from '@/foundation/backend/answers'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
+import { getStoreProducts } from '@/services/products/product-items'
+import type { InventoryItem } from '@/services/products/product-records'
+import { getAllCategories } from '@/services/taxonomy/category-service'
 
 const ITEMS = ['products', 'catalogue']
 const FIRST_PAGE = ['products', 'first-page']

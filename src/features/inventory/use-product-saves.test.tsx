@@ -8,15 +8,17 @@ import { openProgram, speakFor } from '../../../backend/testing/program.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
 import { mugCosting } from './testing/mug.ts'
 
-vi.mock('@/foundation/use-permissions', () => ({ usePermissions: () => ({ hasPermission: () => true }) }))
+vi.mock('@/foundation/auth/use-permissions', () => ({
+  usePermissions: () => ({ hasPermission: () => true }),
+}))
 const backend = await openProgram()
 const shop = await openShop(backend, 'Corner')
 speakFor(backend, shop.token)
 
-const { appQueryClient } = await import('@/foundation/query-client')
+const { appQueryClient } = await import('@/foundation/backend/query-client')
 const { setCustomFieldDefinition, getCustomFieldsForEntity } = await import('@/services/custom-fields')
-const { setBulkRefreshSuppressed } = await import('@/services/product-catalog')
-const { findProductByItemId } = await import('@/services/product-items')
+const { setBulkRefreshSuppressed } = await import('@/services/products/product-catalog')
+const { findProductByItemId } = await import('@/services/products/product-items')
 const { CustomFieldsPanel } = await import('@/shared/custom-fields/custom-fields-panel')
 const { useCustomFieldsForm } = await import('@/shared/custom-fields/use-custom-fields-form')
 const { useProductSaves } = await import('./use-product-saves.ts')

@@ -13,13 +13,13 @@ import {
   productWithVariantsChanges,
   type VariantDraft,
 } from '@/features/inventory/product-forms'
-import type { InventoryItem, ProductDetail } from '@/services/product-records'
+import { removeUnusedFiles } from '@/services/media/stored-images'
+import type { InventoryItem, ProductDetail } from '@/services/products/product-records'
 import {
   createProductWithAllVariants,
   DuplicateSkuError,
   updateProductWithAllVariants,
-} from '@/services/product-service'
-import { removeUnusedFiles } from '@/services/stored-images'
+} from '@/services/products/product-service'
 import type { CustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
 import { useNotify } from '@/ui/use-notify'
 

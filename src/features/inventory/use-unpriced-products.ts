@@ -1,5 +1,5 @@
-import { useStoreQuery } from '@/foundation/use-store-query'
-import { getZeroPricedOnlineProducts } from '@/services/online-products'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
+import { getZeroPricedOnlineProducts } from '@/services/products/online-products'
 
 export function useUnpricedProducts(enabled: boolean) {
   return useStoreQuery(['products', 'unpriced'], getZeroPricedOnlineProducts, { staleTime: 0, enabled })

@@ -1,5 +1,5 @@
 import { attributesText, type CartItem } from '@/services/checkout/cart'
-import type { InventoryItem } from '@/services/product-records'
+import type { InventoryItem } from '@/services/products/product-records'
 
 /** The cart after a change, or why it stays as it was. */
 export type CartChange = { cart: CartItem[]; refusal?: undefined } | { refusal: string }

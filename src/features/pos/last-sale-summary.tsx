@@ -1,5 +1,5 @@
 import { CircleCheck } from 'lucide-react'
-import { useCurrency } from '@/foundation/use-currency'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { cn } from '@/ui/cn'
 import type { LastSale } from './routes'
 

@@ -1,4 +1,4 @@
-import type { InventoryItem } from '@/services/product-records'
+import type { InventoryItem } from '@/services/products/product-records'
 import { plainText, searchWords } from '@/ui/matches-search'
 
 interface ProductIndex {

@@ -1,5 +1,5 @@
 import type { CartItem, StoreDetails } from '@/services/checkout/cart'
-import type { InventoryItem } from '@/services/product-records'
+import type { InventoryItem } from '@/services/products/product-records'
 
 export const NEW_SALE = '/sales/new'
 export const CHECKOUT = '/sales/checkout'

@@ -1,6 +1,11 @@
-import { backendClient, DEFAULT_QUERY_CAP, escapeOrTerm, setStoreContext } from '@/foundation/backend-client'
-import { getProductByBarcode } from '@/services/product-lookup'
-import type { InventoryItem } from '@/services/product-records'
+import {
+  backendClient,
+  DEFAULT_QUERY_CAP,
+  escapeOrTerm,
+  setStoreContext,
+} from '@/foundation/backend/backend-client'
+import { getProductByBarcode } from '@/services/products/product-lookup'
+import type { InventoryItem } from '@/services/products/product-records'
 import { indexOf } from './product-index'
 
 /** Fewer characters stand in too many codes. */

@@ -1,9 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { useCurrentStore } from '@/foundation/use-store'
-import { useStoreQuery } from '@/foundation/use-store-query'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { readCatalog } from '@/services/catalog-cache'
-import { getStockLevels } from '@/services/product-lookup'
-import type { InventoryItem } from '@/services/product-records'
+import { getStockLevels } from '@/services/products/product-lookup'
+import type { InventoryItem } from '@/services/products/product-records'
 import { indexOf } from './product-index'
 
 const KEY = ['products', 'catalogue']

@@ -1,7 +1,7 @@
-import { messageOf } from '@/foundation/backend-errors'
-import { useCurrency } from '@/foundation/use-currency'
-import { getProductByBarcode } from '@/services/product-lookup'
-import type { InventoryItem } from '@/services/product-records'
+import { messageOf } from '@/foundation/backend/backend-errors'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { getProductByBarcode } from '@/services/products/product-lookup'
+import type { InventoryItem } from '@/services/products/product-records'
 import { indexOf } from './product-index'
 import type { Message } from './use-message'
 

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { usePermissions } from '@/foundation/use-permissions'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { Notice } from '@/ui/notice'
 
 export function ReadOnlyNotice() {

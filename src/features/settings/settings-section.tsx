@@ -1,6 +1,6 @@
 import type { ComponentType, ReactNode } from 'react'
-import { PERMISSIONS } from '@/foundation/permissions'
-import type { SettingsContext } from '@/shared/settings-sections'
+import { PERMISSIONS } from '@/foundation/auth/permissions'
+import type { SettingsContext } from '@/shared/navigation/settings-sections'
 import { EmptyState } from '@/ui/empty-state'
 import { Notice } from '@/ui/notice'
 import { PaymentSettingsTab } from './payment/payment-settings-tab'

@@ -18,7 +18,7 @@ import {
   SETTINGS_SECTION_GROUPS,
   type SettingsContext,
   type SettingsSection,
-} from '@/shared/settings-sections'
+} from '@/shared/navigation/settings-sections'
 
 export interface SettingsTab extends SettingsSection {
   /** Shown where there is room: in the drop-down of narrow screens. */

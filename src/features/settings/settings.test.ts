@@ -8,14 +8,14 @@ import { readSettingsPath, visibleSettingsGroups } from './settings-tabs.ts'
 let backend: TestBackend
 let shop: Shop
 let codes: typeof import('./tax/tax-codes.ts')
-let stores: typeof import('@/services/store-settings-service')
+let stores: typeof import('@/services/settings/store-settings-service')
 
 beforeAll(async () => {
   backend = await openProgram()
   shop = await openShop(backend, 'Corner')
   speakFor(backend, shop.token)
   codes = await import('./tax/tax-codes.ts')
-  stores = await import('@/services/store-settings-service')
+  stores = await import('@/services/settings/store-settings-service')
 })
 afterAll(() => backend.close())
 

@@ -1,16 +1,16 @@
 import { useQuery } from '@tanstack/react-query'
 import { LayoutGrid, List, ListChecks, Tags } from 'lucide-react'
 import { useRef, useState } from 'react'
-import { requestCatalogCache } from '@/foundation/edge-caches'
-import { useCurrentStore } from '@/foundation/use-store'
+import { requestCatalogCache } from '@/foundation/backend/edge-caches'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import { uploadAsChosen } from '@/services/media/uploads'
 import {
   type Category,
   getCategoryActiveSubcategoryCount,
   setCategoryActiveCascade,
   toggleCategoryActive,
   updateCategory,
-} from '@/services/category-service'
-import { uploadAsChosen } from '@/services/uploads'
+} from '@/services/taxonomy/category-service'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'

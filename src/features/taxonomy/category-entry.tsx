@@ -1,5 +1,5 @@
 import { ImagePlus, Images } from 'lucide-react'
-import type { Category } from '@/services/category-service'
+import type { Category } from '@/services/taxonomy/category-service'
 import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
 import { ToggleSwitch } from '@/ui/toggle-switch'

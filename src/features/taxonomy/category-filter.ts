@@ -1,4 +1,4 @@
-import type { Category } from '@/services/category-service'
+import type { Category } from '@/services/taxonomy/category-service'
 import { mentions } from './mentions'
 import type { StarterSubcategory } from './starter-subcategories/template'
 import type { Status } from './subcategory-rows'

@@ -1,7 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useCurrentStore } from '@/foundation/use-store'
-import { type Category, getAllCategories, setCategoriesActiveBulk } from '@/services/category-service'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import {
+  type Category,
+  getAllCategories,
+  setCategoriesActiveBulk,
+} from '@/services/taxonomy/category-service'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { type FiledSubcategory, restoreSubcategory } from '@/services/subcategory-service'
-import { DeletedEmptyState, RestoreButton } from '@/shared/recently-deleted'
+import { type FiledSubcategory, restoreSubcategory } from '@/services/taxonomy/subcategory-service'
+import { DeletedEmptyState, RestoreButton } from '@/shared/deleted/recently-deleted'
 import { FailedState } from '@/ui/failed-state'
 import { pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'

@@ -1,5 +1,5 @@
-import { messageOf } from '@/foundation/backend-errors'
-import { EdgeFunctionError } from '@/foundation/edge-functions'
+import { messageOf } from '@/foundation/backend/backend-errors'
+import { EdgeFunctionError } from '@/foundation/backend/edge-functions'
 import { toast } from '@/ui/toast'
 
 export const tellFailure = (description: string, title = 'Error') =>

@@ -1,6 +1,6 @@
 import { ImageMinus, ImagePlus, Images, MoreVertical, Pencil, Trash2 } from 'lucide-react'
 import { createContext, use } from 'react'
-import type { FiledSubcategory } from '@/services/subcategory-service'
+import type { FiledSubcategory } from '@/services/taxonomy/subcategory-service'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Menu, MenuItem } from '@/ui/menu'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { FiledSubcategory } from '@/services/subcategory-service'
-import { buildSubcategoryTree } from '@/services/subcategory-tree'
+import type { FiledSubcategory } from '@/services/taxonomy/subcategory-service'
+import { buildSubcategoryTree } from '@/services/taxonomy/subcategory-tree'
 import { deletionMessage, filterSubcategories, flatten, treeRows } from './subcategory-rows.ts'
 
 const one = (name: string, parent_id: string | null = null, active = true): FiledSubcategory => ({

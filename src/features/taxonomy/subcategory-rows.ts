@@ -1,5 +1,5 @@
-import type { FiledSubcategory } from '@/services/subcategory-service'
-import type { SubcategoryNode } from '@/services/subcategory-tree'
+import type { FiledSubcategory } from '@/services/taxonomy/subcategory-service'
+import type { SubcategoryNode } from '@/services/taxonomy/subcategory-tree'
 import { mentions } from './mentions'
 
 export type Status = 'all' | 'active' | 'inactive'

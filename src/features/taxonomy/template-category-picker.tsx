@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { Category } from '@/services/category-service'
+import type { Category } from '@/services/taxonomy/category-service'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/empty-state'

@@ -1,5 +1,5 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { type Category, getAllCategories } from '@/services/category-service'
+import { type Category, getAllCategories } from '@/services/taxonomy/category-service'
 import { toldOnFailure } from './failures'
 
 /** The store's categories as the table has them, and their changes one by one. */

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { batchCreateSubcategories, getAllSubcategories } from '@/services/subcategory-service'
+import { batchCreateSubcategories, getAllSubcategories } from '@/services/taxonomy/subcategory-service'
 import { toast } from '@/ui/toast'
 import { tellFailure } from './failures'
 import type { StarterSubcategory } from './starter-subcategories/template'

@@ -1,7 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { getCategories } from '@/services/category-service'
 import { listDeletedRows } from '@/services/soft-deletion'
-import { type FiledSubcategory, getAllSubcategories } from '@/services/subcategory-service'
+import { getCategories } from '@/services/taxonomy/category-service'
+import { type FiledSubcategory, getAllSubcategories } from '@/services/taxonomy/subcategory-service'
 import { toldOnFailure } from './failures'
 import { inOrder } from './subcategory-rows'
 

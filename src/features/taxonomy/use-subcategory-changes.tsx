@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { normalizeBackendError } from '@/foundation/backend-errors'
+import { normalizeBackendError } from '@/foundation/backend/backend-errors'
+import { uploadAsChosen } from '@/services/media/uploads'
 import {
   activateSubcategoryWithAncestors,
   createSubcategory,
@@ -9,10 +10,9 @@ import {
   setSubcategoryActiveCascade,
   toggleSubcategoryActive,
   updateSubcategory,
-} from '@/services/subcategory-service'
-import { countActiveDescendants, countInactiveAncestors } from '@/services/subcategory-tree'
-import { uploadAsChosen } from '@/services/uploads'
-import type { SubcategoryValues } from '@/shared/subcategory-form-modal'
+} from '@/services/taxonomy/subcategory-service'
+import { countActiveDescendants, countInactiveAncestors } from '@/services/taxonomy/subcategory-tree'
+import type { SubcategoryValues } from '@/shared/taxonomy/subcategory-form-modal'
 import { toast } from '@/ui/toast'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useFileChooser } from '@/ui/use-file-chooser'

@@ -1,6 +1,6 @@
-import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
-import type { NewRow, Row, RowChanges } from '@/foundation/records'
-import { answerOf } from '@/services/answers'
+import { answerOf } from '@/foundation/backend/answers'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
 
 export type AccountType = Row<'account_types'>
 export type ChartAccount = Row<'chart_of_accounts'>

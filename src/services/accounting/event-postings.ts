@@ -1,9 +1,9 @@
 import { PostgrestError } from '@supabase/postgrest-js'
-import { backendClient } from '@/foundation/backend-client'
-import { formatMoney } from '@/foundation/money'
-import { newId } from '@/foundation/new-id'
-import { filterProduction } from '@/foundation/production'
-import { getStoreCurrencyDescriptor } from '@/foundation/store-currencies'
+import { backendClient } from '@/foundation/backend/backend-client'
+import { filterProduction } from '@/foundation/backend/production'
+import { formatMoney } from '@/foundation/money/money'
+import { getStoreCurrencyDescriptor } from '@/foundation/money/store-currencies'
+import { newId } from '@/foundation/runtime/new-id'
 import {
   adjustmentAccount,
   expenseAccount,

@@ -1,6 +1,6 @@
-import { backendClient, isSuperAdminWildcardActive } from '@/foundation/backend-client'
-import type { Json } from '@/foundation/database'
-import { answerOf } from '@/services/answers'
+import { answerOf } from '@/foundation/backend/answers'
+import { backendClient, isSuperAdminWildcardActive } from '@/foundation/backend/backend-client'
+import type { Json } from '@/foundation/backend/database'
 
 export type JournalReferenceType =
   | 'SALE'

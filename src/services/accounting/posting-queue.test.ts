@@ -9,7 +9,7 @@ let second: Shop
 let queue: typeof import('./posting-queue.ts')
 let rows: typeof import('./posting-rows.ts')
 let status: typeof import('./posting-status.ts')
-let context: typeof import('@/foundation/backend-client')
+let context: typeof import('@/foundation/backend/backend-client')
 
 beforeAll(async () => {
   backend = await openProgram()
@@ -21,7 +21,7 @@ beforeAll(async () => {
   queue = await import('./posting-queue.ts')
   rows = await import('./posting-rows.ts')
   status = await import('./posting-status.ts')
-  context = await import('@/foundation/backend-client')
+  context = await import('@/foundation/backend/backend-client')
 })
 afterAll(() => backend.close())
 beforeEach(async () => {

@@ -1,5 +1,10 @@
-import { backendClient, getGlobalStoreContext, isSuperAdminWildcardActive } from '@/foundation/backend-client'
-import { messageOf } from '@/foundation/backend-errors'
+import { answerOf } from '@/foundation/backend/answers'
+import {
+  backendClient,
+  getGlobalStoreContext,
+  isSuperAdminWildcardActive,
+} from '@/foundation/backend/backend-client'
+import { messageOf } from '@/foundation/backend/backend-errors'
 import {
   createCOGSAccountingEntry,
   createOnlineOrderAccountingEntry,
@@ -19,7 +24,6 @@ import {
   type PendingSale,
   type PostingTable,
 } from '@/services/accounting/posting-rows'
-import { answerOf } from '@/services/answers'
 
 const FIRST_TICK_MS = 5000
 const POSTING_TICK_INTERVAL_MS = 15_000

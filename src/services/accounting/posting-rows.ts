@@ -1,9 +1,9 @@
 import { PostgrestError } from '@supabase/postgrest-js'
-import { backendClient } from '@/foundation/backend-client'
-import { filterProduction } from '@/foundation/production'
-import type { RowChanges } from '@/foundation/records'
+import { answerOf } from '@/foundation/backend/answers'
+import { backendClient } from '@/foundation/backend/backend-client'
+import { filterProduction } from '@/foundation/backend/production'
+import type { RowChanges } from '@/foundation/backend/records'
 import { forStore } from '@/services/accounting/posting-engine'
-import { answerOf } from '@/services/answers'
 
 /** The tables whose rows wait to be posted to the books. */
 export type PostingTable = 'sales' | 'online_orders'

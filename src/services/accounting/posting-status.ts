@@ -1,6 +1,6 @@
-import { backendClient, setStoreContext } from '@/foundation/backend-client'
-import { normalizeBackendError } from '@/foundation/backend-errors'
-import type { Row } from '@/foundation/records'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { normalizeBackendError } from '@/foundation/backend/backend-errors'
+import type { Row } from '@/foundation/backend/records'
 import { type PostingTable, postingRows } from '@/services/accounting/posting-rows'
 
 export type AccountingStatus = Row<'sales'>['accounting_status']

@@ -1,4 +1,4 @@
-import { roundToCents } from '@/foundation/money'
+import { roundToCents } from '@/foundation/money/money'
 import {
   cashOrBank,
   entryDate,

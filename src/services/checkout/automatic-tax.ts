@@ -1,6 +1,6 @@
-import { backendClient, setStoreContext } from '@/foundation/backend-client'
-import type { Json } from '@/foundation/database'
-import { settings } from '@/foundation/settings'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import type { Json } from '@/foundation/backend/database'
+import { settings } from '@/foundation/runtime/settings'
 import { type CartItem, lineAmount } from '@/services/checkout/cart'
 import type { AutomaticTax } from '@/services/checkout/totals'
 

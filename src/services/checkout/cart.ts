@@ -1,5 +1,5 @@
-import { roundToCents } from '@/foundation/money'
-import type { Row, Store } from '@/foundation/records'
+import type { Row, Store } from '@/foundation/backend/records'
+import { roundToCents } from '@/foundation/money/money'
 
 /** A line of the till's cart: the catalogue row, and how many of it. */
 export interface CartItem extends Row<'inventory_view'> {

@@ -1,4 +1,4 @@
-import { backendClient, setStoreContext } from '@/foundation/backend-client'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import type { CustomPaymentProvider } from '@/services/checkout/tenders'
 
 const toProviderId = (name: string) =>

@@ -1,7 +1,7 @@
 import { PostgrestError } from '@supabase/postgrest-js'
-import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
-import { invokeEdgeFunction } from '@/foundation/edge-functions'
-import { filterProduction } from '@/foundation/production'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import { filterProduction } from '@/foundation/backend/production'
 import type { PaymentOutcome } from '@/services/checkout/payment-links'
 import { type PendingC2bPayment, toMpesaPhone } from '@/services/checkout/tenders'
 

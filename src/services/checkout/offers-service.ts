@@ -1,10 +1,5 @@
 import { PostgrestError } from '@supabase/postgrest-js'
-import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
-import {
-  getActiveCampaignsForChannel,
-  trackCampaignReach,
-  validateCampaignBudget,
-} from '@/services/campaigns-service'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { type CartItem, cartSubtotal } from '@/services/checkout/cart'
 import {
   type EligibleOffers,
@@ -12,9 +7,17 @@ import {
   type GiftCardAutomationRule,
   isWithinOfferHours,
 } from '@/services/checkout/offers'
-import { getActiveGiftCardsForCustomer } from '@/services/gift-cards-service'
-import { toPromotionCart } from '@/services/promotion-rules'
-import { computePromotionDiscount, getActivePromotionsForSubtotal } from '@/services/promotions-service'
+import {
+  getActiveCampaignsForChannel,
+  trackCampaignReach,
+  validateCampaignBudget,
+} from '@/services/marketing/campaigns-service'
+import { getActiveGiftCardsForCustomer } from '@/services/marketing/gift-cards-service'
+import { toPromotionCart } from '@/services/marketing/promotion-rules'
+import {
+  computePromotionDiscount,
+  getActivePromotionsForSubtotal,
+} from '@/services/marketing/promotions-service'
 
 /** The rewards that a purchase of this amount earns, the highest threshold first. */
 export async function getEligibleAutomationRules(

@@ -1,9 +1,9 @@
-import type { Row } from '@/foundation/records'
-import type { Campaign } from '@/services/campaigns-service'
+import type { Row } from '@/foundation/backend/records'
 import type { CartItem, FreeItem } from '@/services/checkout/cart'
-import type { GiftCard } from '@/services/gift-cards-service'
-import { meetsBogoCondition } from '@/services/promotion-rules'
-import type { Promotion } from '@/services/promotions-service'
+import type { Campaign } from '@/services/marketing/campaigns-service'
+import type { GiftCard } from '@/services/marketing/gift-cards-service'
+import { meetsBogoCondition } from '@/services/marketing/promotion-rules'
+import type { Promotion } from '@/services/marketing/promotions-service'
 
 export type GiftCardAutomationRule = Row<'gift_card_automation_rules'>
 

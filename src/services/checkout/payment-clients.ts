@@ -1,6 +1,6 @@
-import { setStoreContext } from '@/foundation/backend-client'
-import { type EdgeCallOptions, invokeEdgeFunction } from '@/foundation/edge-functions'
-import type { CurrencyDescriptor } from '@/foundation/money'
+import { setStoreContext } from '@/foundation/backend/backend-client'
+import { type EdgeCallOptions, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import type { CurrencyDescriptor } from '@/foundation/money/money'
 
 async function call<Answer>(
   name: string,

@@ -1,5 +1,5 @@
-import type { CurrencyDescriptor } from '@/foundation/money'
-import { settings } from '@/foundation/settings'
+import type { CurrencyDescriptor } from '@/foundation/money/money'
+import { settings } from '@/foundation/runtime/settings'
 import {
   customProviderPosClient,
   paypalPosClient,

@@ -13,9 +13,9 @@ let shop: Shop
 let cashier: string
 let links: typeof import('./payment-links.ts')
 let mpesa: typeof import('./mpesa.ts')
-let settings: typeof import('../payment-settings.ts')
-let store: typeof import('../store-settings-service.ts')
-let edge: typeof import('@/foundation/edge-functions')
+let settings: typeof import('../settings/payment-settings.ts')
+let store: typeof import('../settings/store-settings-service.ts')
+let edge: typeof import('@/foundation/backend/edge-functions')
 
 beforeAll(async () => {
   backend = await openProgram()
@@ -32,9 +32,9 @@ beforeAll(async () => {
   )
   links = await import('./payment-links.ts')
   mpesa = await import('./mpesa.ts')
-  settings = await import('../payment-settings.ts')
-  store = await import('../store-settings-service.ts')
-  edge = await import('@/foundation/edge-functions')
+  settings = await import('../settings/payment-settings.ts')
+  store = await import('../settings/store-settings-service.ts')
+  edge = await import('@/foundation/backend/edge-functions')
 })
 afterAll(async () => {
   await providers.close()
@@ -186,7 +186,7 @@ test('a merchant’s own payment provider is asked at its endpoint', async () =>
 })
 
 test('a campaign goes to the marketing provider, for those who agreed to it', async () => {
-  const { createCampaign, sendCampaign, updateCampaign } = await import('../campaigns-service.ts')
+  const { createCampaign, sendCampaign, updateCampaign } = await import('../marketing/campaigns-service.ts')
   speakFor(backend, shop.token)
   const { id } = await createCampaign(
     { name: 'Week', start_date: '2020-01-01', end_date: '2999-12-31', status: 'draft', channels: ['email'] },

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import type { Row } from '@/foundation/records'
-import type { Promotion } from '../promotions-service.ts'
+import type { Row } from '@/foundation/backend/records'
+import type { Promotion } from '../marketing/promotions-service.ts'
 import type { CartItem } from './cart.ts'
 import { repriceCart } from './cart.ts'
 import {

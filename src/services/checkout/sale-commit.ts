@@ -1,5 +1,5 @@
 import { PostgrestError } from '@supabase/postgrest-js'
-import { backendClient, setStoreContext } from '@/foundation/backend-client'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import type { CartItem } from '@/services/checkout/cart'
 import { buildPosSalePayload, type PosPaymentDetails, type SaleActor } from '@/services/checkout/sale-payload'
 

@@ -1,6 +1,6 @@
-import type { Json } from '@/foundation/database'
+import type { Json } from '@/foundation/backend/database'
 import { attributesText, type CartItem, cartSubtotal, lineAmount } from '@/services/checkout/cart'
-import { resolveSalePaymentMethod } from '@/services/sales-service'
+import { resolveSalePaymentMethod } from '@/services/sales/sales-service'
 
 export type OfferName = {
   id: string

@@ -2,9 +2,9 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vit
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { openProgram, speakFor } from '../../../backend/testing/program.ts'
 import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
-import type { Campaign } from '../campaigns-service.ts'
-import type { GiftCard } from '../gift-cards-service.ts'
-import type { Promotion } from '../promotions-service.ts'
+import type { Campaign } from '../marketing/campaigns-service.ts'
+import type { GiftCard } from '../marketing/gift-cards-service.ts'
+import type { Promotion } from '../marketing/promotions-service.ts'
 import { type CartItem, cartSubtotal } from './cart.ts'
 import type { PosPaymentDetails } from './sale-payload.ts'
 import type { ChosenOffers } from './totals.ts'
@@ -19,7 +19,7 @@ let totals: typeof import('./totals-service.ts')
 let tenders: typeof import('./tenders.ts')
 let commit: typeof import('./sale-commit.ts')
 let queue: typeof import('../accounting/posting-queue.ts')
-let client: typeof import('@/foundation/backend-client')
+let client: typeof import('@/foundation/backend/backend-client')
 
 const add = async (table: string, row: Record<string, unknown>, store = shop): Promise<string> => {
   const columns = Object.entries({ store_id: store.id, ...row })
@@ -57,7 +57,7 @@ beforeAll(async () => {
   tenders = await import('./tenders.ts')
   commit = await import('./sale-commit.ts')
   queue = await import('../accounting/posting-queue.ts')
-  client = await import('@/foundation/backend-client')
+  client = await import('@/foundation/backend/backend-client')
 })
 afterAll(() => backend.close())
 

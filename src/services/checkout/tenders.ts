@@ -1,10 +1,10 @@
-import { roundToCents } from '@/foundation/money'
-import type { Row } from '@/foundation/records'
+import type { Row } from '@/foundation/backend/records'
+import { roundToCents } from '@/foundation/money/money'
 import type { FreeItem } from '@/services/checkout/cart'
 import { isPaymentProviderAvailable } from '@/services/checkout/payment-regions'
 import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
 import type { AutomaticTax, CheckoutTotals, ChosenOffers } from '@/services/checkout/totals'
-import type { PaymentSettings } from '@/services/store-settings-service'
+import type { PaymentSettings } from '@/services/settings/store-settings-service'
 
 export type PendingC2bPayment = Row<'pending_c2b_payments'>
 

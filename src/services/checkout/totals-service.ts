@@ -1,5 +1,5 @@
-import { backendClient, setStoreContext } from '@/foundation/backend-client'
-import { answerOf } from '@/services/answers'
+import { answerOf } from '@/foundation/backend/answers'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import {
   buildTaxShipTo,
   quoteAutomaticTax,

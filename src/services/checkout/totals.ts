@@ -1,10 +1,10 @@
-import type { Json } from '@/foundation/database'
-import type { Campaign } from '@/services/campaigns-service'
+import type { Json } from '@/foundation/backend/database'
 import type { CartItem } from '@/services/checkout/cart'
 import type { GiftCardAutomationRule } from '@/services/checkout/offers'
-import type { GiftCard } from '@/services/gift-cards-service'
-import { toPromotionCart } from '@/services/promotion-rules'
-import type { Promotion } from '@/services/promotions-service'
+import type { Campaign } from '@/services/marketing/campaigns-service'
+import type { GiftCard } from '@/services/marketing/gift-cards-service'
+import { toPromotionCart } from '@/services/marketing/promotion-rules'
+import type { Promotion } from '@/services/marketing/promotions-service'
 
 /** What the backend says that the sale comes to. */
 export interface CheckoutTotals {

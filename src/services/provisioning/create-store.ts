@@ -1,6 +1,6 @@
-import { backendClient } from '@/foundation/backend-client'
-import type { NewRow, Store } from '@/foundation/records'
-import { answerOf } from '@/services/answers'
+import { answerOf } from '@/foundation/backend/answers'
+import { backendClient } from '@/foundation/backend/backend-client'
+import type { NewRow, Store } from '@/foundation/backend/records'
 import { setupStoreAccountingWithRetry } from '@/services/provisioning/store-provisioning-service'
 
 function signingSecret(): string {

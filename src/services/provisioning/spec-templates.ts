@@ -1,6 +1,6 @@
 import { PostgrestError } from '@supabase/postgrest-js'
-import { backendClient, setStoreContext } from '@/foundation/backend-client'
-import { messageOf } from '@/foundation/backend-errors'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { messageOf } from '@/foundation/backend/backend-errors'
 
 export interface ProvisionedTemplates {
   templatesCreated: number

@@ -8,13 +8,13 @@ import { employ, openShop, type Shop, sessionToken } from '../../../backend/test
 let backend: TestBackend
 let service: typeof import('./store-provisioning-service.ts')
 let expenses: typeof import('@/services/accounting/expense-accounts')
-let families: typeof import('@/services/specification-families')
+let families: typeof import('@/services/taxonomy/specification-families')
 
 beforeAll(async () => {
   backend = await openProgram()
   service = await import('./store-provisioning-service.ts')
   expenses = await import('@/services/accounting/expense-accounts')
-  families = await import('@/services/specification-families')
+  families = await import('@/services/taxonomy/specification-families')
 })
 afterAll(() => backend.close())
 beforeEach(() => {
@@ -140,7 +140,7 @@ test('an operator opens a whole store for someone else, and its secret stays in 
     operator?.id,
   ])
   speakFor(backend, await sessionToken(backend, operator?.id ?? '', 3600, session))
-  const { setSuperAdminContext, clearSuperAdminContext } = await import('@/foundation/backend-client')
+  const { setSuperAdminContext, clearSuperAdminContext } = await import('@/foundation/backend/backend-client')
   const { createStore } = await import('./create-store.ts')
   await setSuperAdminContext()
   const fields = { store_name: 'Approved', store_code: 'APPROV', owner_id: owner.ownerId }

@@ -1,10 +1,10 @@
 import { PostgrestError, type PostgrestSingleResponse } from '@supabase/postgrest-js'
-import { backendClient, setStoreContext } from '@/foundation/backend-client'
-import { normalizeBackendError } from '@/foundation/backend-errors'
-import type { Row } from '@/foundation/records'
-import { settings } from '@/foundation/settings'
-import { answerOf, isAlreadyThere } from '@/services/answers'
-import { provisionExpenseCategories } from '@/services/expense-categories'
+import { answerOf, isAlreadyThere } from '@/foundation/backend/answers'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { normalizeBackendError } from '@/foundation/backend/backend-errors'
+import type { Row } from '@/foundation/backend/records'
+import { settings } from '@/foundation/runtime/settings'
+import { provisionExpenseCategories } from '@/services/accounting/expense-categories'
 import { provisionSpecTemplates } from '@/services/provisioning/spec-templates'
 
 export interface StoreSetupOptions {

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { Json } from '@/foundation/database'
+import type { Json } from '@/foundation/backend/database'
 import type { CustomFieldDefinition, CustomFieldPendingValue } from '@/services/custom-fields'
 import { Checkbox } from '@/ui/checkbox'
 import { DateInput } from '@/ui/date-input'

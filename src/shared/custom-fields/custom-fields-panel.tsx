@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { type Ref, useEffect, useImperativeHandle, useState } from 'react'
-import { usePermissions } from '@/foundation/use-permissions'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import {
   type CustomFieldDefinition,
   type CustomFieldEntity,

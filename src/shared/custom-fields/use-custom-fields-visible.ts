@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { usePermissions } from '@/foundation/use-permissions'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { type CustomFieldEntity, getCustomFieldsForEntity } from '@/services/custom-fields'
 import { customFieldsKey } from '@/shared/custom-fields/custom-fields-key'
 

@@ -1,7 +1,7 @@
-import type { CurrencyDescriptor } from '@/foundation/money'
+import type { CurrencyDescriptor } from '@/foundation/money/money'
 import type { StoreDetails } from '@/services/checkout/cart'
 import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
-import type { PrinterSettings } from '@/services/store-settings-service'
+import type { PrinterSettings } from '@/services/settings/store-settings-service'
 
 export interface ReceiptItem {
   name: string

@@ -1,5 +1,5 @@
-import { utcToday } from '@/foundation/dates'
-import { saveFile } from '@/foundation/save-file'
+import { saveFile } from '@/foundation/files/save-file'
+import { utcToday } from '@/foundation/locale/dates'
 import type { ReceiptData } from '@/shared/receipts/receipt-data'
 
 /** The PDF library and its fonts load with the first receipt. */

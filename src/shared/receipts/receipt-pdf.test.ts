@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { extractText, getDocumentProxy } from 'unpdf'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { CURRENCIES } from '@/foundation/currencies'
+import { CURRENCIES } from '@/foundation/money/currencies'
 import { findPieces } from '@/shared/pdf/text-pieces'
 import type { ReceiptData } from '@/shared/receipts/receipt-data'
 import { buildReceiptPdf } from '@/shared/receipts/receipt-pdf'

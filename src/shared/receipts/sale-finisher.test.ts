@@ -8,7 +8,7 @@ import type { FinishedSale } from './sale-finisher.ts'
 
 let backend: TestBackend
 let finishSale: typeof import('./sale-finisher.ts')['finishSale']
-let settings: typeof import('../../services/store-settings-service.ts')
+let settings: typeof import('../../services/settings/store-settings-service.ts')
 
 const files = vi.hoisted(() => ({ printReceiptPdf: vi.fn(), downloadReceiptPdf: vi.fn() }))
 vi.mock('@/shared/receipts/receipt-files', () => files)
@@ -65,8 +65,8 @@ const lastEvent = async () => {
 beforeAll(async () => {
   backend = await openProgram()
   vi.stubGlobal('location', { origin: 'https://till.test' })
-  const auth = await import('../../foundation/auth-service.ts')
-  settings = await import('../../services/store-settings-service.ts')
+  const auth = await import('../../foundation/auth/auth-service.ts')
+  settings = await import('../../services/settings/store-settings-service.ts')
   finishSale = (await import('./sale-finisher.ts')).finishSale
   const owner = {
     name: 'Ada',

@@ -1,9 +1,9 @@
 import type { ThermalReceipt } from '@/devices/thermal-receipt-data'
-import { type CurrencyDescriptor, roundToCents } from '@/foundation/money'
-import { logAuditEvent } from '@/foundation/user-service'
+import { type CurrencyDescriptor, roundToCents } from '@/foundation/money/money'
+import { logAuditEvent } from '@/foundation/users/user-service'
 import { type CartItem, cartSubtotal, lineAmount, type StoreDetails } from '@/services/checkout/cart'
 import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
-import { getPrinterSettings } from '@/services/store-settings-service'
+import { getPrinterSettings } from '@/services/settings/store-settings-service'
 import type { ReceiptData, ReceiptItem } from '@/shared/receipts/receipt-data'
 import { downloadReceiptPdf, printReceiptPdf } from '@/shared/receipts/receipt-files'
 

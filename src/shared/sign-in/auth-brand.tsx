@@ -1,5 +1,5 @@
-import { BrandLogo, type BrandLogoProps } from '@/foundation/brand-logo'
-import { useBranding, useNameForLogo } from '@/foundation/use-branding'
+import { BrandLogo, type BrandLogoProps } from '@/foundation/deployment/brand-logo'
+import { useBranding, useNameForLogo } from '@/foundation/deployment/use-branding'
 import { cn } from '@/ui/cn'
 
 /** Whose program this is. Nothing shows until that is known, and an agency without a logo shows its name. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DEPLOYMENT_MODE_DEFAULTS } from '@/foundation/deployment-flags'
+import { DEPLOYMENT_MODE_DEFAULTS } from '@/foundation/deployment/deployment-flags'
 import { composeMenu, type MenuContext } from './navigation'
 
 const MARKETPLACE = { 'storefront.marketplace_enabled': true, 'advertising.enabled': true }

@@ -29,11 +29,11 @@ import {
   UserCog,
   Users,
 } from 'lucide-react'
-import type { AppearanceOverrides } from '@/foundation/branding'
-import type { DeploymentFlags } from '@/foundation/deployment-flags'
-import { PERMISSIONS } from '@/foundation/permissions'
-import type { NavGroupLink, NavTab } from '@/shared/nav-group'
-import { type SettingsContext, settingsTabs } from '@/shared/settings-sections'
+import { PERMISSIONS } from '@/foundation/auth/permissions'
+import type { AppearanceOverrides } from '@/foundation/deployment/branding'
+import type { DeploymentFlags } from '@/foundation/deployment/deployment-flags'
+import type { NavGroupLink, NavTab } from '@/shared/navigation/nav-group'
+import { type SettingsContext, settingsTabs } from '@/shared/navigation/settings-sections'
 
 export interface NavItem {
   name: string

@@ -2,10 +2,15 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Bell, X } from 'lucide-react'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
-import { formatTimeAgo } from '@/foundation/dates'
-import { useAuth } from '@/foundation/use-auth'
-import { useCurrentStore } from '@/foundation/use-store'
-import { type BellFeed, type BellNotification, getBellFeed, markBellSeen } from '@/services/notifications'
+import { useAuth } from '@/foundation/auth/use-auth'
+import { formatTimeAgo } from '@/foundation/locale/dates'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import {
+  type BellFeed,
+  type BellNotification,
+  getBellFeed,
+  markBellSeen,
+} from '@/services/notifications/notifications'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'

@@ -4,7 +4,7 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { render } from '@/ui/testing/render'
 import { PullToRefreshIndicator } from './pull-to-refresh'
 
-vi.mock('@/foundation/shell-kind', () => ({ isNativeShell: () => true }))
+vi.mock('@/foundation/runtime/shell-kind', () => ({ isNativeShell: () => true }))
 vi.useFakeTimers()
 afterAll(() => vi.useRealTimers())
 

@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { isNativeShell } from '@/foundation/shell-kind'
+import { isNativeShell } from '@/foundation/runtime/shell-kind'
 import { cn } from '@/ui/cn'
 import { PULL_REFRESH_MAX_PX, PULL_REFRESH_THRESHOLD_PX } from '../landing'
 

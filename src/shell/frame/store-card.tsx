@@ -1,5 +1,5 @@
 import { Check, Star, Store as StoreIcon } from 'lucide-react'
-import type { Store } from '@/foundation/records'
+import type { Store } from '@/foundation/backend/records'
 import { Badge, type Tone } from '@/ui/badge'
 import { cn } from '@/ui/cn'
 

@@ -1,6 +1,6 @@
 import { ChevronsUpDown, Store as StoreIcon } from 'lucide-react'
 import { useState } from 'react'
-import { useStore, useStoreSwitcher } from '@/foundation/use-store'
+import { useStore, useStoreSwitcher } from '@/foundation/store/use-store'
 import { Badge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'

@@ -1,10 +1,10 @@
 import { useMemo } from 'react'
-import { useAuth } from '@/foundation/use-auth'
-import { useB2BEnabled } from '@/foundation/use-b2b-enabled'
-import { useBranding } from '@/foundation/use-branding'
-import { useDeploymentConfig } from '@/foundation/use-deployment-config'
-import { usePermissions } from '@/foundation/use-permissions'
-import { useCurrentStore } from '@/foundation/use-store'
+import { useAuth } from '@/foundation/auth/use-auth'
+import { usePermissions } from '@/foundation/auth/use-permissions'
+import { useB2BEnabled } from '@/foundation/deployment/use-b2b-enabled'
+import { useBranding } from '@/foundation/deployment/use-branding'
+import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
+import { useCurrentStore } from '@/foundation/store/use-store'
 import { composeMenu, type Menu } from './navigation'
 
 /** The menu of the signed-in person in the open store. */

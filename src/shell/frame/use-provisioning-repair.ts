@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { backendClient, setStoreContext } from '@/foundation/backend-client'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 
 /** The client tells of a request that got no answer with this status, instead of throwing. */
 const UNANSWERED = 0

@@ -1,9 +1,9 @@
 import { useLocation, useNavigate } from 'react-router'
 import { findTopmostOpenDialog } from '@/devices/open-dialogs'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
-import { messageOf } from '@/foundation/backend-errors'
-import { useCurrentStore } from '@/foundation/use-store'
-import { getProductByBarcode } from '@/services/product-lookup'
+import { messageOf } from '@/foundation/backend/backend-errors'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import { getProductByBarcode } from '@/services/products/product-lookup'
 import { toast } from '@/ui/toast'
 
 const TILL = '/sales/new'

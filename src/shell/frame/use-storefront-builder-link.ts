@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { backendClient, setStoreContext } from '@/foundation/backend-client'
-import { settings } from '@/foundation/settings'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { settings } from '@/foundation/runtime/settings'
 
 export interface StorefrontBuilderLink {
   url: string

@@ -1,9 +1,9 @@
 import { BadgeDollarSign, Crown, LogOut, Settings, Shield, Store, User, UserCog, Users } from 'lucide-react'
 import { Link } from 'react-router'
-import type { AuthUser } from '@/foundation/auth-user'
-import { useAuth } from '@/foundation/use-auth'
-import { useCurrentStore } from '@/foundation/use-store'
-import { UserAvatar } from '@/shared/user-avatar'
+import { useAuth } from '@/foundation/auth/use-auth'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import type { AuthUser } from '@/foundation/users/auth-user'
+import { UserAvatar } from '@/shared/avatars/user-avatar'
 import { Badge } from '@/ui/badge'
 import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
 

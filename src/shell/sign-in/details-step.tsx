@@ -1,6 +1,6 @@
 import { ArrowRight } from 'lucide-react'
 import type { FormEvent } from 'react'
-import { usePlatformDisplayName } from '@/foundation/use-branding'
+import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { PasswordInput } from '@/shared/sign-in/password-input'
 import { Checkbox } from '@/ui/checkbox'

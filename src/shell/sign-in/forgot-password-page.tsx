@@ -1,6 +1,6 @@
 import { Mail } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
-import { sendPasswordResetEmail } from '@/foundation/auth-service'
+import { sendPasswordResetEmail } from '@/foundation/auth/auth-service'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useDeploymentConfig } from '@/foundation/use-deployment-config'
+import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'

@@ -1,4 +1,4 @@
-import { validateSignupEmail } from '@/foundation/signup-email'
+import { validateSignupEmail } from '@/foundation/users/signup-email'
 
 export interface Registration {
   name: string

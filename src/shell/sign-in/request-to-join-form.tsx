@@ -1,5 +1,5 @@
 import { type FormEvent, useState } from 'react'
-import { submitMerchantApplication } from '@/services/merchant-applications'
+import { submitMerchantApplication } from '@/services/provisioning/merchant-applications'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'

@@ -1,4 +1,4 @@
-import type { TemplateAnswers, TemplateField } from '@/services/merchant-applications'
+import type { TemplateAnswers, TemplateField } from '@/services/provisioning/merchant-applications'
 
 export type Answer = string | boolean
 export type Answers = Record<string, Answer>

@@ -2,16 +2,16 @@ import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, Store } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { Link } from 'react-router'
-import { messageOf } from '@/foundation/backend-errors'
-import { useAuth } from '@/foundation/use-auth'
-import { usePlatformDisplayName } from '@/foundation/use-branding'
-import { useDocumentTitle } from '@/foundation/use-document-title'
+import { useAuth } from '@/foundation/auth/use-auth'
+import { messageOf } from '@/foundation/backend/backend-errors'
+import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
+import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
 import {
   listSelectableOnboardingTemplates,
   resolveOnboardingTemplate,
   submitMerchantApplication,
-} from '@/services/merchant-applications'
-import { listActiveCategories } from '@/services/platform-categories'
+} from '@/services/provisioning/merchant-applications'
+import { listActiveCategories } from '@/services/taxonomy/platform-categories'
 import { AuthBrand } from '@/shared/sign-in/auth-brand'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthCard } from '@/shared/sign-in/auth-card'

@@ -1,6 +1,6 @@
-import { backendClient } from '@/foundation/backend-client'
-import { messageOf } from '@/foundation/backend-errors'
-import { readEdgeErrorBody } from '@/foundation/edge-functions'
+import { backendClient } from '@/foundation/backend/backend-client'
+import { messageOf } from '@/foundation/backend/backend-errors'
+import { readEdgeErrorBody } from '@/foundation/backend/edge-functions'
 
 interface Refusal {
   error?: string

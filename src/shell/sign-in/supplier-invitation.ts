@@ -1,4 +1,4 @@
-import { backendClient } from '@/foundation/backend-client'
+import { backendClient } from '@/foundation/backend/backend-client'
 
 /** Why an invitation opens no store. */
 export const SUPPLIER_INVITE_ERRORS: Record<string, string> = {

@@ -1,5 +1,5 @@
 import { useId } from 'react'
-import type { TemplateField } from '@/services/merchant-applications'
+import type { TemplateField } from '@/services/provisioning/merchant-applications'
 import { Checkbox } from '@/ui/checkbox'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'

@@ -1,8 +1,8 @@
 import { type FormEvent, useState } from 'react'
 import { useNavigate } from 'react-router'
-import { isStoreCodeAvailable } from '@/foundation/store-service'
-import { useAuth } from '@/foundation/use-auth'
-import { useStoreValidation } from '@/foundation/use-store'
+import { useAuth } from '@/foundation/auth/use-auth'
+import { isStoreCodeAvailable } from '@/foundation/store/store-service'
+import { useStoreValidation } from '@/foundation/store/use-store'
 import { showErrors } from '@/shared/sign-in/show-errors'
 import {
   CODE_LENGTH,

@@ -18,7 +18,7 @@ import {
 } from '@/features/inventory/assist/use-catalog-enhancer'
 import { counted } from '@/features/inventory/counted'
 import { LongList } from '@/features/inventory/long-list'
-import { getDescriptions } from '@/services/product-service'
+import { getDescriptions } from '@/services/products/product-service'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'

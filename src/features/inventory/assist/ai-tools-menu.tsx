@@ -1,7 +1,7 @@
 import { ChevronRight, ImagePlus, Images, Sparkles, Type } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { counted } from '@/features/inventory/counted'
-import type { InventoryItem } from '@/services/product-records'
+import type { InventoryItem } from '@/services/products/product-records'
 import { Dialog } from '@/ui/dialog'
 
 export type AiTool = 'enhance' | 'cleanup' | 'generate-missing'

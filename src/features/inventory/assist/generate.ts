@@ -1,5 +1,5 @@
-import { backendClient, setStoreContext } from '@/foundation/backend-client'
-import { settings } from '@/foundation/settings'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { settings } from '@/foundation/runtime/settings'
 
 const ASSISTANT_GENERATE_PATH = '/v1/assistant/generate'
 

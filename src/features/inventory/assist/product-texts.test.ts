@@ -56,7 +56,7 @@ test('accepted texts are written, with the category and subcategory that they na
   )
   const general = rows.find(({ name }) => name === 'General')?.id ?? null
   await backend.database.query(`update categories set active = false where store_id = $1`, [shop.id])
-  const { writeProductRows } = await import('@/services/product-rows')
+  const { writeProductRows } = await import('@/services/products/product-rows')
   const answers = await writeProductRows(
     ['a', 'b', 'c'].map((sku) => ({
       product: { name: sku, category_id: general, is_online_enabled: false },

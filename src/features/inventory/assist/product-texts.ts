@@ -1,9 +1,9 @@
 import type { SeoSuggestion } from '@/features/inventory/assist/seo-engine'
 import { subcategoriesByName, subcategoryKey } from '@/features/inventory/subcategories-by-name'
-import { ensureCategoriesActive } from '@/services/category-service'
-import { refreshProductCatalog } from '@/services/product-catalog'
-import type { ProductChanges } from '@/services/product-records'
-import { PRODUCT_ROWS_AT_ONCE, writeProductRows } from '@/services/product-rows'
+import { refreshProductCatalog } from '@/services/products/product-catalog'
+import type { ProductChanges } from '@/services/products/product-records'
+import { PRODUCT_ROWS_AT_ONCE, writeProductRows } from '@/services/products/product-rows'
+import { ensureCategoriesActive } from '@/services/taxonomy/category-service'
 
 /** What the assistant proposes for one product; the last four only where it does. */
 export interface EnhancerSuggestion {

@@ -1,5 +1,5 @@
 import { vi } from 'vitest'
-import { backendClient } from '@/foundation/backend-client'
+import { backendClient } from '@/foundation/backend/backend-client'
 
 interface Asked {
   prompt: string

@@ -2,7 +2,7 @@ import type { Dispatch, Ref } from 'react'
 import type { BulkProductGroup } from '@/features/inventory/bulk/bulk-products'
 import type { BulkAction } from '@/features/inventory/bulk/bulk-state'
 import type { ImageTarget } from '@/features/inventory/bulk/use-row-images'
-import type { Condition } from '@/services/product-records'
+import type { Condition } from '@/services/products/product-records'
 import type { SelectOption } from '@/ui/searchable-select'
 
 export const CONDITION_VALUES: { value: Condition; label: string }[] = [

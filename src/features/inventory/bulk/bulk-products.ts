@@ -1,5 +1,14 @@
-import type { Condition, InventoryItem, ProductChanges, VariantChanges } from '@/services/product-records'
-import { buildSubcategoryTree, type Subcategory, type SubcategoryNode } from '@/services/subcategory-tree'
+import type {
+  Condition,
+  InventoryItem,
+  ProductChanges,
+  VariantChanges,
+} from '@/services/products/product-records'
+import {
+  buildSubcategoryTree,
+  type Subcategory,
+  type SubcategoryNode,
+} from '@/services/taxonomy/subcategory-tree'
 import { parseMoney } from '@/ui/money-text'
 
 /** A variant in the grid. Numbers stay as they are typed until they are saved. */

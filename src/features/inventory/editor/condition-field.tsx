@@ -1,4 +1,4 @@
-import type { Condition } from '@/services/product-records'
+import type { Condition } from '@/services/products/product-records'
 import { Field } from '@/ui/field'
 import { Select } from '@/ui/select'
 

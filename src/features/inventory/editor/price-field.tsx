@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { PRICE_DIGITS } from '@/features/inventory/editor/product-form'
-import { useCurrency } from '@/foundation/use-currency'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { Field } from '@/ui/field'
 import { MoneyInput } from '@/ui/money-input'
 

@@ -2,7 +2,7 @@ import { CategoryFields, type CategoryFieldsProps } from '@/features/inventory/e
 import { PriceField } from '@/features/inventory/editor/price-field'
 import type { ProductFieldsProps } from '@/features/inventory/editor/product-fields'
 import { profitPreviewOf } from '@/features/inventory/editor/product-form'
-import { useCurrency } from '@/foundation/use-currency'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'

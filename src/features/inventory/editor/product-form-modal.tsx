@@ -25,22 +25,22 @@ import { BeforeSaveContext, useSending } from '@/features/inventory/editor/use-b
 import { useDraft } from '@/features/inventory/editor/use-draft'
 import { useScannerEnter } from '@/features/inventory/editor/use-scanner-enter'
 import type { ProductFormSubmission } from '@/features/inventory/product-forms'
-import { useCurrency } from '@/foundation/use-currency'
-import { useCurrentStore } from '@/foundation/use-store'
-import type { Category } from '@/services/category-service'
-import type { InventoryItem } from '@/services/product-records'
-import { DuplicateSkuError } from '@/services/product-service'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import type { InventoryItem } from '@/services/products/product-records'
+import { DuplicateSkuError } from '@/services/products/product-service'
+import type { Category } from '@/services/taxonomy/category-service'
 import {
   CustomFieldsPanel,
   type CustomFieldsPanelHandle,
   type CustomFieldsPanelProps,
 } from '@/shared/custom-fields/custom-fields-panel'
-import { useUnsavedChangesGuard } from '@/shared/use-unsaved-changes-guard'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { TabPanel, Tabs } from '@/ui/tabs'
+import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 
 export interface ProductFormModalProps {
   isOpen: boolean

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { InventoryItem } from '@/services/product-records'
+import type { InventoryItem } from '@/services/products/product-records'
 import {
   openProductDraft,
   type ProductDraft,

@@ -6,7 +6,7 @@ import {
   type ProductFormSubmission,
   type ProductFormValues,
 } from '@/features/inventory/product-forms'
-import type { InventoryItem } from '@/services/product-records'
+import type { InventoryItem } from '@/services/products/product-records'
 import { moneyText, parseMoney } from '@/ui/money-text'
 
 /** Decimals of a price. */

@@ -26,14 +26,14 @@ import {
 import { VariantTable } from '@/features/inventory/editor/variants/variant-table'
 import { VariantsProductBlock } from '@/features/inventory/editor/variants/variants-product-block'
 import type { ProductDetailsDraft, VariantDraft } from '@/features/inventory/product-forms'
-import { useCurrentStore } from '@/foundation/use-store'
-import type { Category } from '@/services/category-service'
-import type { ProductDetail } from '@/services/product-records'
-import { DuplicateSkuError } from '@/services/product-service'
-import { useUnsavedChangesGuard } from '@/shared/use-unsaved-changes-guard'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import type { ProductDetail } from '@/services/products/product-records'
+import { DuplicateSkuError } from '@/services/products/product-service'
+import type { Category } from '@/services/taxonomy/category-service'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Notice } from '@/ui/notice'
+import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 
 export interface ProductVariantsModalProps {
   isOpen: boolean

@@ -1,6 +1,6 @@
-import type { Json } from '@/foundation/database'
+import type { Json } from '@/foundation/backend/database'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
-import type { InventoryItem } from '@/services/product-records'
+import type { InventoryItem } from '@/services/products/product-records'
 
 /** A catalogue row with what a file needs beyond it. */
 export interface ExportRow extends InventoryItem {

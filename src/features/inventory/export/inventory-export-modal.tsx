@@ -8,12 +8,12 @@ import {
   filterExportRows,
   runInventoryExport,
 } from '@/features/inventory/export/inventory-export'
-import { saveFile } from '@/foundation/save-file'
-import { useStoreQuery } from '@/foundation/use-store-query'
-import { useStoreTimezone } from '@/foundation/use-store-timezone'
-import type { Category } from '@/services/category-service'
+import { saveFile } from '@/foundation/files/save-file'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { getCustomFieldsForEntity } from '@/services/custom-fields'
-import type { InventoryItem } from '@/services/product-records'
+import type { InventoryItem } from '@/services/products/product-records'
+import type { Category } from '@/services/taxonomy/category-service'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
 import { Dialog } from '@/ui/dialog'

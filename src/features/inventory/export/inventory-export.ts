@@ -5,12 +5,12 @@ import {
   buildExportPdf,
   buildExportXlsx,
 } from '@/features/inventory/export/export-files'
-import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
-import { utcToday } from '@/foundation/dates'
-import { answerOf } from '@/services/answers'
+import { answerOf } from '@/foundation/backend/answers'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { utcToday } from '@/foundation/locale/dates'
 import { getCustomFieldValues } from '@/services/custom-fields'
-import type { InventoryItem } from '@/services/product-records'
-import { getDescriptions } from '@/services/product-service'
+import type { InventoryItem } from '@/services/products/product-records'
+import { getDescriptions } from '@/services/products/product-service'
 
 type Build = (
   rows: readonly ExportRow[],

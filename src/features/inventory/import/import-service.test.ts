@@ -3,11 +3,11 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vit
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { loseAnswer, openProgram, speakFor } from '../../../../backend/testing/program.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
-import { buildInitialMappings } from './column-mapping.ts'
+import { buildInitialMappings } from './columns/column-mapping.ts'
 import { type ConflictAction, conflictTypeOf } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
 import { parseCsvText } from './parse-csv.ts'
-import type { RowFixes } from './row-record.ts'
+import type { RowFixes } from './rows/row-record.ts'
 
 let backend: TestBackend
 let shop: Shop
@@ -28,7 +28,7 @@ beforeEach(async () => {
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
   speakFor(backend, shop.token)
   // The catalogue cache asks for a session, which signing in would have left.
-  const { backendClient } = await import('@/foundation/backend-client')
+  const { backendClient } = await import('@/foundation/backend/backend-client')
   vi.spyOn(backendClient.auth, 'getSession').mockImplementation(
     async () => ({ data: { session: { access_token: shop.token } }, error: null }) as never,
   )
@@ -61,7 +61,7 @@ async function read(text: string): Promise<ImportRun> {
     wanted: new Set(file.rows.map((_, index) => index + 1)),
     actions: new Map(),
     groups: new Map(),
-    saves: (await import('@/services/product-saves.ts')).createSaveTracker(),
+    saves: (await import('@/services/products/product-saves.ts')).createSaveTracker(),
     onProgress: () => undefined,
   }
 }

@@ -5,25 +5,25 @@ import {
   fateOf,
   type PlannedRow,
 } from '@/features/inventory/import/import-plan'
-import { toProductRow } from '@/features/inventory/import/product-rows'
 import { type Import, readImport, readStoreCatalogue } from '@/features/inventory/import/read-import'
-import type { KnownDetails } from '@/features/inventory/import/row-changes'
+import { toProductRow } from '@/features/inventory/import/rows/product-rows'
+import type { KnownDetails } from '@/features/inventory/import/rows/row-changes'
 import {
   type NamedSubcategory,
   subcategoriesByName,
   subcategoryKey,
 } from '@/features/inventory/subcategories-by-name'
-import { explainBackendError } from '@/foundation/backend-errors'
-import { ensureCategoriesActive } from '@/services/category-service'
+import { explainBackendError } from '@/foundation/backend/backend-errors'
 import { customFieldErrorText } from '@/services/custom-fields'
-import { refreshProductCatalog } from '@/services/product-catalog'
+import { refreshProductCatalog } from '@/services/products/product-catalog'
 import {
   PRODUCT_ROWS_AT_ONCE,
   type ProductRow,
   type ProductRowAnswer,
   writeProductRows,
-} from '@/services/product-rows'
-import type { SaveTracker } from '@/services/product-saves'
+} from '@/services/products/product-rows'
+import type { SaveTracker } from '@/services/products/product-saves'
+import { ensureCategoriesActive } from '@/services/taxonomy/category-service'
 
 export interface ImportedProductRef {
   productId: string

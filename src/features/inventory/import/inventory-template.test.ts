@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { categoryFinder } from './category-names.ts'
-import { buildInitialMappings, validateMapping } from './column-mapping.ts'
+import { categoryFinder } from './columns/category-names.ts'
+import { buildInitialMappings, validateMapping } from './columns/column-mapping.ts'
 import { buildInventoryTemplateCsv } from './inventory-template.ts'
 import { parseCsvText } from './parse-csv.ts'
-import { rowReader } from './row-record.ts'
+import { rowReader } from './rows/row-record.ts'
 
 test('explains itself below its samples and names the categories', () => {
   expect(parseLines(buildInventoryTemplateCsv())).toHaveLength(1 + 6 + 77)

@@ -1,6 +1,6 @@
-import { utcToday } from '@/foundation/dates'
-import { saveFile } from '@/foundation/save-file'
-import { protectFromSpreadsheet } from '@/foundation/spreadsheet-text'
+import { saveFile } from '@/foundation/files/save-file'
+import { protectFromSpreadsheet } from '@/foundation/files/spreadsheet-text'
+import { utcToday } from '@/foundation/locale/dates'
 
 const HEADERS = [
   'Product Name',

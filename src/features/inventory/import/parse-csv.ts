@@ -1,4 +1,4 @@
-import { readProtectedText } from '@/foundation/spreadsheet-text'
+import { readProtectedText } from '@/foundation/files/spreadsheet-text'
 
 /** The header row and the data rows of a CSV text; rows without any text are left out. */
 export function parseCsvText(text: string): { headers: string[]; rows: string[][] } {

@@ -1,16 +1,20 @@
-import { categoryFinder } from '@/features/inventory/import/category-names'
-import type { ColumnMapping } from '@/features/inventory/import/column-mapping'
+import { categoryFinder } from '@/features/inventory/import/columns/category-names'
+import type { ColumnMapping } from '@/features/inventory/import/columns/column-mapping'
+import {
+  type ImportFile,
+  type ImportTarget,
+  isCustomTarget,
+} from '@/features/inventory/import/columns/target-fields'
 import { bySku, type PlannedRow, planImport } from '@/features/inventory/import/import-plan'
-import type { KnownDetails } from '@/features/inventory/import/row-changes'
-import { type ImportRow, type RowFixes, rowReader } from '@/features/inventory/import/row-record'
-import { type ImportFile, type ImportTarget, isCustomTarget } from '@/features/inventory/import/target-fields'
-import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
-import type { Json } from '@/foundation/database'
-import { answerOf } from '@/services/answers'
-import { type Category, getAllCategories } from '@/services/category-service'
+import type { KnownDetails } from '@/features/inventory/import/rows/row-changes'
+import { type ImportRow, type RowFixes, rowReader } from '@/features/inventory/import/rows/row-record'
+import { answerOf } from '@/foundation/backend/answers'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import type { Json } from '@/foundation/backend/database'
 import { type CustomFieldDefinition, getCustomFieldValues } from '@/services/custom-fields'
-import type { InventoryItem } from '@/services/product-records'
-import { getDescriptions, getProducts } from '@/services/product-service'
+import type { InventoryItem } from '@/services/products/product-records'
+import { getDescriptions, getProducts } from '@/services/products/product-service'
+import { type Category, getAllCategories } from '@/services/taxonomy/category-service'
 
 export interface Import {
   storeId: string

@@ -7,7 +7,8 @@ import {
   type ImportIssue,
   isBlocking,
   validateMapping,
-} from '@/features/inventory/import/column-mapping'
+} from '@/features/inventory/import/columns/column-mapping'
+import type { ImportFile, ImportTarget } from '@/features/inventory/import/columns/target-fields'
 import type { ImportFailure } from '@/features/inventory/import/import-errors'
 import {
   bySku,
@@ -23,13 +24,12 @@ import {
 } from '@/features/inventory/import/import-service'
 import { parseCsvText, readTextFile } from '@/features/inventory/import/parse-csv'
 import { readImport, readStoreCatalogue, type StoreCatalogue } from '@/features/inventory/import/read-import'
-import type { KnownDetails } from '@/features/inventory/import/row-changes'
-import type { RowFixes } from '@/features/inventory/import/row-record'
-import type { ImportFile, ImportTarget } from '@/features/inventory/import/target-fields'
+import type { KnownDetails } from '@/features/inventory/import/rows/row-changes'
+import type { RowFixes } from '@/features/inventory/import/rows/row-record'
 import { type CustomFieldDefinition, getCustomFieldsForEntity } from '@/services/custom-fields'
-import { createSaveTracker, type SaveTracker } from '@/services/product-saves'
-import { useUnsavedChangesGuard } from '@/shared/use-unsaved-changes-guard'
+import { createSaveTracker, type SaveTracker } from '@/services/products/product-saves'
 import { useNotify } from '@/ui/use-notify'
+import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 
 export type ImportStep =
   'upload' | 'mapping' | 'conflicts' | 'preview' | 'importing' | 'results' | 'ai-review' | 'seo-review'

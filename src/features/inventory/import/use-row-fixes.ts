@@ -1,14 +1,14 @@
 import { useState } from 'react'
-import { type CleanupFix, runImportCleanup } from '@/features/inventory/import/import-cleanup'
-import { mappedTexts, type RowFixes } from '@/features/inventory/import/row-record'
 import {
   IMPORT_TARGET_FIELDS,
   type ImportFile,
   type ImportTarget,
-} from '@/features/inventory/import/target-fields'
+} from '@/features/inventory/import/columns/target-fields'
+import { type CleanupFix, runImportCleanup } from '@/features/inventory/import/import-cleanup'
+import { mappedTexts, type RowFixes } from '@/features/inventory/import/rows/row-record'
 import type { InventoryImport } from '@/features/inventory/import/use-inventory-import'
-import { useCurrency } from '@/foundation/use-currency'
-import { getSubcategories } from '@/services/subcategory-service'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { getSubcategories } from '@/services/taxonomy/subcategory-service'
 
 export interface FixDecision {
   accepted: boolean

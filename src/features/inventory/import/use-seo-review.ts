@@ -11,7 +11,7 @@ import {
 import { runSeoEngine } from '@/features/inventory/assist/seo-engine'
 import { counted } from '@/features/inventory/counted'
 import type { InventoryImport } from '@/features/inventory/import/use-inventory-import'
-import { getSubcategories } from '@/services/subcategory-service'
+import { getSubcategories } from '@/services/taxonomy/subcategory-service'
 import { useNotify } from '@/ui/use-notify'
 
 /** As many as a merchant will read through in one go; the others follow. */

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import type { StoreCustomer } from '@/services/customers-service'
+import type { StoreCustomer } from '@/services/customers/customers-service'
 import { Field } from '@/ui/field'
 import { matchesSearch } from '@/ui/matches-search'
 import { SearchableSelect } from '@/ui/searchable-select'

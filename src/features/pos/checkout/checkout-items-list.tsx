@@ -1,4 +1,4 @@
-import { useCurrency } from '@/foundation/use-currency'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { type CartItem, type FreeItem, lineAmount } from '@/services/checkout/cart'
 import { Notice } from '@/ui/notice'
 import { shortages, variantText } from '../cart-rules'

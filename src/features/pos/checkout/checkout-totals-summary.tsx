@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { useCurrency } from '@/foundation/use-currency'
+import { useCurrency } from '@/foundation/money/use-currency'
 import type { CheckoutTotals, ChosenOffers } from '@/services/checkout/totals'
-import type { TaxSettings } from '@/services/tax-settings-service'
+import type { TaxSettings } from '@/services/settings/tax-settings-service'
 import { cn } from '@/ui/cn'
 
 function Amount({

@@ -1,5 +1,5 @@
 import { type FormEvent, useEffect, useRef } from 'react'
-import { useCurrency } from '@/foundation/use-currency'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Notice } from '@/ui/notice'

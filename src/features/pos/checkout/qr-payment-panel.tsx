@@ -1,4 +1,4 @@
-import { useCurrency } from '@/foundation/use-currency'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { QrCode } from '@/ui/qr-code'

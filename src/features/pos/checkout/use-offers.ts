@@ -1,7 +1,6 @@
 import { keepPreviousData } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useStoreQuery } from '@/foundation/use-store-query'
-import { findActiveCampaignByName } from '@/services/campaigns-service'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { CartItem } from '@/services/checkout/cart'
 import {
   applySelectedOffers,
@@ -10,8 +9,9 @@ import {
 } from '@/services/checkout/offers'
 import { detectEligibleOffers } from '@/services/checkout/offers-service'
 import type { ChosenOffers } from '@/services/checkout/totals'
-import { type GiftCard, getRedeemableGiftCardByCode } from '@/services/gift-cards-service'
-import { findActivePromotionByName } from '@/services/promotions-service'
+import { findActiveCampaignByName } from '@/services/marketing/campaigns-service'
+import { type GiftCard, getRedeemableGiftCardByCode } from '@/services/marketing/gift-cards-service'
+import { findActivePromotionByName } from '@/services/marketing/promotions-service'
 import { useNotify } from '@/ui/use-notify'
 
 /** A choice that the cashier has not made yet is the till's: all offers, the first card, the first reward. */

@@ -1,7 +1,7 @@
-import { useStoreQuery } from '@/foundation/use-store-query'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { getCustomPaymentProviders } from '@/services/checkout/custom-providers'
-import { getIntegrationSettings, getPaymentSettings } from '@/services/store-settings-service'
-import { getTaxSettings } from '@/services/tax-settings-service'
+import { getIntegrationSettings, getPaymentSettings } from '@/services/settings/store-settings-service'
+import { getTaxSettings } from '@/services/settings/tax-settings-service'
 
 /** What the checkout has to know of the store, each read by itself: a failed one leaves the others. */
 export function useStoreFacts() {

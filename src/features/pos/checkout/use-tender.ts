@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useCurrency } from '@/foundation/use-currency'
+import { useCurrency } from '@/foundation/money/use-currency'
 import type { CartItem } from '@/services/checkout/cart'
 import { createPendingC2bPayment, sendMpesaPush } from '@/services/checkout/mpesa'
 import { openPaymentLink } from '@/services/checkout/payment-links'
@@ -13,7 +13,7 @@ import {
   usesQrFlow,
 } from '@/services/checkout/tenders'
 import { EMPTY_CHECKOUT_TOTALS } from '@/services/checkout/totals'
-import type { PaymentSettings } from '@/services/store-settings-service'
+import type { PaymentSettings } from '@/services/settings/store-settings-service'
 import { moneyText, parseMoney } from '@/ui/money-text'
 import { useNotify } from '@/ui/use-notify'
 import type { TenderedSale } from '../cart-memory'

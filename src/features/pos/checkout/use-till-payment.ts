@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useStoreQuery } from '@/foundation/use-store-query'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { getRecentConfirmedC2bPayments, watchPendingC2bPayment } from '@/services/checkout/mpesa'
 import type { PendingC2bPayment } from '@/services/checkout/tenders'
 

@@ -1,11 +1,11 @@
 import { keepPreviousData } from '@tanstack/react-query'
-import { messageOf } from '@/foundation/backend-errors'
-import type { Store } from '@/foundation/records'
-import { useStoreQuery } from '@/foundation/use-store-query'
+import { messageOf } from '@/foundation/backend/backend-errors'
+import type { Store } from '@/foundation/backend/records'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { CartItem } from '@/services/checkout/cart'
 import { type ChosenOffers, EMPTY_CHECKOUT_TOTALS } from '@/services/checkout/totals'
 import { refreshCheckoutTotals } from '@/services/checkout/totals-service'
-import type { StoreCustomer } from '@/services/customers-service'
+import type { StoreCustomer } from '@/services/customers/customers-service'
 
 interface TotalsInput {
   store: Store | null

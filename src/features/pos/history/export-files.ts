@@ -1,7 +1,7 @@
-import { toCsv } from '@/foundation/csv'
-import { saveFile } from '@/foundation/save-file'
-import type { SheetContent } from '@/foundation/workbook'
-import { writeWorkbook } from '@/foundation/write-workbook'
+import { toCsv } from '@/foundation/files/csv'
+import { saveFile } from '@/foundation/files/save-file'
+import type { SheetContent } from '@/foundation/files/workbook'
+import { writeWorkbook } from '@/foundation/files/write-workbook'
 
 type Cell = string | number
 

@@ -1,4 +1,4 @@
-import { formatStoreDateTime } from '@/foundation/dates'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { type ExportColumn, money } from './export-files'
 import { countMarketing, customerLabel, type MarketingCounts, sellerOf } from './sale-figures'
 import type { ListedSale, UserSalesStats } from './sales-history-service'

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { fitSheetColumns } from '@/foundation/workbook'
+import { fitSheetColumns } from '@/foundation/files/workbook'
 import { csvOf } from './export-files.ts'
 import { byUserColumns, marketingColumns, transactionColumns } from './history-exports.ts'
 import { type HistoryFilter, historyFileLabel, INITIAL_FILTER, toSalesFilter } from './history-filter.ts'

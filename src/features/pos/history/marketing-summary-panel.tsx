@@ -1,4 +1,4 @@
-import { useCurrency } from '@/foundation/use-currency'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { Card } from '@/ui/card'
 import { StatCard } from '@/ui/stat-card'
 import type { MarketingSummary } from './sales-history-service'

@@ -1,4 +1,4 @@
-import { utcToday } from '@/foundation/dates'
+import { utcToday } from '@/foundation/locale/dates'
 
 export const PERIODS = [
   { value: 'today', label: 'Today' },

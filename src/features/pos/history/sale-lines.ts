@@ -1,5 +1,5 @@
-import type { Json } from '@/foundation/database'
-import type { SaleItem } from '@/services/sales-service'
+import type { Json } from '@/foundation/backend/database'
+import type { SaleItem } from '@/services/sales/sales-service'
 
 /** The cart line as it was sold. Older sales keep it as a text. */
 export function readSnapshot(items: Json): { name: string | null; isFree: boolean } {

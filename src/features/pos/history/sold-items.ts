@@ -1,6 +1,6 @@
-import { backendClient, setStoreContext } from '@/foundation/backend-client'
-import { roundToCents } from '@/foundation/money'
-import { answerOf } from '@/services/answers'
+import { answerOf } from '@/foundation/backend/answers'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { roundToCents } from '@/foundation/money/money'
 import { type ExportColumn, money } from './export-files'
 import { type PeriodChoice, periodBounds } from './period'
 

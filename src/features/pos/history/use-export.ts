@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useCurrentStore } from '@/foundation/use-store'
+import { useCurrentStore } from '@/foundation/store/use-store'
 import { toast } from '@/ui/toast'
 
 /** Writes a file and answers what the toast says of it. It may tell how many sales it has read so far. */

@@ -1,4 +1,4 @@
-import { useStoreTimezone } from '@/foundation/use-store-timezone'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { csvOf, downloadCsv, downloadWorkbook, type ExportColumn, sheetOf } from './export-files'
 import {
   byUserColumns,

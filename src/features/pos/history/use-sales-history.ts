@@ -1,5 +1,5 @@
 import { keepPreviousData } from '@tanstack/react-query'
-import { useStoreQuery } from '@/foundation/use-store-query'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { type HistoryFilter, type HistoryView, toSalesFilter } from './history-filter'
 import {
   computeUserStats,

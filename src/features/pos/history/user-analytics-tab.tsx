@@ -1,5 +1,5 @@
 import { Award, Receipt, Users, Wallet } from 'lucide-react'
-import { useCurrency } from '@/foundation/use-currency'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { Card } from '@/ui/card'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'

@@ -1,4 +1,4 @@
-import { normalizeBackendError } from '@/foundation/backend-errors'
+import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 
 export const SLOW_LOOKUP = 'Request is taking longer than expected. Please try again.'
 

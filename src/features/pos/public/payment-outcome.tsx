@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect } from 'react'
-import { useDocumentTitle } from '@/foundation/use-document-title'
+import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
 import { AuthCard } from '@/shared/sign-in/auth-card'
 import { AuthPage } from '@/shared/sign-in/auth-page'
 import { Button } from '@/ui/button'

@@ -1,6 +1,6 @@
 import { skipToken, useQuery } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
-import { getPublicSale } from '@/services/sales-service'
+import { getPublicSale } from '@/services/sales/sales-service'
 import { explainLookupFailure, SLOW_LOOKUP } from './lookup-failures'
 
 const PATIENCE_MS = 10_000

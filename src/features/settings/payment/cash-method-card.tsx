@@ -1,5 +1,5 @@
 import { Banknote } from 'lucide-react'
-import { ProviderCard } from '@/shared/provider-card'
+import { ProviderCard } from '@/shared/providers/provider-card'
 import type { MethodSwitches } from './provider-fields'
 
 export function CashMethodCard(switches: MethodSwitches) {

@@ -1,11 +1,11 @@
-import type { RowChanges } from '@/foundation/records'
+import type { RowChanges } from '@/foundation/backend/records'
 import {
   createDefaultPaymentSettingsForm,
   isMaskedSecret,
   MASKED_SECRET,
   type PaymentSettingsForm,
-} from '@/services/payment-settings'
-import type { PaymentSettings } from '@/services/store-settings-service'
+} from '@/services/settings/payment-settings'
+import type { PaymentSettings } from '@/services/settings/store-settings-service'
 
 export type PaymentMethod = keyof PaymentSettingsForm['enabled']
 type Provider = Exclude<PaymentMethod, 'cash'>

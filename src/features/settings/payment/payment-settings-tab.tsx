@@ -3,7 +3,7 @@ import {
   PAYSTACK_MERCHANT_WEBHOOK_URL,
   type PaymentSettingsForm,
   STRIPE_MERCHANT_WEBHOOK_URL,
-} from '@/services/payment-settings'
+} from '@/services/settings/payment-settings'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { Checkbox } from '@/ui/checkbox'

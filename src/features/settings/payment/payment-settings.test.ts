@@ -3,7 +3,7 @@ import {
   createDefaultPaymentSettingsForm,
   MASKED_SECRET,
   type PaymentSettingsForm,
-} from '@/services/payment-settings'
+} from '@/services/settings/payment-settings'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openProgram, speakFor } from '../../../../backend/testing/program.ts'
 import { employ, openShop, type Shop } from '../../../../backend/testing/shops.ts'
@@ -12,12 +12,12 @@ import { switchMethod, toPaymentForm, toPaymentRow } from './payment-form.ts'
 let backend: TestBackend
 let shop: Shop
 let store: typeof import('./store-payment-form.ts').storePaymentForm
-let getPaymentSettings: typeof import('@/services/store-settings-service').getPaymentSettings
+let getPaymentSettings: typeof import('@/services/settings/store-settings-service').getPaymentSettings
 
 beforeAll(async () => {
   backend = await openProgram()
   store = (await import('./store-payment-form.ts')).storePaymentForm
-  getPaymentSettings = (await import('@/services/store-settings-service')).getPaymentSettings
+  getPaymentSettings = (await import('@/services/settings/store-settings-service')).getPaymentSettings
 })
 afterAll(() => backend.close())
 beforeEach(async () => {
@@ -79,7 +79,7 @@ test('a key that is refused leaves the settings as they were', async () => {
 
 test('a secret key can not be read back by filing it as the public one', async () => {
   await store(shop.id, STRIPE, 'KES')
-  const { updatePaymentSettings } = await import('@/services/store-settings-service')
+  const { updatePaymentSettings } = await import('@/services/settings/store-settings-service')
   const reference = (await getPaymentSettings(shop.id))?.stripe_secret_key_vault_id
   await expect(
     updatePaymentSettings(shop.id, { paystack_public_key_vault_id: reference }),

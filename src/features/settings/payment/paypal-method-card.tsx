@@ -1,7 +1,7 @@
 import { Wallet } from 'lucide-react'
-import type { PaymentSettingsForm } from '@/services/payment-settings'
-import { CredentialField } from '@/shared/credential-field'
-import { ProviderCard } from '@/shared/provider-card'
+import type { PaymentSettingsForm } from '@/services/settings/payment-settings'
+import { CredentialField } from '@/shared/providers/credential-field'
+import { ProviderCard } from '@/shared/providers/provider-card'
 import { CurrencyCodeField, EnvironmentToggle, type MethodSwitches } from './provider-fields'
 
 type PayPal = PaymentSettingsForm['paypal']

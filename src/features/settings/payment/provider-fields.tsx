@@ -1,6 +1,6 @@
 import { Check, Copy } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import type { ProviderCardProps } from '@/shared/provider-card'
+import type { ProviderCardProps } from '@/shared/providers/provider-card'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'

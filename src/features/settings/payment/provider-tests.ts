@@ -1,5 +1,5 @@
-import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/edge-functions'
-import { settings } from '@/foundation/settings'
+import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import { settings } from '@/foundation/runtime/settings'
 
 export type TestedProvider = 'mpesa' | 'paystack' | 'stripe'
 

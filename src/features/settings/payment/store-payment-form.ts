@@ -1,5 +1,5 @@
-import { encryptPaymentCredential, type PaymentSettingsForm } from '@/services/payment-settings'
-import { updatePaymentSettings } from '@/services/store-settings-service'
+import { encryptPaymentCredential, type PaymentSettingsForm } from '@/services/settings/payment-settings'
+import { updatePaymentSettings } from '@/services/settings/store-settings-service'
 import { toPaymentRow, typedCredentials } from './payment-form'
 
 /** Stores the form, each typed credential in the vault first. */

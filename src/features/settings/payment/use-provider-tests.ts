@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { PaymentSettingsForm } from '@/services/payment-settings'
+import type { PaymentSettingsForm } from '@/services/settings/payment-settings'
 import { createStripeTest, type TestedProvider, testMpesa, testPaystack } from './provider-tests'
 
 /** Tries of the stored keys. They may run side by side, each with a result of its own. */

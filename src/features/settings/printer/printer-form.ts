@@ -1,5 +1,5 @@
-import type { RowChanges } from '@/foundation/records'
-import type { PrinterSettings } from '@/services/store-settings-service'
+import type { RowChanges } from '@/foundation/backend/records'
+import type { PrinterSettings } from '@/services/settings/store-settings-service'
 
 /** Numbers are texts while they are typed. */
 export interface PrinterSettingsForm {

@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react'
 import { useState } from 'react'
-import { useStoreQuery } from '@/foundation/use-store-query'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'

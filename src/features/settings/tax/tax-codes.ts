@@ -1,6 +1,6 @@
-import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend-client'
-import { answerOf } from '@/services/answers'
-import { getIntegrationSettings } from '@/services/store-settings-service'
+import { answerOf } from '@/foundation/backend/answers'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { getIntegrationSettings } from '@/services/settings/store-settings-service'
 
 /** For goods without a code of their own. */
 export const LAST_RESORT_CODE = 'P0000000'

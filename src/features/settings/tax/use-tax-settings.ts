@@ -1,14 +1,14 @@
 import { PostgrestError } from '@supabase/postgrest-js'
 import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useCurrentStore } from '@/foundation/use-store'
-import { useStoreQuery } from '@/foundation/use-store-query'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
 import {
   createTaxSettings,
   getTaxSettings,
   type TaxSettings,
   updateTaxSettings,
-} from '@/services/tax-settings-service'
+} from '@/services/settings/tax-settings-service'
 import { toast } from '@/ui/toast'
 
 /** A store that has none gets these. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { CATEGORY_SPEC_FAMILY } from '@/services/specification-families'
+import { CATEGORY_SPEC_FAMILY } from '@/services/taxonomy/specification-families'
 import {
   getStarterSubcategories,
   getStarterSubcategoryCategoryNames,

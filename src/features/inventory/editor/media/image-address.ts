@@ -1,4 +1,4 @@
-import { storageObjectPathFromUrl } from '@/services/stored-images'
+import { storageObjectPathFromUrl } from '@/services/media/stored-images'
 
 export const isUploadedImage = (url: string) => storageObjectPathFromUrl(url) !== null
 

@@ -1,4 +1,4 @@
-import { MEDIA_ACCEPT_TYPES, MEDIA_MAX_FILE_MB } from '@/services/product-media'
+import { MEDIA_ACCEPT_TYPES, MEDIA_MAX_FILE_MB } from '@/services/products/product-media'
 import { FileDrop } from '@/ui/file-drop'
 
 export interface MediaDropzoneProps {

@@ -1,6 +1,6 @@
 import { ExternalLink, FileText, Play, Star, Trash2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import type { ProductMedia } from '@/services/product-media'
+import type { ProductMedia } from '@/services/products/product-media'
 import { Badge } from '@/ui/badge'
 import { buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'

@@ -1,7 +1,7 @@
 import { useMutation } from '@tanstack/react-query'
 import { ImageIcon } from 'lucide-react'
 import { useState } from 'react'
-import { searchStockPhotos } from '@/services/stock-photos'
+import { searchStockPhotos } from '@/services/media/stock-photos'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'

@@ -1,7 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { tellFailure } from '@/features/inventory/editor/failures'
 import { markListsOutdated } from '@/features/inventory/editor/outdated-lists'
-import { messageOf } from '@/foundation/backend-errors'
+import { messageOf } from '@/foundation/backend/backend-errors'
 import {
   addProductMedia,
   deleteProductMedia,
@@ -11,7 +11,7 @@ import {
   type ProductMedia,
   setPrimaryMedia,
   updateProductMedia,
-} from '@/services/product-media'
+} from '@/services/products/product-media'
 import { useProductMediaUpload } from '@/shared/use-product-media-upload'
 import { toast } from '@/ui/toast'
 

@@ -1,4 +1,4 @@
-import { BARCODE_TYPES, type BarcodeType } from '@/services/barcode-types'
+import { BARCODE_TYPES, type BarcodeType } from '@/services/products/barcode-types'
 import { Field } from '@/ui/field'
 import { Select } from '@/ui/select'
 

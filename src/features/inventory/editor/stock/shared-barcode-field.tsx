@@ -1,7 +1,7 @@
 import { keepEnter } from '@/features/inventory/editor/keep-enter'
 import { ScannerToggle } from '@/features/inventory/editor/stock/scanner-toggle'
 import { useScannerSwitch } from '@/features/inventory/editor/stock/use-scanner-switch'
-import { type BarcodeType, guessBarcodeType } from '@/services/barcode-types'
+import { type BarcodeType, guessBarcodeType } from '@/services/products/barcode-types'
 import { CameraScanButton } from '@/shared/camera-scan-button'
 import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'

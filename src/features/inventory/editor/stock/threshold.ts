@@ -1,4 +1,4 @@
-import type { TrackingMode } from '@/services/product-records'
+import type { TrackingMode } from '@/services/products/product-records'
 
 interface Counted {
   tracking_mode: TrackingMode

@@ -1,13 +1,13 @@
 import { type QueryClient, queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
 import { tellFailure } from '@/features/inventory/editor/failures'
 import { markListsOutdated } from '@/features/inventory/editor/outdated-lists'
-import { messageOf } from '@/foundation/backend-errors'
+import { messageOf } from '@/foundation/backend/backend-errors'
 import {
   addUnitBarcode,
   type BarcodeUnit,
   getVariantBarcodes,
   removeUnitBarcode,
-} from '@/services/barcode-units'
+} from '@/services/products/barcode-units'
 import { toast } from '@/ui/toast'
 
 /** A piece with a code of its own, stored or still in the form. */

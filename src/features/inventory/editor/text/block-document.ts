@@ -1,4 +1,4 @@
-import type { Json } from '@/foundation/database'
+import type { Json } from '@/foundation/backend/database'
 import { escapeHtml, sanitizeHtml, stripHtmlTags } from '@/services/html-sanitiser'
 
 type JsonRecord = { [key: string]: Json | undefined }

@@ -3,9 +3,9 @@ import {
   htmlToBlocks,
   isBlockDocument,
 } from '@/features/inventory/editor/text/block-document'
-import { useStoreQuery } from '@/foundation/use-store-query'
-import type { Product } from '@/services/product-records'
-import { getProductById } from '@/services/product-service'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
+import type { Product } from '@/services/products/product-records'
+import { getProductById } from '@/services/products/product-service'
 
 export interface Description {
   /** Null while it is loading or when that failed. */

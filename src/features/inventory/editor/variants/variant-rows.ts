@@ -7,7 +7,7 @@ import {
   type VariantDraft,
   variantDraftOf,
 } from '@/features/inventory/product-forms'
-import type { ProductDetail } from '@/services/product-records'
+import type { ProductDetail } from '@/services/products/product-records'
 
 type Numbers = 'price' | 'cost_price' | 'stock' | 'threshold'
 

@@ -3,7 +3,7 @@ import type { RowActions } from '@/features/inventory/editor/variants/use-varian
 import { VariantBulkBar } from '@/features/inventory/editor/variants/variant-bulk-bar'
 import type { RowErrors, VariantRow } from '@/features/inventory/editor/variants/variant-rows'
 import { VariantTableRow } from '@/features/inventory/editor/variants/variant-table-row'
-import { useCurrency } from '@/foundation/use-currency'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { TableHeading } from '@/ui/table'

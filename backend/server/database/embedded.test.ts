@@ -1,0 +1,60 @@
+import { cp, mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { emptyFolder } from '../../testing/prepare.ts'
+import type { Database } from './database.ts'
+import { openEmbedded } from './embedded.ts'
+import { tidy } from './housekeeping.ts'
+
+const synced = vi.hoisted(() => vi.fn())
+vi.mock('node:fs', async (real) => ({ ...(await real<object>()), fsyncSync: synced }))
+
+let folder: string
+let database: Database
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'merovant-'))
+  await cp(emptyFolder(), folder, { recursive: true })
+  database = await openEmbedded(folder, ['shared_buffers=4MB', 'fsync=on', 'wal_sync_method=fsync'])
+  await database.script('create table gifts (id int primary key); create table cards (id int)')
+})
+afterAll(async () => {
+  await database.close()
+  await rm(folder, { recursive: true })
+})
+
+test('a commit is sent to the disk before it is answered', async () => {
+  synced.mockClear()
+  await database.query('insert into gifts values (1)')
+  expect(synced).toHaveBeenCalled()
+})
+
+test('a statement that runs out of stack fails with its whole transaction, and the database goes on', async () => {
+  const heard: string[] = []
+  await database.listen('news', (text) => heard.push(text))
+  await database.query('insert into gifts values (2)')
+  const broken = database.transaction(async (inside) => {
+    await inside.query('insert into gifts values (3)')
+    await inside.query(`select (repeat('[', 100000) || repeat(']', 100000))::jsonb`)
+  })
+  await expect(broken).rejects.toThrow('broke down')
+
+  const asked = () => database.query('select id from gifts where id > 1')
+  expect(await Promise.all([asked(), asked()])).toEqual([[{ id: 2 }], [{ id: 2 }]])
+  await database.query(`notify news, 'again'`)
+  await vi.waitFor(() => expect(heard).toEqual(['again']))
+})
+
+test('tidying counts what has grown and frees what was deleted', async () => {
+  const state = async () => {
+    await tidy(database)
+    return database.query(
+      `select reltuples::int as counted, pg_relation_size(oid) > 0 as takes_room from pg_class where relname = 'cards'`,
+    )
+  }
+  await database.query('insert into cards select generate_series(1, 1000)')
+  expect(await state()).toEqual([{ counted: 1000, takes_room: true }])
+  await database.query('delete from cards')
+  expect(await state()).toEqual([{ counted: 0, takes_room: false }])
+})

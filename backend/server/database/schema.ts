@@ -1,0 +1,108 @@
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import type { Database } from './database.ts'
+
+const FOLDER = resolve(import.meta.dirname, '../../schema')
+const MARKS = /^-- == (?:keys and row rules|procedures) ==$/m
+
+/** The schema as three passes over all files, since domains refer to each other in circles. */
+export function schemaScript(folder = FOLDER): string {
+  const read = (file: string) => readFileSync(join(folder, file), 'utf8')
+  const domains = readdirSync(folder)
+    .filter((file) => file.endsWith('.sql') && file !== 'app.sql')
+    .sort()
+    .map((file) => ({ file, passes: read(file).split(MARKS) }))
+  for (const { file, passes } of domains) {
+    if (passes.length !== 3)
+      throw new Error(`${file} needs its three sections: tables, keys and row rules, procedures`)
+  }
+  const pass = (n: number) => domains.map((domain) => domain.passes[n]).join('\n')
+  return [
+    'set check_function_bodies = off;',
+    read('app.sql'),
+    pass(0),
+    'select app.close_tables(), app.sort_names();',
+    pass(1),
+    pass(2),
+    'reset check_function_bodies;',
+  ].join('\n')
+}
+
+const hashOf = (script: string) => createHash('sha256').update(script).digest('hex')
+
+/** Notes in the database which schema it has; it counts as complete once its first rows are in, too. */
+function installation(script: string, complete: boolean): string {
+  const schemas = ['public', ...[...script.matchAll(/^create schema (\w+);/gm)].map(([, name]) => name)]
+  return `create table app.installation (schema_hash text not null, schemas text[] not null, complete boolean not null);
+    insert into app.installation values ('${hashOf(script)}', '{${schemas}}', ${complete});`
+}
+
+export async function loadSchema(database: Database, script = schemaScript(), before = ''): Promise<void> {
+  await database.script([before, script, installation(script, false)].join('\n'))
+}
+
+/** Said when the first rows are in: a start that was broken off before begins anew. */
+export async function markComplete(database: Database): Promise<void> {
+  await database.query('update app.installation set complete = true')
+}
+
+/** Older rows that the present schema has no room for. */
+export class RowsDontFit extends Error {}
+
+interface Installed {
+  schema_hash: string
+  schemas: string[]
+  complete: boolean
+}
+
+async function installedIn(database: Database): Promise<Installed | undefined> {
+  const [here] = await database.query<{ known: boolean; others: boolean }>(
+    `select to_regclass('app.installation') is not null as known,
+       exists (select from pg_class where relnamespace = 'public'::regnamespace) as others`,
+  )
+  if (here?.known) return (await database.query<Installed>('select * from app.installation'))[0]
+  if (here?.others) throw new RowsDontFit('it holds the tables of another program')
+  return undefined
+}
+
+export async function holdsOlderSchema(database: Database, script = schemaScript()): Promise<boolean> {
+  const installed = await installedIn(database)
+  return installed?.complete === true && installed.schema_hash !== hashOf(script)
+}
+
+/**
+ * Brings a database to the present schema, wholly or not at all. Answers whether it is new and still empty, and which
+ * schema keeps rows that found no place.
+ */
+export async function ensureSchema(
+  database: Database,
+  script = schemaScript(),
+): Promise<{ fresh: boolean; kept: string | null }> {
+  const installed = await installedIn(database)
+  if (!installed?.complete) {
+    const drops = (installed?.schemas ?? []).map((name) => `drop schema if exists ${name} cascade;`)
+    if (installed) drops.push('create schema public;', 'grant usage on schema public to public;')
+    await loadSchema(database, script, drops.join('\n'))
+    return { fresh: true, kept: null }
+  }
+  if (installed.schema_hash === hashOf(script)) return { fresh: false, kept: null }
+
+  const [aside = '', move = ''] = readFileSync(join(import.meta.dirname, 'upgrade.sql'), 'utf8').split(
+    '-- == move ==',
+  )
+  const keeping = () =>
+    database.query<{ name: string }>(
+      `select nspname as name from pg_namespace where nspname like 'kept\\_%' order by 1`,
+    )
+  const before = await keeping()
+  try {
+    await database.script([aside, script, move, installation(script, true)].join('\n'))
+  } catch (error) {
+    if (error instanceof Error && 'code' in error && error.code === 'MV001')
+      throw new RowsDontFit(error.message)
+    throw error
+  }
+  const kept = (await keeping())[before.length]
+  return { fresh: false, kept: kept?.name ?? null }
+}

@@ -1,0 +1,57 @@
+import type { Backend } from '../backend.ts'
+import { Refusal } from '../edge-function.ts'
+import { askProvider } from '../payments/provider.ts'
+import { signatureOf } from '../payments/signature.ts'
+import { readSecret } from '../vault.ts'
+
+export interface Extension {
+  /** What the till and other callers know it by. */
+  provider: string
+  name: string
+  execution: 'hosted' | 'remote'
+  endpoint_url: string | null
+  endpoint_secret_vault_id: string | null
+}
+
+/** The merchant's own provider that a store has put in the place of a built-in one. */
+export async function selectedExtension(
+  backend: Backend,
+  storeId: string,
+  provides: 'PaymentProvider' | 'MarketingProvider',
+): Promise<Extension | undefined> {
+  const [extension] = await backend.database.query<Extension>(
+    `select e.name, e.execution, e.endpoint_url, e.endpoint_secret_vault_id,
+       coalesce(nullif(e.manifest ->> 'provider_name', ''), trim(both '_' from regexp_replace(lower(e.name), '[^a-z0-9]+', '_', 'g'))) as provider
+     from store_provider_selection s join merchant_extensions e on e.id = s.extension_id and e.enabled and e.store_id = s.store_id
+     where s.store_id = $1 and s.interface = $2 and s.environment = 'production'`,
+    [storeId, provides],
+  )
+  return extension
+}
+
+/** Sends an event to the merchant's endpoint, signed like every event that a store sends out. */
+export async function callExtension<Answer>(
+  backend: Backend,
+  extension: Extension,
+  event: { type: string; store_id: string; data: object },
+): Promise<Answer> {
+  const secret = await readSecret(backend, extension.endpoint_secret_vault_id)
+  if (extension.execution !== 'remote' || !extension.endpoint_url?.toLowerCase().startsWith('https://')) {
+    throw new Refusal(
+      'provider_not_configured',
+      `${extension.name} has no https endpoint that it could be asked at.`,
+    )
+  }
+  if (!secret) {
+    throw new Refusal('provider_not_configured', `${extension.name} has no signing secret for its endpoint.`)
+  }
+  const body = JSON.stringify(event)
+  const sentAt = Math.floor(Date.now() / 1000)
+  return askProvider<Answer>(extension.name, extension.endpoint_url, {
+    headers: {
+      'content-type': 'application/json',
+      'x-brellix-signature': `t=${sentAt},v1=${signatureOf(`${sentAt}.${body}`, secret)}`,
+    },
+    body,
+  })
+}

@@ -1,0 +1,107 @@
+import { mkdtemp, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, test } from 'vitest'
+import type { Backend } from '../backend.ts'
+import { readSettings } from '../settings.ts'
+import { createMailer } from './mail.ts'
+import { writeMail } from './mail-template.ts'
+import { outboxRoutes } from './outbox.ts'
+
+const folders: string[] = []
+afterEach(async () => {
+  for (const folder of folders.splice(0)) await rm(folder, { recursive: true })
+})
+
+async function settingsFor(env: Record<string, string> = {}) {
+  const folder = await mkdtemp(join(tmpdir(), 'merovant-mail-'))
+  folders.push(folder)
+  return readSettings({ DATA_DIR: folder, ...env })
+}
+
+const letter = writeMail({
+  to: 'ada@mail.example',
+  from: 'Ada & Söhne',
+  subject: 'Your <new> code',
+  text: ['Hello'],
+  code: '012345',
+  button: { label: 'Open', url: 'https://shop.example/join?a=1&b="2"' },
+})
+
+test.each([
+  ['#0F766E', '#0F766E'],
+  ['red"><script>', '#2563eb'],
+  [null, '#2563eb'],
+])("an agency's colour %s makes the button %s", (accent, colour) => {
+  const button = { label: 'Open', url: 'https://shop.example' }
+  const { html } = writeMail({
+    to: 'ada@mail.example',
+    from: 'Teal',
+    subject: 'Join',
+    text: [],
+    button,
+    accent,
+  })
+  expect(html).toContain(`background:${colour};`)
+})
+
+test('a mail becomes a file for its owner only, and shows on the page for this machine only', async () => {
+  const settings = await settingsFor()
+  await createMailer(settings)(letter)
+  const [file = ''] = await readdir(join(settings.dataDir, 'outbox'))
+  expect((await stat(join(settings.dataDir, 'outbox', file))).mode & 0o77).toBe(0)
+
+  const app = outboxRoutes({ settings } as Backend)
+  const ask = (url: string, remoteAddress: string, headers = {}) =>
+    app.request(url, { headers }, { incoming: { socket: { remoteAddress } } })
+  const page = await (await ask('http://localhost/outbox', '127.0.0.1')).text()
+  expect(page).toContain('Your &lt;new&gt; code')
+  expect(page).toContain('012345')
+  expect(page).toContain('<a href="https://shop.example/join?a=1&amp;b=')
+  const refused = await Promise.all([
+    ask('http://localhost/outbox', '192.168.1.7'),
+    ask('http://localhost/outbox', '127.0.0.1', { 'x-forwarded-for': '8.8.8.8' }),
+    ask('http://localhost/outbox', '127.0.0.1', { origin: 'https://evil.example' }),
+    ask('http://rebound.example/outbox', '127.0.0.1'),
+  ])
+  expect(refused.map((answer) => answer.status)).toEqual([404, 404, 404, 404])
+
+  // A server in front passes the world's requests on from this machine, and need not say so.
+  settings.publicUrl = 'https://shop.example'
+  expect((await ask('http://localhost/outbox', '127.0.0.1')).status).toBe(404)
+})
+
+test('a configured mail server gets the same mail, and its refusal is an error', async () => {
+  const received: string[] = []
+  const server = createServer((socket) => {
+    let inData = false
+    socket.write('220 ready\r\n')
+    socket.on('data', (chunk) => {
+      const text = chunk.toString()
+      received.push(text)
+      if (inData) inData = !text.endsWith('\r\n.\r\n')
+      else if (text.startsWith('DATA')) inData = true
+      if (text.startsWith('RCPT TO:<refused')) socket.write('550 no such person\r\n')
+      else if (text.startsWith('DATA')) socket.write('354 go on\r\n')
+      else if (!inData) socket.write('250 ok\r\n')
+    })
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const address = server.address()
+  const port = typeof address === 'object' && address ? address.port : 0
+  const settings = await settingsFor({
+    SMTP_URL: `smtp://127.0.0.1:${port}`,
+    MAIL_FROM: 'hello@shop.example',
+  })
+  const send = createMailer(settings)
+  await send(letter)
+  const whole = received.join('')
+  expect(whole).toContain('MAIL FROM:<hello@shop.example>')
+  const [file = ''] = await readdir(join(settings.dataDir, 'outbox'))
+  expect(whole).toContain(
+    (await readFile(join(settings.dataDir, 'outbox', file), 'utf8')).trim().slice(0, 200),
+  )
+  await expect(send({ ...letter, to: 'refused@mail.example' })).rejects.toThrow()
+  server.close()
+})

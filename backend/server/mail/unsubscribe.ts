@@ -1,0 +1,39 @@
+import { jwtVerify, SignJWT } from 'jose'
+import type { Backend } from '../backend.ts'
+
+/** Mails that people may decline, by the kind that their links name. */
+export type MailKind = 'onboarding'
+
+const secretOf = (backend: Pick<Backend, 'keys'>) => Buffer.from(backend.keys.secret, 'base64url')
+
+/** The link that every mail of such a kind ends with. */
+export async function unsubscribeLink(
+  backend: Pick<Backend, 'settings' | 'keys'>,
+  email: string,
+  kind: MailKind,
+): Promise<string> {
+  const token = await new SignJWT({ use: `unsubscribe:${kind}`, email: email.toLowerCase() })
+    .setProtectedHeader({ alg: 'HS256' })
+    .sign(secretOf(backend))
+  return `${backend.settings.publicUrl}/unsubscribe?kind=${kind}&token=${token}`
+}
+
+/** Takes the owner of the link off these mails; false for a link that is none of ours. */
+export async function unsubscribe(backend: Backend, token: string, kind: MailKind): Promise<boolean> {
+  const read = await jwtVerify(token, secretOf(backend), { algorithms: ['HS256'] }).catch(() => null)
+  if (read?.payload.use !== `unsubscribe:${kind}`) return false
+  await backend.database.query(
+    'insert into app.declined_mails (email, kind) values ($1, $2) on conflict do nothing',
+    [read.payload.email, kind],
+  )
+  return true
+}
+
+/** Whether a person still wants these mails; ask before every one. */
+export async function wantsMail(backend: Backend, email: string, kind: MailKind): Promise<boolean> {
+  const declined = await backend.database.query(
+    'select from app.declined_mails where email = $1 and kind = $2',
+    [email.toLowerCase(), kind],
+  )
+  return !declined.length
+}

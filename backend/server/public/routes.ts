@@ -1,0 +1,34 @@
+import { Hono } from 'hono'
+import type { Backend } from '../backend.ts'
+import { Refusal } from '../edge-function.ts'
+import { bodyOf } from '../json.ts'
+import { logFailure } from '../log.ts'
+import { generate } from './assistant.ts'
+import { catalogCacheRoutes } from './catalog-cache.ts'
+import { requireMember } from './member.ts'
+
+/** The platform's public interface under /v1/ and the caches that stand before the tables. */
+export function publicApiRoutes(backend: Backend): Hono {
+  const app = new Hono()
+  app.route('/catalog-cache', catalogCacheRoutes(backend))
+
+  // What these hold is read from the tables whenever it is asked for, so it is never old.
+  app.post('/v1/store/info/cache/refresh', (c) => c.json({}))
+  app.post('/internal/refresh-rules', (c) => c.json({}))
+
+  app.on('POST', ['/v1/tax/resolve', '/v1/tax/refund'], async (c) => {
+    const { store_id } = await bodyOf(c.req.raw)
+    await requireMember(backend, c.req.raw, store_id)
+    throw new Refusal('tax_not_configured', 'No automatic tax service is configured for this store.', 503)
+  })
+  app.post('/v1/assistant/generate', (c) => generate(backend, c.req.raw))
+
+  app.onError((error, c) => {
+    const refusal = error instanceof Refusal ? error : null
+    if (!refusal) logFailure(c.req.path, error)
+    const { code, message, status } =
+      refusal ?? new Refusal('unexpected_failure', 'Something went wrong. Please try again.', 500)
+    return Response.json({ error: { code, message } }, { status })
+  })
+  return app
+}

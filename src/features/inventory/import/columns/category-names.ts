@@ -1,0 +1,54 @@
+import { CATEGORY_SYNONYMS } from '@/features/inventory/import/columns/category-synonyms'
+
+export interface NamedCategory {
+  id: string
+  name: string
+}
+
+const wordsOf = (text: string) =>
+  ` ${text
+    .toLowerCase()
+    .replace(/['’]/g, '')
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()} `
+
+const SYNONYMS = CATEGORY_SYNONYMS.flatMap(([category, synonyms]) =>
+  synonyms.map((synonym) => ({ category, words: wordsOf(synonym) })),
+)
+
+/**
+ * Finds the store's category that a cell means: by its name or id, then by a synonym that is the whole text, then by one
+ * whose words the text holds or is part of.
+ */
+export function categoryFinder<Category extends NamedCategory>(categories: readonly Category[]) {
+  const byName = new Map(categories.toReversed().map((one) => [one.name.trim().toLowerCase(), one]))
+  const byId = new Map(categories.map((one) => [one.id, one]))
+  const byExactName = new Map(categories.toReversed().map((one) => [one.name, one]))
+  const synonyms = SYNONYMS.flatMap(({ category, words }) => {
+    const own = byExactName.get(category)
+    return own ? [{ own, words }] : []
+  })
+  const known = new Map<string, Category | null>()
+
+  const named = (text: string) => byName.get(text.trim().toLowerCase()) ?? byId.get(text.trim()) ?? null
+  const meant = (text: string) => {
+    const words = wordsOf(text)
+    if (!words.trim()) return null
+    const found =
+      synonyms.find((one) => one.words === words) ??
+      synonyms.find((one) => words.includes(one.words) || one.words.includes(words))
+    return found?.own ?? null
+  }
+  return {
+    named,
+    find(text: string): Category | null {
+      let category = known.get(text)
+      if (category === undefined) {
+        category = named(text) ?? meant(text)
+        known.set(text, category)
+      }
+      return category
+    },
+  }
+}
+export type CategoryFinder = ReturnType<typeof categoryFinder>

@@ -1,0 +1,99 @@
+import type { PlannedRow } from '@/features/inventory/import/import-plan'
+import { type KnownDetails, newUnits, readCustomValue } from '@/features/inventory/import/rows/row-changes'
+import type { ImportRowRecord } from '@/features/inventory/import/rows/row-record'
+import type { CustomFieldDefinition } from '@/services/custom-fields'
+import type { ProductFields, VariantFields } from '@/services/products/product-records'
+import type { ProductRow } from '@/services/products/product-rows'
+
+function productFields(record: ImportRowRecord, subcategoryId: string | null): ProductFields {
+  return {
+    name: record.name ?? '',
+    description: record.description || null,
+    category_id: record.category_id,
+    subcategory_id: subcategoryId,
+    image: record.image || null,
+    brand: record.brand || null,
+    seo_title: record.seo_title,
+    seo_description: record.seo_description,
+    seo_keywords: record.seo_keywords,
+    tags: record.tags,
+    is_online_enabled: record.is_online_enabled,
+    online_price: record.online_price,
+    online_sale_price: record.online_sale_price,
+    google_product_category: record.google_product_category,
+    meta_product_category: record.meta_product_category,
+  }
+}
+
+function variantFields(record: ImportRowRecord): VariantFields {
+  return {
+    sku: record.sku ?? '',
+    name: record.variant_name || 'Default',
+    price: record.price ?? 0,
+    cost_price: record.cost_price,
+    stock: record.stock,
+    threshold: record.threshold,
+    barcode: record.barcode,
+    barcode_type: record.barcode_type,
+    tracking_mode: record.tracking_mode,
+    scannedBarcodes: record.scannedBarcodes,
+    gtin: record.gtin || null,
+    mpn: record.mpn || null,
+    condition: record.condition || null,
+    weight_grams: record.weight_grams,
+    dimensions_cm: record.dimensions_cm || null,
+  }
+}
+
+function pick<Fields extends object>(fields: Fields, wanted: ReadonlySet<string>): Partial<Fields> {
+  const picked: Partial<Fields> = {}
+  for (const key in fields) if (wanted.has(key)) picked[key] = fields[key]
+  return picked
+}
+
+export interface RowGround {
+  details: KnownDetails
+  customFields: readonly CustomFieldDefinition[]
+  subcategoryId: string | null
+  /** The product of the row's group, where the store has it. */
+  groupProductId?: string
+}
+
+/** What is written for a row: a new product or variant, or what changes of the variant that has its SKU. */
+export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
+  const { record, existing, changedFields, group, leads } = row
+  const { details, subcategoryId, groupProductId } = ground
+  const customFields = ground.customFields.flatMap((field) => {
+    const text = record.custom[field.field_name]
+    const counts = existing ? changedFields.includes(`custom:${field.field_name}`) : !groupProductId
+    return text && counts ? [{ name: field.field_name, value: readCustomValue(field, text) }] : []
+  })
+
+  if (!existing) {
+    const image = group ? record.image || null : undefined
+    const variants = [{ ...variantFields(record), image }]
+    if (groupProductId) return { product: { id: groupProductId }, variants }
+    return {
+      product: productFields(record, subcategoryId),
+      variants,
+      group: group || undefined,
+      customFields,
+    }
+  }
+
+  const changed = new Set<string>(changedFields)
+  const { name, ...fields } = variantFields(record)
+  const variant: Partial<VariantFields> = pick(fields, changed)
+  if (changed.has('variant_name')) variant.name = name
+  if (changed.has('image') && !leads) variant.image = record.image
+  if (changed.has('barcode') && (existing.tracking_mode === 'barcode' || record.scannedBarcodes)) {
+    variant.tracking_mode = 'barcode'
+    variant.scannedBarcodes = newUnits(record, details.units.get(existing.variant_id))
+  }
+  const product = leads ? pick(productFields(record, subcategoryId), changed) : {}
+  return {
+    product: { ...product, id: existing.product_id },
+    variants: Object.keys(variant).length > 0 ? [{ ...variant, id: existing.variant_id }] : [],
+    customFields,
+  }
+}

@@ -1,0 +1,140 @@
+import {
+  customFieldName,
+  type ImportTarget,
+  isCustomTarget,
+} from '@/features/inventory/import/columns/target-fields'
+import type { ImportRowRecord } from '@/features/inventory/import/rows/row-record'
+import type { Json } from '@/foundation/backend/database'
+import type { CustomFieldDefinition } from '@/services/custom-fields'
+import type { InventoryItem } from '@/services/products/product-records'
+
+/** What the catalogue holds of the rows' products beyond its own lines. */
+export interface KnownDetails {
+  /** By product. */
+  descriptions: ReadonlyMap<string, string>
+  customValues: ReadonlyMap<string, ReadonlyMap<string, Json>>
+  /** Codes of single pieces, and pictures, by variant. */
+  units: ReadonlyMap<string, ReadonlySet<string>>
+  variantImages: ReadonlyMap<string, string>
+  /** A description as it is stored. */
+  clean: (html: string) => string
+}
+
+const VARIANT_FIELDS = new Set<ImportTarget>([
+  'sku',
+  'price',
+  'cost_price',
+  'stock',
+  'threshold',
+  'image',
+  'barcode',
+  'barcode_type',
+  'variant_name',
+  'gtin',
+  'condition',
+  'mpn',
+  'weight_grams',
+  'dimensions_cm',
+])
+
+export const plain = (text: string | null | undefined) => (text ?? '').trim().toLowerCase()
+
+/** A text for one of the store's own fields in the form in which it is kept. What doesn't fit is left to be refused. */
+export function readCustomValue(
+  { field_type }: Pick<CustomFieldDefinition, 'field_type'>,
+  text: string,
+): Json {
+  switch (field_type) {
+    case 'boolean':
+      if (/^(true|yes|y|1)$/i.test(text)) return 'true'
+      return /^(false|no|n|0)$/i.test(text) ? 'false' : text
+    case 'multiselect':
+      return text
+        .split(',')
+        .map((one) => one.trim())
+        .filter(Boolean)
+    case 'json':
+    case 'dimensions':
+    case 'weight':
+      try {
+        const value: Json = JSON.parse(text)
+        return value
+      } catch {
+        return text
+      }
+    default:
+      return text
+  }
+}
+
+const asList = (list: readonly string[] | null) => (list ?? []).map(plain).filter(Boolean).sort().join('|')
+
+/** Codes of the row that its variant doesn't have yet. */
+export function newUnits(record: ImportRowRecord, known: ReadonlySet<string> | undefined): string[] {
+  const codes = record.scannedBarcodes ?? (record.barcode ? [record.barcode] : [])
+  return codes.filter((code) => !known?.has(code))
+}
+
+/** Finds out what a row would change of the variant that has its SKU. Only cells that say something count. */
+export function differs(
+  { record, leads }: { record: ImportRowRecord; leads: boolean },
+  existing: InventoryItem,
+  target: ImportTarget,
+  details: KnownDetails,
+  customFields: ReadonlyMap<string, CustomFieldDefinition>,
+): boolean {
+  if (!leads && !VARIANT_FIELDS.has(target)) return false
+  if (isCustomTarget(target)) {
+    const name = customFieldName(target)
+    const field = customFields.get(name)
+    const text = record.custom[name] ?? ''
+    const stored = details.customValues.get(existing.product_id)?.get(name)
+    return field !== undefined && JSON.stringify(readCustomValue(field, text)) !== JSON.stringify(stored)
+  }
+  switch (target) {
+    case 'sku':
+    case 'product_group':
+      return false
+    case 'stock':
+      return (
+        existing.tracking_mode !== 'barcode' &&
+        record.tracking_mode !== 'barcode' &&
+        record.stock !== existing.stock
+      )
+    case 'barcode':
+      if (existing.tracking_mode !== 'barcode' && !record.scannedBarcodes) {
+        return record.barcode !== existing.barcode
+      }
+      return newUnits(record, details.units.get(existing.variant_id)).length > 0
+    case 'category_id':
+      return record.category_id !== existing.category_id
+    case 'subcategory_id':
+      // One of the same name in another category is another one.
+      return (
+        plain(record.subcategory_id) !== plain(existing.subcategory_name) ||
+        (record.category_id !== undefined && record.category_id !== existing.category_id)
+      )
+    case 'description': {
+      const stored = details.descriptions.get(existing.product_id)?.trim() ?? ''
+      const text = record.description ?? ''
+      return text !== stored && details.clean(text).trim() !== stored
+    }
+    case 'image': {
+      // Exported variants without a picture of their own show their product's.
+      const own = leads ? '' : details.variantImages.get(existing.variant_id)
+      return record.image !== (existing.image ?? '') && record.image !== own
+    }
+    case 'tags':
+    case 'seo_keywords':
+      return asList(record[target] ?? []) !== asList(existing[target])
+    case 'is_online_enabled':
+      return record.is_online_enabled !== existing.is_online_enabled
+    default: {
+      const stored = existing[target]
+      const value = record[target]
+      return typeof value === 'number'
+        ? value !== stored
+        : String(value ?? '') !== String(stored ?? '').trim()
+    }
+  }
+}

@@ -1,0 +1,140 @@
+import { expect, test } from 'vitest'
+import { categoryFinder } from '../columns/category-names.ts'
+import { buildInitialMappings } from '../columns/column-mapping.ts'
+import type { ImportTarget } from '../columns/target-fields.ts'
+import { parseCsvText, readTextFile } from '../parse-csv.ts'
+import { parseLooseNumber } from './loose-number.ts'
+import { type ImportRow, type RowFixes, rowReader } from './row-record.ts'
+
+test.each([
+  ['145,000', 145_000],
+  ['KES 1,234.56', 1234.56],
+  ['1,000,000', 1_000_000],
+  ['Rs. 1,500', 1500],
+  ['$.50', 0.5],
+  ['-3.5', -3.5],
+  ['2e3', 2000],
+  ['(5)', 5],
+  ['12 kg', 12],
+  ['1,5', Number.NaN],
+  ['1.234,56', Number.NaN],
+  ['5.', Number.NaN],
+  ['5 - 10', Number.NaN],
+  [' ', Number.NaN],
+])('the number in "%s"', (text, number) => {
+  expect(parseLooseNumber(text)).toBe(number)
+})
+
+test.each<[string, string, string[][]]>([
+  [
+    'a byte-order mark, blanks and no last line end',
+    '\uFEFFSKU, b ,c\r\n1,2,3',
+    [
+      ['SKU', 'b', 'c'],
+      ['1', '2', '3'],
+    ],
+  ],
+  ['quoted cells as they are', 'a\r" x ,""y""\n"', [['a'], [' x ,"y"\n']]],
+  [
+    'an inch mark',
+    'a,b\n15" monitor,1\n17" monitor,2',
+    [
+      ['a', 'b'],
+      ['15" monitor', '1'],
+      ['17" monitor', '2'],
+    ],
+  ],
+  ['empty lines', '\n,\n\n', [[]]],
+])('parses %s', (_, text, [headers = [], ...rows]) => {
+  expect(parseCsvText(text)).toEqual({ headers, rows })
+})
+
+test('cells that were protected from spreadsheets read as they were meant', () => {
+  expect(parseCsvText(`'=1+1,"'- sugar, milk",-5`).headers).toEqual(['=1+1', '- sugar, milk', '-5'])
+})
+
+test('accents survive in both encodings that spreadsheets save', async () => {
+  expect(await readTextFile(new Blob(['Café']))).toBe('Café')
+  expect(await readTextFile(new Blob([new Uint8Array([0x43, 0x61, 0x66, 0xe9])]))).toBe('Café')
+})
+
+const CATEGORIES = [
+  'Electronics',
+  'Smartphones',
+  "Men's Clothing",
+  "Women's Clothing",
+  'Movies & Music',
+  'Gadgets',
+].map((name) => ({ id: `id of ${name}`, name }))
+
+test.each([
+  ['ELECTRONICS', 'Electronics'],
+  ['id of Gadgets', 'Gadgets'],
+  ['phones', 'Smartphones'],
+  ['Mobile phones & more', 'Smartphones'],
+  ['womens', "Women's Clothing"],
+  ["Women's", "Women's Clothing"],
+  ['Menus', undefined],
+  ['music', 'Movies & Music'],
+  ['Tablets', undefined],
+  ['&', undefined],
+])('the category called "%s"', (text, name) => {
+  expect(categoryFinder(CATEGORIES).find(text)?.name).toBe(name)
+})
+
+function read(cells: Record<string, string>, fixes?: [ImportTarget, string][]): ImportRow {
+  const file = { headers: Object.keys(cells), rows: [Object.values(cells)], filename: '' }
+  const fixed: RowFixes | undefined = fixes && new Map(fixes)
+  return rowReader(file, buildInitialMappings(file, []), categoryFinder(CATEGORIES))(1, fixed)
+}
+
+test.each<[Record<string, string>, object]>([
+  [
+    { Price: '', 'Online Price': '', 'Online Enabled': '' },
+    { price: 0, is_online_enabled: true },
+  ],
+  [{ 'Online Enabled': 'Y' }, { is_online_enabled: true }],
+  [{ 'Online Enabled': 'no' }, { is_online_enabled: false }],
+  [{ Tags: 'Red, red ,blue,' }, { tags: ['Red', 'blue'] }],
+  [{ Condition: 'Pre-owned' }, { condition: 'used' }],
+  [{ Condition: 'Renewed' }, { condition: 'refurbished' }],
+  [{ Condition: 'Brand new' }, { condition: 'new' }],
+  [{ Weight: '1,250.6' }, { weight_grams: 1251 }],
+  [{ Category: 'phones' }, { category_id: 'id of Smartphones' }],
+  [{ Category: 'Sheds' }, { category_id: 'Sheds' }],
+  [{ 'Barcode Type': 'ean13' }, { barcode_type: 'EAN13' }],
+  [{ 'Barcode Type': 'QR' }, { barcode_type: 'CODE128' }],
+  [{ Barcode: '1.2E+2' }, { barcode: '120' }],
+  [{ Barcode: '123.0' }, { barcode: '123' }],
+  [{ Barcode: 'KX-12A' }, { barcode: 'KX-12A' }],
+  [{ Barcode: 'n/a' }, { barcode: null }],
+  [
+    { Barcode: '111, 222', Stock: '7' },
+    { tracking_mode: 'barcode', scannedBarcodes: ['111', '222'], barcode: null, stock: 0 },
+  ],
+])('%j', (cells, expected) => {
+  const { record, unreadable } = read(cells)
+  expect(record).toMatchObject(expected)
+  expect(unreadable).toEqual([])
+})
+
+test.each([
+  [{ Barcode: '6.162E+12' }, 'barcode (6.162E+12 is in scientific notation and has lost its last digits)'],
+  [{ Barcode: '111, 222,abc' }, 'barcode (abc is no code)'],
+  [{ Stock: 'few' }, 'stock quantity (invalid number)'],
+  [{ Stock: '1.5' }, 'stock quantity (not a whole number)'],
+  [{ Stock: '-2' }, 'stock quantity (below 0)'],
+  [{ 'Online Price': 'ask' }, 'online price (invalid number)'],
+])('says what can not be read in %j', (cells, reason) => {
+  expect(read(cells).unreadable).toEqual([reason])
+})
+
+test('corrections take the place of cells, also where no column is mapped', () => {
+  const cells = { Price: '12', Category: 'Sheds', Stock: '4' }
+  const fixed = (field: ImportTarget, text: string) => read(cells, [[field, text]]).record
+  expect(fixed('price', '1,299.00').price).toBe(1299)
+  expect(fixed('price', 'abc').price).toBe(12)
+  expect(fixed('category_id', 'electronics').category_id).toBe('id of Electronics')
+  expect(fixed('category_id', 'electronic').category_id).toBe('electronic')
+  expect(fixed('brand', ' Acme ').brand).toBe('Acme')
+})

@@ -1,0 +1,221 @@
+import type { CategoryFinder } from '@/features/inventory/import/columns/category-names'
+import type { ColumnMapping } from '@/features/inventory/import/columns/column-mapping'
+import {
+  customFieldName,
+  type ImportFile,
+  type ImportTarget,
+  isCustomTarget,
+  isNumberField,
+} from '@/features/inventory/import/columns/target-fields'
+import { parseLooseNumber } from '@/features/inventory/import/rows/loose-number'
+import { BARCODE_TYPES, type BarcodeType } from '@/services/products/barcode-types'
+import type { Condition, TrackingMode } from '@/services/products/product-records'
+
+/** One row of a file as values. A field whose column is not mapped is absent. */
+export interface ImportRowRecord {
+  name?: string
+  sku?: string
+  /** The category's id; the cell's text where the store has no such category. */
+  category_id?: string
+  /** The cell's text: the run finds or creates the subcategory. */
+  subcategory_id?: string
+  price?: number
+  cost_price?: number
+  stock?: number
+  threshold?: number
+  description?: string
+  brand?: string
+  image?: string
+  barcode: string | null
+  barcode_type: BarcodeType
+  tracking_mode: TrackingMode
+  scannedBarcodes?: string[]
+  product_group?: string
+  variant_name?: string
+  seo_title?: string
+  seo_description?: string
+  seo_keywords?: string[]
+  is_online_enabled?: boolean
+  online_price?: number
+  online_sale_price?: number
+  gtin?: string
+  condition?: Condition | ''
+  mpn?: string
+  weight_grams?: number | null
+  dimensions_cm?: string
+  google_product_category?: string
+  meta_product_category?: string
+  tags?: string[]
+  /** Texts for the store's own fields, by their names. */
+  custom: Record<string, string>
+}
+
+export interface ImportRow {
+  /** Counted from 1, the first row below the headers. */
+  number: number
+  record: ImportRowRecord
+  /** The fields whose cells say something: all that an update may touch. */
+  given: ReadonlySet<ImportTarget>
+  /** What is wrong with cells that can't be read, in words for a list. */
+  unreadable: string[]
+}
+
+/** Corrected texts of one row, by field. */
+export type RowFixes = ReadonlyMap<ImportTarget, string>
+
+const ZERO_WHEN_EMPTY = new Set<ImportTarget>(['price', 'cost_price', 'stock', 'threshold'])
+const YES = new Set(['true', '1', 'yes', 'y'])
+
+const isYes = (text: string) => YES.has(text.trim().toLowerCase())
+
+/** The parts between commas, each once whatever its case. */
+function splitList(text: string): string[] {
+  const parts = new Map<string, string>()
+  for (const part of text.split(',').map((one) => one.trim())) {
+    if (part && !parts.has(part.toLowerCase())) parts.set(part.toLowerCase(), part)
+  }
+  return [...parts.values()]
+}
+
+function readCondition(text: string): Condition | '' {
+  if (!text) return ''
+  if (/refurb|renew|recondition/i.test(text)) return 'refurbished'
+  return /used|second|pre-?owned|open ?box/i.test(text) ? 'used' : 'new'
+}
+
+interface Code {
+  code: string | null
+  /** The code was a number that a spreadsheet has shortened: its last digits are gone. */
+  shortened?: boolean
+}
+
+function readCode(text: string): Code {
+  const shortened = /^\d+(?:\.(\d*))?e([+-]\d+)$/i.exec(text)
+  if (shortened) {
+    const value = Math.floor(Number(text))
+    const [, decimals = '', exponent] = shortened
+    if (!Number.isSafeInteger(value)) return { code: null, shortened: true }
+    return value >= 1e11 && decimals.length < Number(exponent)
+      ? { code: null, shortened: true }
+      : { code: String(value) }
+  }
+  if (/^\d+\.\d*$/.test(text)) return { code: text.slice(0, text.indexOf('.')) }
+  // "None" or "n/a" in place of a code.
+  return { code: /\d/.test(text) ? text : null }
+}
+
+const SHORTENED = 'is in scientific notation and has lost its last digits'
+
+/** One code is shared by all pieces; several are a code for each piece. */
+function readBarcodes(text: string): Partial<ImportRowRecord> & { unreadable: string[] } {
+  if (!text.includes(',')) {
+    const { code, shortened } = readCode(text)
+    return { barcode: code, unreadable: shortened ? [`barcode (${text} ${SHORTENED})`] : [] }
+  }
+  const codes: string[] = []
+  const unreadable: string[] = []
+  for (const part of text.split(',').map((one) => one.trim())) {
+    if (!part) continue
+    const { code, shortened } = readCode(part)
+    if (code) codes.push(code)
+    else unreadable.push(`barcode (${part} ${shortened ? SHORTENED : 'is no code'})`)
+  }
+  if (codes.length === 0) return { barcode: null, unreadable }
+  return { barcode: null, tracking_mode: 'barcode', scannedBarcodes: codes, stock: 0, unreadable }
+}
+
+const barcodeType = (text: string) => BARCODE_TYPES.find(({ value }) => value === text.toUpperCase())?.value
+
+/** Reads the rows of a file under its present mapping. */
+export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], categories: CategoryFinder) {
+  const columns = mappings
+    .filter(({ sourceField }) => sourceField)
+    .map((mapping) => ({ ...mapping, column: file.headers.indexOf(mapping.sourceField) }))
+  const columnOf = new Map(columns.map(({ targetField, column }) => [targetField, column]))
+
+  /** Also of a field without a column, which a correction can fill. */
+  function targetsOf(fixes: RowFixes | undefined) {
+    if (!fixes) return columns
+    const added = mappings.filter(({ targetField }) => fixes.has(targetField) && !columnOf.has(targetField))
+    return [...columns, ...added.map((mapping) => ({ ...mapping, column: -1 }))]
+  }
+
+  return function buildRowRecord(number: number, fixes?: RowFixes): ImportRow {
+    const cells = file.rows[number - 1] ?? []
+    const record: ImportRowRecord = {
+      barcode: null,
+      barcode_type: 'CODE128',
+      tracking_mode: 'quantity',
+      custom: {},
+    }
+    const given = new Set<ImportTarget>()
+    const unreadable: string[] = []
+
+    for (const { targetField: target, dataType, column, label } of targetsOf(fixes)) {
+      const isNumber = dataType === 'number'
+      const fix = fixes?.get(target)?.trim()
+      const isFixed = fix !== undefined && !(isNumber && fix && Number.isNaN(parseLooseNumber(fix)))
+      const text = isFixed ? fix : (cells[column] ?? '').trim()
+      if (text) given.add(target)
+      const number = isNumber && text ? parseLooseNumber(text) : 0
+      if (Number.isNaN(number) && target !== 'price' && target !== 'cost_price') {
+        unreadable.push(`${label.toLowerCase()} (invalid number)`)
+      }
+
+      if (isCustomTarget(target)) {
+        if (text) record.custom[customFieldName(target)] = isNumber ? String(number) : text
+      } else if (target === 'weight_grams') {
+        if (text) record.weight_grams = Number.isNaN(number) ? null : Math.round(number)
+      } else if (isNumberField(target)) {
+        if (text || ZERO_WHEN_EMPTY.has(target)) record[target] = number
+      } else if (target === 'is_online_enabled') {
+        record.is_online_enabled = !text || isYes(text)
+      } else if (target === 'seo_keywords' || target === 'tags') {
+        record[target] = splitList(text)
+      } else if (target === 'condition') {
+        record.condition = readCondition(text)
+      } else if (target === 'category_id') {
+        const category = isFixed ? categories.named(text) : categories.find(text)
+        record.category_id = category?.id ?? text
+      } else if (target === 'barcode_type') {
+        const type = barcodeType(text)
+        if (type) record.barcode_type = type
+        else given.delete(target)
+      } else if (target !== 'barcode') {
+        if (target === 'gtin' && readCode(text).shortened) unreadable.push(`GTIN (${text} ${SHORTENED})`)
+        record[target] = text
+      }
+    }
+
+    const barcode = fixes?.get('barcode')?.trim() ?? (cells[columnOf.get('barcode') ?? -1] ?? '').trim()
+    if (barcode) {
+      const { unreadable: codes, ...read } = readBarcodes(barcode)
+      Object.assign(record, read)
+      unreadable.push(...codes)
+      if (!record.barcode && !record.scannedBarcodes) given.delete('barcode')
+    }
+    for (const target of ['stock', 'threshold'] as const) {
+      const count = record[target] || 0
+      const fault = count < 0 ? 'below 0' : !Number.isInteger(count) && 'not a whole number'
+      if (fault)
+        unreadable.push(`${target === 'stock' ? 'stock quantity' : 'low stock threshold'} (${fault})`)
+    }
+    return { number, record, given, unreadable }
+  }
+}
+
+/** What a file says about each field of a row, as it stands there. */
+export function mappedTexts(
+  cells: readonly string[],
+  headers: readonly string[],
+  mappings: readonly ColumnMapping[],
+): Record<string, string> {
+  return Object.fromEntries(
+    mappings
+      .filter(({ sourceField }) => sourceField)
+      .map(({ targetField, sourceField }) => [
+        targetField,
+        (cells[headers.indexOf(sourceField)] ?? '').trim(),
+      ]),
+  )
+}

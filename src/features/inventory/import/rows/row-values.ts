@@ -1,0 +1,59 @@
+import {
+  customFieldName,
+  IMPORT_TARGET_FIELDS,
+  type ImportTarget,
+  isCustomTarget,
+} from '@/features/inventory/import/columns/target-fields'
+import type { PlannedRow } from '@/features/inventory/import/import-plan'
+import type { KnownDetails } from '@/features/inventory/import/rows/row-changes'
+import type { CustomFieldDefinition } from '@/services/custom-fields'
+
+export interface ValueWords {
+  categories: readonly { id: string; name: string }[]
+  customFields: readonly CustomFieldDefinition[]
+  details: KnownDetails
+}
+
+const inWords = (value: unknown): string => {
+  if (Array.isArray(value)) return value.join(', ')
+  if (typeof value === 'boolean') return value ? 'Yes' : 'No'
+  return value === null || value === undefined ? '' : String(value)
+}
+
+/** What a row says of a field, as the merchant reads it; empty where it says nothing. */
+export function newValue({ record }: PlannedRow, target: ImportTarget, { categories }: ValueWords): string {
+  if (isCustomTarget(target)) return record.custom[customFieldName(target)] ?? ''
+  if (target === 'category_id') {
+    return categories.find(({ id }) => id === record.category_id)?.name ?? record.category_id ?? ''
+  }
+  if (target === 'barcode') return record.scannedBarcodes?.join(', ') ?? record.barcode ?? ''
+  return inWords(record[target])
+}
+
+/** What the catalogue says of it now. */
+export function currentValue(
+  { existing, leads }: PlannedRow,
+  target: ImportTarget,
+  { details }: ValueWords,
+): string {
+  if (!existing || target === 'product_group') return ''
+  if (isCustomTarget(target)) {
+    return inWords(details.customValues.get(existing.product_id)?.get(customFieldName(target)))
+  }
+  if (target === 'description') return details.descriptions.get(existing.product_id) ?? ''
+  if (target === 'category_id') return existing.category_name ?? ''
+  if (target === 'subcategory_id') return existing.subcategory_name ?? ''
+  if (target === 'image' && !leads) return details.variantImages.get(existing.variant_id) ?? ''
+  if (target === 'barcode' && existing.tracking_mode === 'barcode') {
+    return [...(details.units.get(existing.variant_id) ?? [])].join(', ')
+  }
+  return inWords(existing[target])
+}
+
+export function targetLabel(target: ImportTarget, { customFields }: ValueWords): string {
+  if (isCustomTarget(target)) {
+    const name = customFieldName(target)
+    return customFields.find(({ field_name }) => field_name === name)?.field_label ?? name
+  }
+  return IMPORT_TARGET_FIELDS.find(({ key }) => key === target)?.label ?? target
+}

@@ -1,0 +1,128 @@
+import { TriangleAlert } from 'lucide-react'
+import { type ConflictAction, conflictTypeOf, type PlannedRow } from '@/features/inventory/import/import-plan'
+import {
+  currentValue,
+  newValue,
+  targetLabel,
+  type ValueWords,
+} from '@/features/inventory/import/rows/row-values'
+import type { InventoryImport } from '@/features/inventory/import/use-inventory-import'
+import { LongList } from '@/features/inventory/long-list'
+import { Badge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+
+const ACTIONS: [ConflictAction, string][] = [
+  ['skip', 'Skip'],
+  ['overwrite', 'Update'],
+]
+
+interface ConflictCardProps {
+  row: PlannedRow
+  action: ConflictAction
+  words: ValueWords
+  onAction: (action: ConflictAction) => void
+}
+
+function ConflictCard({ row, action, words, onAction }: ConflictCardProps) {
+  const isMajor = conflictTypeOf(row) === 'major_changes'
+  const title = `Row ${row.number}: ${row.record.name || row.existing?.name || 'Unknown Product'}`
+  return (
+    <section
+      aria-label={title}
+      className={cn(
+        'mb-2 rounded-xl border p-3 text-sm',
+        isMajor ? 'border-danger-line bg-danger-surface' : 'border-warning-line bg-warning-surface',
+      )}
+    >
+      <div className="flex flex-wrap items-start gap-x-3 gap-y-2">
+        <div className="min-w-0 flex-1 basis-56">
+          <h4 className="break-words font-medium text-ink">{title}</h4>
+          <p className="break-words text-ink-soft">
+            {'SKU: '}
+            <span className="font-mono text-xs">{row.record.sku}</span>
+          </p>
+        </div>
+        <Badge tone={isMajor ? 'danger' : 'warning'}>{isMajor ? 'Major Changes' : 'Minor Changes'}</Badge>
+        <fieldset className="flex gap-1" aria-label={`What to do with row ${row.number}`}>
+          {ACTIONS.map(([value, label]) => (
+            <Button
+              key={value}
+              size="sm"
+              variant={action === value ? 'primary' : 'secondary'}
+              aria-pressed={action === value}
+              onClick={() => onAction(value)}
+            >
+              {label}
+            </Button>
+          ))}
+        </fieldset>
+      </div>
+      <p className="mt-1 break-words text-ink-soft text-xs">{`Changed fields: ${row.changedFields.join(', ')}`}</p>
+      <table className="mt-2 w-full table-fixed text-left">
+        <thead className="text-ink-soft text-xs">
+          <tr>
+            <th scope="col" className="w-1/4 font-medium">
+              <span className="sr-only">Field</span>
+            </th>
+            <th scope="col" className="font-medium">
+              Current:
+            </th>
+            <th scope="col" className="font-medium">
+              New:
+            </th>
+          </tr>
+        </thead>
+        <tbody>
+          {row.changedFields.map((field) => {
+            const empty = field === 'category_id' ? 'No category' : 'N/A'
+            return (
+              <tr key={field} className="align-top">
+                <th scope="row" className="truncate pr-2 font-normal text-ink-soft">
+                  {targetLabel(field, words)}:
+                </th>
+                <td className="truncate pr-2 text-ink-soft">{currentValue(row, field, words) || empty}</td>
+                <td className="truncate font-medium text-ink">{newValue(row, field, words) || empty}</td>
+              </tr>
+            )
+          })}
+        </tbody>
+      </table>
+    </section>
+  )
+}
+
+export function ConflictsStep({ importing, words }: { importing: InventoryImport; words: ValueWords }) {
+  const { conflicts, state, setAction, setAllActions } = importing
+  return (
+    <div className="flex min-h-0 flex-1 flex-col gap-3">
+      <div className="flex items-start gap-2.5">
+        <TriangleAlert aria-hidden="true" className="mt-0.5 size-4 shrink-0 text-warning-ink" />
+        <div>
+          <h3 className="font-medium text-ink">Duplicate Products Found</h3>
+          <p className="text-pretty text-ink-soft text-sm">
+            {`We found ${conflicts.length} products with SKUs that already exist in your inventory. Please choose how to handle each conflict:`}
+          </p>
+        </div>
+      </div>
+      <div className="flex flex-wrap gap-2">
+        <Button size="sm" onClick={() => setAllActions('skip')}>
+          Skip All Duplicates
+        </Button>
+        <Button size="sm" onClick={() => setAllActions('overwrite')}>
+          Overwrite All Duplicates
+        </Button>
+      </div>
+      <LongList items={conflicts} label="Products that are there already" rowHeight={130}>
+        {(row) => (
+          <ConflictCard
+            row={row}
+            words={words}
+            action={state.actions.get(row.number) ?? 'skip'}
+            onAction={(action) => setAction(row.number, action)}
+          />
+        )}
+      </LongList>
+    </div>
+  )
+}

@@ -1,0 +1,278 @@
+import { Download } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { counted } from '@/features/inventory/counted'
+import { IMPORT_TARGET_FIELDS, type ImportTarget } from '@/features/inventory/import/columns/target-fields'
+import { downloadRows } from '@/features/inventory/import/import-errors'
+import {
+  type ConflictType,
+  computeImportSummary,
+  conflictTypeOf,
+  type PlannedRow,
+} from '@/features/inventory/import/import-plan'
+import { mappedTexts } from '@/features/inventory/import/rows/row-record'
+import { newValue, type ValueWords } from '@/features/inventory/import/rows/row-values'
+import type { ImportState, InventoryImport } from '@/features/inventory/import/use-inventory-import'
+import { Button } from '@/ui/button'
+import { Checkbox } from '@/ui/checkbox'
+import { cn } from '@/ui/cn'
+import { pageRows } from '@/ui/pagination'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { Select } from '@/ui/select'
+import { Table, TableCell, TableHeading } from '@/ui/table'
+
+const ROWS_TO_SHOW = [5, 10, 20, 50]
+
+function Summary({ summary }: { summary: ReturnType<typeof computeImportSummary> }) {
+  const { total, selected, willImport, updates, willFail, unchanged, skipped } = summary
+  const lines: [boolean, string, string?][] = [
+    [true, `${counted(willImport, 'new product')} will be created`],
+    [updates > 0, `${counted(updates, 'product')} will be updated`],
+    [unchanged > 0, `${counted(unchanged, 'product')} already up to date`],
+    [
+      willFail > 0,
+      `${counted(willFail, 'selected row')} will fail (bad/missing data) — fixable with AI after import`,
+      'font-medium text-danger-ink',
+    ],
+    [skipped > 0, `${counted(skipped, 'row')} not selected (skipped)`],
+  ]
+  return (
+    <section
+      aria-label="Import Summary"
+      className="rounded-xl border border-line bg-canvas px-4 py-3 text-sm"
+    >
+      <h4 className="font-medium text-ink">Import Summary</h4>
+      <p className="text-ink-soft tabular-nums">{`${selected} of ${total} rows selected`}</p>
+      <ul className="mt-1 flex flex-wrap gap-x-6 gap-y-0.5 text-ink tabular-nums">
+        {lines.map(
+          ([isShown, text, look]) =>
+            isShown && (
+              <li key={text} className={look}>
+                {text}
+              </li>
+            ),
+        )}
+      </ul>
+    </section>
+  )
+}
+
+const TINT: Record<ConflictType, string> = {
+  none: '',
+  minor_changes: 'bg-warning-surface',
+  major_changes: 'bg-danger-surface',
+}
+const CHANGED_CELL: Record<ConflictType, string> = {
+  none: '',
+  minor_changes: 'bg-warning-line/60',
+  major_changes: 'bg-danger-line/60',
+}
+const DOT: Record<ConflictType, string> = {
+  none: 'bg-ink-faint',
+  minor_changes: 'bg-warning',
+  major_changes: 'bg-danger',
+}
+
+function Dot({ type, title }: { type: ConflictType; title?: string }) {
+  return (
+    <span
+      role="img"
+      title={title}
+      aria-label={title}
+      className={cn('inline-block size-2 rounded-full', DOT[type])}
+    />
+  )
+}
+
+/** What a cell shows: its own text where no number could be read from it. */
+function shownValue(
+  row: PlannedRow,
+  target: ImportTarget,
+  words: ValueWords,
+  { file, mappings }: ImportState,
+) {
+  const value = row.given.has(target) ? newValue(row, target, words) : ''
+  if (value !== 'NaN' || !file) return value || (target === 'category_id' ? 'No category' : '-')
+  return mappedTexts(file.rows[row.number - 1] ?? [], file.headers, mappings)[target]
+}
+
+interface PreviewTableProps {
+  rows: readonly PlannedRow[]
+  words: ValueWords
+  importing: InventoryImport
+}
+
+function PreviewTable({ rows, words, importing }: PreviewTableProps) {
+  const { selection, rows: all } = importing.state
+  const toggle = (row: number) => {
+    const next = new Set(selection)
+    if (!next.delete(row)) next.add(row)
+    importing.select(next)
+  }
+  return (
+    <div className="rounded-xl border border-line">
+      <Table aria-label="Rows of the file">
+        <thead>
+          <tr>
+            <TableHeading className="w-10 pr-0">
+              <Checkbox
+                aria-label="Select all rows"
+                checked={selection.size === all.length}
+                indeterminate={selection.size > 0 && selection.size < all.length}
+                onCheckedChange={(on) => (on ? importing.selectAll() : importing.select(new Set()))}
+              />
+            </TableHeading>
+            <TableHeading>Row</TableHeading>
+            {IMPORT_TARGET_FIELDS.map(({ key, label }) => (
+              <TableHeading key={key}>{label}</TableHeading>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {rows.map((row) => {
+            const { number, problem, changedFields } = row
+            const type = conflictTypeOf(row)
+            return (
+              <tr
+                key={number}
+                className={cn(
+                  problem ? TINT.major_changes : TINT[type],
+                  !selection.has(number) && 'opacity-50',
+                )}
+              >
+                <TableCell className="w-10 py-0 pr-0">
+                  <Checkbox
+                    aria-label={`Select row ${number}`}
+                    checked={selection.has(number)}
+                    onCheckedChange={() => toggle(number)}
+                  />
+                </TableCell>
+                <TableCell className={cn('align-top tabular-nums', problem && 'min-w-52')}>
+                  {number}{' '}
+                  {problem ? (
+                    <Dot type="major_changes" title={problem} />
+                  ) : (
+                    type !== 'none' && <Dot type={type} title={`${changedFields.length} changes`} />
+                  )}
+                  {problem && (
+                    <span className="block whitespace-normal text-danger-ink text-xs">{problem}</span>
+                  )}
+                </TableCell>
+                {IMPORT_TARGET_FIELDS.map(({ key: target }) => (
+                  <TableCell
+                    key={target}
+                    className={cn(
+                      'max-w-60 truncate align-top text-ink-soft',
+                      changedFields.includes(target) && ['font-medium text-ink', CHANGED_CELL[type]],
+                    )}
+                  >
+                    {shownValue(row, target, words, importing.state)}
+                  </TableCell>
+                ))}
+              </tr>
+            )
+          })}
+        </tbody>
+      </Table>
+    </div>
+  )
+}
+
+type Shown = 'all' | 'changed' | 'failing'
+
+export function PreviewStep({ importing, words }: { importing: InventoryImport; words: ValueWords }) {
+  const { file, rows, selection, actions } = importing.state
+  const { conflicts } = importing
+  const [rowsToShow, setRowsToShow] = useState(5)
+  const [shown, setShown] = useState<Shown>('all')
+  const [currentPage, setCurrentPage] = useState(1)
+  const summary = useMemo(() => computeImportSummary(rows, selection, actions), [rows, selection, actions])
+  const failing = useMemo(() => rows.filter(({ problem }) => problem), [rows])
+  const listed = { all: rows, changed: conflicts, failing }[shown]
+  const unselected = rows.filter(({ number }) => !selection.has(number)).map(({ number }) => number)
+  const actionCount = (wanted: string) =>
+    conflicts.filter(({ number }) => selection.has(number) && actions.get(number) === wanted).length
+  const show = (next: Shown) => (on: boolean) => {
+    setShown(on ? next : 'all')
+    setCurrentPage(1)
+  }
+  const asides = [
+    ...(summary.willFail > 0 ? [`(${summary.willFail} will fail — fixable with AI after)`] : []),
+    ...(conflicts.length > 0
+      ? [`(${actionCount('overwrite')} updates, ${actionCount('skip')} skipped)`]
+      : []),
+  ]
+
+  return (
+    <div className="flex flex-col gap-4">
+      <div>
+        <h3 className="font-medium text-ink">Preview Import Data</h3>
+        <p className="text-ink-soft text-sm">Review and select which products to import.</p>
+      </div>
+      <Summary summary={summary} />
+      <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+        <Button
+          size="sm"
+          onClick={() =>
+            importing.select(
+              new Set(rows.filter((row) => conflictTypeOf(row) === 'none').map(({ number }) => number)),
+            )
+          }
+        >
+          Select Only New Products
+        </Button>
+        {file && unselected.length > 0 && (
+          <Button size="sm" icon={<Download />} onClick={() => downloadRows(file, unselected)}>
+            {`Export Skipped Rows (${unselected.length})`}
+          </Button>
+        )}
+        {conflicts.length > 0 && (
+          <Checkbox
+            label="Show only changed rows"
+            checked={shown === 'changed'}
+            onCheckedChange={show('changed')}
+          />
+        )}
+        {failing.length > 0 && (
+          <Checkbox
+            label={`Show only rows that will fail (${failing.length})`}
+            checked={shown === 'failing'}
+            onCheckedChange={show('failing')}
+          />
+        )}
+        <div className="ml-auto flex items-center gap-2 text-ink-soft text-sm">
+          <span aria-hidden="true">Show:</span>
+          <Select
+            aria-label="Rows to show"
+            size="sm"
+            className="w-28"
+            value={String(rowsToShow)}
+            options={ROWS_TO_SHOW.map((count) => ({ value: String(count), label: `${count} rows` }))}
+            onValueChange={(count) => {
+              setRowsToShow(Number(count))
+              setCurrentPage(1)
+            }}
+          />
+        </div>
+      </div>
+      <PreviewTable rows={pageRows(listed, currentPage, rowsToShow)} words={words} importing={importing} />
+      <PaginationFooter
+        label="rows"
+        currentPage={currentPage}
+        totalItems={listed.length}
+        itemsPerPage={rowsToShow}
+        onPageChange={setCurrentPage}
+      />
+      <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-1 text-sm">
+        <p className="text-ink">
+          <span className="font-medium">{`Ready to import ${counted(summary.willImport, 'product')}`}</span>{' '}
+          {asides.join(' ')}
+        </p>
+        {conflicts.length > 0 && (
+          <p className="flex items-center gap-2 text-ink-soft text-xs">
+            <Dot type="major_changes" /> Major changes <Dot type="minor_changes" /> Minor changes
+          </p>
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,237 @@
+import { type ReactNode, startTransition, useEffect, useMemo, useState } from 'react'
+import { useNavigate } from 'react-router'
+import {
+  type Credentials,
+  type LoginResult,
+  loginWithPassword,
+  type RegistrationData,
+  registerAccount,
+  signOutSession,
+} from '@/foundation/auth/auth-service'
+import { AuthContext, type AuthContextValue, type AuthState } from '@/foundation/auth/use-auth'
+import { backendClient } from '@/foundation/backend/backend-client'
+import { messageOf } from '@/foundation/backend/backend-errors'
+import { appQueryClient } from '@/foundation/backend/query-client'
+import { readLocal, removeLocal, writeLocal } from '@/foundation/runtime/local-storage'
+import { useStore } from '@/foundation/store/use-store'
+import { type AuthUser, getUserRoleInStore, hasPermission, isStoreOwner } from '@/foundation/users/auth-user'
+import { readStoredUser } from '@/foundation/users/stored-user'
+import { toast } from '@/ui/toast'
+
+type RefreshStores = (user?: AuthUser) => Promise<void>
+
+interface Surroundings {
+  show: (state: AuthState) => void
+  openSignIn: () => void
+  resetStores: () => void
+  refreshStores?: RefreshStores
+}
+
+const stateOf = (user: AuthUser | null): AuthState => ({
+  user,
+  isAuthenticated: user !== null,
+  isLoading: false,
+  error: null,
+  isInitialized: true,
+})
+
+const markSession = () => writeLocal('session', 'established')
+
+/** Clears this browser of the person's work; only the settings of their registration codes stay. */
+function clearLocalStorage(userId: string | undefined): void {
+  try {
+    const kept = Object.entries(localStorage).filter(
+      ([key]) => userId && key.startsWith(`store-registration-qr-settings-${userId}-`),
+    )
+    localStorage.clear()
+    for (const [key, value] of kept) localStorage.setItem(key, value)
+  } catch {}
+}
+
+/** Holds who is signed in; `show` draws every new state. */
+function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: Surroundings) {
+  let state = stateOf(readLocal('session') ? readStoredUser() : null)
+  let signingOut = false
+
+  function change(next: Partial<AuthState>) {
+    state = { ...state, ...next }
+    show(state)
+  }
+
+  /** Nobody finds what the person before them had loaded. */
+  function changeUser(user: AuthUser | null) {
+    if (user?.id !== state.user?.id) {
+      appQueryClient.clear()
+      resetStores()
+    }
+    change(stateOf(user))
+  }
+
+  function leave() {
+    removeLocal('user', 'session')
+    changeUser(null)
+  }
+
+  /** In one step with the way to the sign-in page: the guard of the page left would else ask for it to be opened again. */
+  function leaveForSignIn() {
+    startTransition(() => {
+      leave()
+      resetStores()
+      openSignIn()
+    })
+  }
+
+  function expire() {
+    leaveForSignIn()
+    toast({ title: 'Session expired', description: 'Please sign in again to continue.' })
+  }
+
+  async function enter(
+    what: 'Login' | 'Registration',
+    greeting: string,
+    attempt: () => Promise<LoginResult>,
+    refresh: (user: AuthUser, result: LoginResult) => Promise<void> | undefined,
+  ): Promise<LoginResult> {
+    change({ isLoading: true, error: null })
+    try {
+      const result = await attempt()
+      if (result.error) throw new Error(result.error)
+      if (!result.user) throw new Error(`${what} failed - no user returned`)
+      removeLocal('current_store_data', 'all_stores_data')
+      changeUser(result.user)
+      writeLocal('user', JSON.stringify(result.user))
+      markSession()
+      await refresh(result.user, result)
+      const { name } = result.user
+      toast({ title: `${what} successful`, description: name ? `${greeting}, ${name}!` : `${greeting}!` })
+      return result
+    } catch (failure) {
+      const error = messageOf(failure, `${what} failed`)
+      change({ isLoading: false, error })
+      toast({ title: `${what} failed`, description: error, variant: 'destructive' })
+      throw failure
+    }
+  }
+
+  return {
+    state: () => state,
+
+    /** Expires a session that ended elsewhere, once the page is looked at again. */
+    async check() {
+      const stored = readStoredUser()
+      if (document.visibilityState !== 'visible' || !stored) return
+      // Someone else signed in from another tab, and this page's requests are theirs already.
+      if (state.user && stored.id !== state.user.id) return window.location.reload()
+      try {
+        const { data, error } = await backendClient.auth.getSession()
+        const known = readStoredUser()
+        if (error || !known || state.isLoading) return
+        if (!data.session) expire()
+        // A mailed link has opened another person's account in this browser.
+        else if (data.session.user.id !== known.id) leave()
+      } catch {}
+    },
+
+    follow(event: string, hasSession: boolean) {
+      if (event === 'SIGNED_OUT') {
+        if (signingOut) return
+        if (readLocal('user')) expire()
+        else leave()
+      }
+      if (event === 'TOKEN_REFRESHED') {
+        if (hasSession) markSession()
+        else expire()
+      }
+      if (event === 'SIGNED_IN' && hasSession && !state.user) markSession()
+    },
+
+    operations: {
+      async login(credentials: Credentials) {
+        await enter(
+          'Login',
+          'Welcome back',
+          () => loginWithPassword(credentials),
+          (user) => refreshStores?.(user),
+        )
+      },
+
+      register: (data: RegistrationData) =>
+        enter(
+          'Registration',
+          'Welcome',
+          () => registerAccount(data),
+          (_, { defaultStore }) => {
+            // Also someone who already works elsewhere goes on in the new store.
+            resetStores()
+            if (defaultStore) writeLocal('current_store', defaultStore.id)
+            return refreshStores?.()
+          },
+        ),
+
+      async logout() {
+        const userId = state.user?.id
+        signingOut = true
+        await signOutSession().catch(() => undefined)
+        clearLocalStorage(userId)
+        leaveForSignIn()
+        toast({ title: 'Logged out', description: 'You have been successfully logged out.' })
+        signingOut = false
+      },
+
+      clearError() {
+        change({ isLoading: false, error: null })
+      },
+    },
+  }
+}
+
+export interface AuthProviderProps {
+  children: ReactNode
+  refreshStores?: RefreshStores
+}
+
+/** Knows who is signed in, and finds out when the backend no longer thinks so. */
+export function AuthProvider({ children, refreshStores }: AuthProviderProps) {
+  const { resetStores } = useStore()
+  const navigate = useNavigate()
+  const [keeper] = useState(() =>
+    createSessionKeeper({
+      show: (next) => setState(next),
+      openSignIn: () => navigate('/login', { replace: true }),
+      resetStores,
+      refreshStores,
+    }),
+  )
+  const [state, setState] = useState(keeper.state)
+
+  useEffect(() => {
+    keeper.check()
+    document.addEventListener('visibilitychange', keeper.check)
+    window.addEventListener('focus', keeper.check)
+    const { data } = backendClient.auth.onAuthStateChange((event, session) =>
+      keeper.follow(event, session !== null),
+    )
+    return () => {
+      document.removeEventListener('visibilitychange', keeper.check)
+      window.removeEventListener('focus', keeper.check)
+      data.subscription.unsubscribe()
+    }
+  }, [keeper])
+
+  const value = useMemo((): AuthContextValue => {
+    const { user } = state
+    return {
+      ...state,
+      ...keeper.operations,
+      hasPermission: (permission, storeId) => user !== null && hasPermission(user, permission, storeId),
+      isStoreOwner: (storeId) => user !== null && isStoreOwner(user, storeId),
+      getUserRoleInStore: (storeId) => (user ? getUserRoleInStore(user, storeId) : null),
+      getCurrentUserStore: () => user?.stores[0] ?? null,
+      userStores: user?.stores ?? [],
+      currentUserRole: user?.role ?? null,
+      refreshStores,
+    }
+  }, [state, keeper, refreshStores])
+
+  return <AuthContext value={value}>{children}</AuthContext>
+}

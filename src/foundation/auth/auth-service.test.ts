@@ -1,0 +1,148 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import type { TestBackend } from '../../../backend/testing/backend.ts'
+import { openProgram } from '../../../backend/testing/program.ts'
+import type { RegistrationData } from './auth-service.ts'
+
+let backend: TestBackend
+let service: typeof import('./auth-service.ts')
+let client: typeof import('../backend/backend-client.ts')['backendClient']
+let stores: typeof import('../store/store-service.ts')
+
+beforeAll(async () => {
+  backend = await openProgram()
+  service = await import('./auth-service.ts')
+  stores = await import('../store/store-service.ts')
+  client = (await import('../backend/backend-client.ts')).backendClient
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  globalThis.fetch = backend.fetch
+  await service.signOutSession()
+  stores.forgetUserStores()
+})
+
+const owner = (more: Partial<RegistrationData> = {}): RegistrationData => ({
+  name: 'Ada',
+  email: 'ada@shop.test',
+  password: 'Difference1',
+  role: 'owner',
+  store_name: "Bob's Shop",
+  business_country: 'Kenya',
+  business_currency: 'KES',
+  ...more,
+})
+
+const session = async () => (await client.auth.getSession()).data.session
+
+describe('an owner', () => {
+  test('opens a store that is set up at once', async () => {
+    const first = await service.registerAccount(owner())
+    expect(first.error).toBeNull()
+    expect(first.defaultStore).toMatchObject({
+      store_name: "Bob's Shop",
+      store_code: 'BOBSSH',
+      currency: 'KES',
+    })
+    expect(first.defaultStore?.setup_complete).toBe(true)
+    expect(first.user?.permissions).toContain('all')
+    await service.signOutSession()
+    expect(await session()).toBeNull()
+  })
+
+  test('adds a second store by the same password alone', async () => {
+    const wrong = await service.registerAccount(owner({ store_name: 'Second', password: 'Wrong-one1' }))
+    expect(wrong.error).toBe(
+      'That email already has an account. Please enter your existing password to add another store.',
+    )
+    const second = await service.registerAccount(owner({ store_name: "Bob's Shop" }))
+    expect(second.availableStores.map(({ store_code }) => store_code).sort()).toEqual(['BOB001', 'BOBSSH'])
+    expect(second.defaultStore?.store_code).toBe('BOB001')
+
+    const again = await service.loginWithPassword(owner())
+    expect(again.user?.stores.map(({ role }) => role)).toEqual(['owner', 'owner'])
+    expect(await stores.getCurrentUserStores(again.user ?? undefined)).toHaveLength(2)
+  })
+
+  test('is told what is missing, and staff that they need an invitation', async () => {
+    const nameless = await service.registerAccount(owner({ email: 'new@shop.test', store_name: '' }))
+    expect(nameless.error).toBe('Store name is required for business owner registration')
+    const staff = owner({ email: 'new@shop.test', role: 'cashier' })
+    expect((await service.registerAccount(staff)).error).toBe(
+      'Store association is required for employee registration',
+    )
+    const [shop] = await backend.database.query<{ id: string }>(
+      'select id from stores where not is_master_store',
+    )
+    const joining = await service.registerAccount({ ...staff, store_id: shop?.id })
+    expect(joining).toMatchObject({ user: null, error: expect.stringContaining('invitation') })
+    expect(await backend.database.query("select from users where email = 'new@shop.test'")).toHaveLength(0)
+  })
+
+  test('whose new store is refused stays signed out', async () => {
+    const taken = await service.registerAccount(owner({ email: 'eve@shop.test', store_code: 'BOBSSH' }))
+    expect(taken.user).toBeNull()
+    expect(taken.error).toMatch(/store_code/)
+    expect(await session()).toBeNull()
+  })
+})
+
+describe('signing in', () => {
+  test('refuses a wrong password, and leaves no session behind when the profile is missing', async () => {
+    expect(await service.loginWithPassword({ email: 'ada@shop.test', password: 'nope' })).toMatchObject({
+      user: null,
+      error: 'Invalid email or password',
+    })
+    expect((await service.loginWithPassword({ email: '', password: 'x' })).error).toBe(
+      'Email and password are required',
+    )
+    globalThis.fetch = async (input, init) =>
+      String(input).includes('/rest/v1/users')
+        ? Response.json({ message: 'down' }, { status: 500 })
+        : backend.fetch(input, init)
+    const half = await service.loginWithPassword(owner())
+    expect(half).toMatchObject({ user: null, session: null, error: 'User profile not found' })
+    expect(await session()).toBeNull()
+  })
+
+  test('refuses whom the store has deactivated', async () => {
+    const setStatus = (status: string) =>
+      backend.database.query("update users set status = $1 where email = 'ada@shop.test'", [status])
+    await setStatus('inactive')
+    expect((await service.loginWithPassword(owner())).error).toMatch(/deactivated/)
+    expect(await session()).toBeNull()
+    await setStatus('active')
+  })
+})
+
+test('who may not or can not sign in is not told that the password is wrong', async () => {
+  const refusal = async (fetch: typeof globalThis.fetch) => {
+    globalThis.fetch = fetch
+    return (await service.loginWithPassword(owner())).error
+  }
+  const locked = { code: 'over_request_rate_limit', message: 'Too many attempts. Try again in 9 minutes.' }
+  expect(
+    await refusal(async () => Response.json(locked, { status: 429, headers: { 'retry-after': '540' } })),
+  ).toBe(locked.message)
+  expect(
+    await refusal(async () => {
+      throw new TypeError('Failed to fetch')
+    }),
+  ).toBe('The server cannot be reached. Check your connection and try again.')
+})
+
+test('a password is changed only by who knows the present one', async () => {
+  await service.loginWithPassword(owner())
+  const change = (present: string, next: string) => service.changePassword('', present, next)
+  expect(await change('Difference1', 'short')).toEqual({
+    success: false,
+    error:
+      'Password must be at least 8 characters, Password must contain at least one uppercase letter, Password must contain at least one number',
+  })
+  expect((await change('Difference1', 'Difference1')).error).toBe(
+    'New password must be different from current password',
+  )
+  expect((await change('Wrong-one1', 'Analytical2')).error).toBe('Failed to change password')
+  expect(await change('Difference1', 'Analytical2')).toEqual({ success: true })
+  expect((await service.loginWithPassword(owner())).error).toBe('Invalid email or password')
+  expect((await service.loginWithPassword(owner({ password: 'Analytical2' }))).error).toBeNull()
+})

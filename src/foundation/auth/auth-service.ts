@@ -1,0 +1,343 @@
+import { type AuthError, isAuthRetryableFetchError, type Session } from '@supabase/auth-js'
+import { PostgrestError } from '@supabase/postgrest-js'
+import { backendClient } from '@/foundation/backend/backend-client'
+import { messageOf } from '@/foundation/backend/backend-errors'
+import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import type { Store } from '@/foundation/backend/records'
+import { removeLocal } from '@/foundation/runtime/local-storage'
+import { forgetUserStores, generateStoreCode } from '@/foundation/store/store-service'
+import type { AuthUser, StoreMembership } from '@/foundation/users/auth-user'
+import { validatePassword } from '@/foundation/users/password-rules'
+
+export interface LoginResult {
+  user: AuthUser | null
+  defaultStore: Store | null
+  availableStores: Store[]
+  session: Session | null
+  /** Set exactly when `user` is not. */
+  error: string | null
+}
+
+export interface Credentials {
+  email: string
+  password: string
+}
+
+export interface RegistrationData extends Credentials {
+  name: string
+  /** "owner" opens a new business. */
+  role: string
+  store_name?: string
+  store_code?: string
+  business_type?: string
+  b2b_enabled?: boolean
+  vendor_type?: string
+  business_address?: string
+  business_phone?: string
+  business_description?: string
+  business_country?: string
+  business_currency?: string
+  business_email?: string
+  agency_id?: string | null
+  store_id?: string
+  /** The address was confirmed by a mailed code, so the account exists. */
+  preVerified?: boolean
+}
+
+export interface PasswordResult {
+  success: boolean
+  error?: string
+}
+
+const PERMISSIONS_BY_ROLE: Record<string, string[]> = {
+  owner: [
+    'all',
+    'all_stores',
+    'manage_stores',
+    'manage_users',
+    'manage_roles',
+    'view_analytics',
+    'manage_inventory',
+    'process_sales',
+    'manage_customers',
+    'view_reports',
+    'manage_settings',
+  ],
+  admin: [
+    'manage_users',
+    'view_analytics',
+    'manage_inventory',
+    'process_sales',
+    'manage_customers',
+    'view_reports',
+    'manage_settings',
+  ],
+  manager: ['view_analytics', 'manage_inventory', 'process_sales', 'manage_customers', 'view_reports'],
+  cashier: ['process_sales', 'view_customers', 'view_inventory'],
+}
+
+export function getDefaultPermissionsForRole(role: string): string[] {
+  return PERMISSIONS_BY_ROLE[role] ?? ['process_sales', 'view_inventory']
+}
+
+const failed = (error: unknown, fallback: string): LoginResult => ({
+  user: null,
+  defaultStore: null,
+  availableStores: [],
+  session: null,
+  error: messageOf(error, fallback),
+})
+
+async function readMemberships(profile: Omit<AuthUser, 'stores'>): Promise<StoreMembership[]> {
+  const now = new Date().toISOString()
+  const { data, error } = await backendClient
+    .from('user_stores')
+    .select('*, store:stores(*)')
+    .eq('user_id', profile.id)
+    .eq('is_active', true)
+  if (error) throw new PostgrestError(error)
+  const memberships = data.flatMap(({ store, ...row }) =>
+    store
+      ? [{ ...row, permissions: row.permissions ?? [], updated_at: row.updated_at ?? row.created_at, store }]
+      : [],
+  )
+  if (memberships.length > 0 || !profile.store_id) return memberships
+
+  const home = await backendClient
+    .from('stores')
+    .select('*')
+    .eq('id', profile.store_id)
+    .eq('is_active', true)
+    .maybeSingle()
+  if (!home.data) return []
+  return [
+    {
+      id: profile.store_id,
+      store_id: profile.store_id,
+      user_id: profile.id,
+      role: profile.role ?? '',
+      permissions: profile.permissions ?? [],
+      is_active: profile.status === 'active',
+      created_at: profile.created_at ?? now,
+      updated_at: profile.updated_at ?? now,
+      store: home.data,
+    },
+  ]
+}
+
+const SIGN_OUT_PATIENCE_MS = 5000
+
+async function endSession(scope: 'global' | 'local', before?: () => Promise<void>): Promise<void> {
+  const atBackend = async () => {
+    await before?.()
+    const { data } = await backendClient.auth.getSession()
+    if (data.session) await backendClient.auth.admin.signOut(data.session.access_token, scope)
+  }
+  const patience = new Promise((resolve) => setTimeout(resolve, SIGN_OUT_PATIENCE_MS))
+  await Promise.race([atBackend().catch(() => undefined), patience])
+  await backendClient.forgetSession()
+}
+
+/** Who typed too many wrong passwords, or has no connection, must not believe that the right one is wrong. */
+function signInRefusal(error: AuthError | null): string {
+  if (error?.status === 429) return error.message
+  return isAuthRetryableFetchError(error)
+    ? 'The server cannot be reached. Check your connection and try again.'
+    : 'Invalid email or password'
+}
+
+/** Signs in and gathers who it is and where they work. Never throws. */
+export async function loginWithPassword({ email, password }: Credentials): Promise<LoginResult> {
+  if (!email || !password) return failed(null, 'Email and password are required')
+  const { data, error } = await backendClient.auth.signInWithPassword({ email, password })
+  if (error || !data.user) return failed(null, signInRefusal(error))
+  try {
+    const profile = await backendClient.from('users').select('*').eq('id', data.user.id).single()
+    if (profile.error) throw new Error('User profile not found')
+    // The backend shows such a person nothing; let in, they would find a broken store.
+    if (profile.data.status !== 'active')
+      throw new Error('This account has been deactivated. Ask your manager.')
+
+    const seen = data.user.last_sign_in_at ?? new Date().toISOString()
+    await backendClient
+      .from('users')
+      .update({ last_login_at: seen, last_active: seen })
+      .eq('id', data.user.id)
+
+    const stores = await readMemberships(profile.data)
+    const first = stores.find(({ role }) => role === 'owner') ?? stores[0]
+    return {
+      user: { ...profile.data, stores },
+      defaultStore: first?.store ?? null,
+      availableStores: stores.map(({ store }) => store),
+      session: data.session,
+      error: null,
+    }
+  } catch (failure) {
+    // The password was right but the rest failed: nobody must stay signed in by half.
+    await endSession('local')
+    return failed(failure, 'Login failed')
+  }
+}
+
+/** Takes up the account that the new store is for: an existing one by its password, else a new one. */
+async function enterAccount({ email, password, role, preVerified }: RegistrationData): Promise<string> {
+  const present = (await backendClient.auth.getSession()).data.session?.user.email
+  if (!preVerified && present !== email.toLowerCase()) {
+    const { data, error } = await backendClient.auth.signUp({ email, password, options: { data: { role } } })
+    if (data.user && !error) return data.user.id
+    if (error?.code !== 'user_already_exists') throw new Error(error?.message || 'Failed to create auth user')
+  }
+  const { data, error } = await backendClient.auth.signInWithPassword({ email, password })
+  if (data.user && !error) return data.user.id
+  throw new Error(
+    preVerified
+      ? error?.message || 'Could not sign in after verification'
+      : 'That email already has an account. Please enter your existing password to add another store.',
+  )
+}
+
+async function provisionStore(storeId: string, ownerId: string, data: RegistrationData): Promise<void> {
+  try {
+    const { error } = await backendClient.rpc('provision_store_defaults', {
+      p_store_id: storeId,
+      p_owner_id: ownerId,
+      p_business_type: data.business_type || 'retail',
+      p_country: data.business_country || null,
+    })
+    if (error) console.error('Store provisioning RPC failed (non-fatal):', error)
+    else await backendClient.from('stores').update({ setup_complete: true }).eq('id', storeId)
+  } catch (error) {
+    console.error('Store provisioning failed (non-fatal):', error)
+  }
+}
+
+/** Registration asks for no zone, and a store without one would show its sales in New York's time. */
+async function adoptTimeZone(storeId: string): Promise<void> {
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+  const { error } = await backendClient.from('stores').update({ timezone: timeZone }).eq('id', storeId)
+  if (error) console.error("Setting the store's time zone failed (non-fatal):", error)
+}
+
+async function openStore(userId: string, data: RegistrationData): Promise<string> {
+  const storeName = data.store_name ?? ''
+  const { data: store, error } = await backendClient.rpc('create_owner_store', {
+    p_user_id: userId,
+    p_name: data.name,
+    p_email: data.email,
+    p_permissions: getDefaultPermissionsForRole('owner'),
+    p_store_name: storeName,
+    p_store_code: data.store_code || (await generateStoreCode(storeName)),
+    p_business_type: data.business_type || 'retail',
+    p_b2b_enabled: data.b2b_enabled === true,
+    p_vendor_type: data.b2b_enabled === true ? data.vendor_type || 'wholesaler' : null,
+    p_full_address: data.business_address || null,
+    p_phone: data.business_phone || null,
+    p_description: data.business_description || null,
+    p_avatar: null,
+    p_country: data.business_country || null,
+    p_currency: data.business_currency || null,
+    p_store_email: data.business_email || null,
+    p_agency_id: data.agency_id || null,
+  })
+  if (error || !store) throw new Error(error?.message || 'Failed to create store')
+  await adoptTimeZone(store.id)
+  forgetUserStores()
+  await provisionStore(store.id, userId, data)
+  return store.id
+}
+
+const signedInId = async () => (await backendClient.auth.getSession()).data.session?.user.id
+
+/** Opens a business, with an account for its owner where there is none; the new store is the default one. Never throws. */
+export async function registerAccount(data: RegistrationData): Promise<LoginResult> {
+  if (data.role !== 'owner') {
+    // Nobody gives themselves a place in a store.
+    return failed(
+      null,
+      data.store_id
+        ? 'Staff join a store through an invitation. Ask your manager to send you one.'
+        : 'Store association is required for employee registration',
+    )
+  }
+  if (!data.store_name) return failed(null, 'Store name is required for business owner registration')
+
+  const before = await signedInId()
+  let storeId: string
+  try {
+    storeId = await openStore(await enterAccount(data), data)
+  } catch (failure) {
+    if ((await signedInId()) !== before) await endSession('local')
+    return failed(failure, 'Registration failed')
+  }
+  const result = await loginWithPassword(data)
+  const opened = result.availableStores.find(({ id }) => id === storeId)
+  return { ...result, defaultStore: opened ?? result.defaultStore }
+}
+
+/** Changes the signed-in account's password, once the current one is proven. Never throws. */
+export async function changePassword(
+  _userId: string,
+  currentPassword: string,
+  newPassword: string,
+): Promise<PasswordResult> {
+  const check = validatePassword(newPassword)
+  if (!check.valid) return { success: false, error: check.errors.join(', ') }
+  if (newPassword === currentPassword) {
+    return { success: false, error: 'New password must be different from current password' }
+  }
+  const refused = { success: false, error: 'Failed to change password' }
+  try {
+    const { data } = await backendClient.auth.getUser()
+    if (!data.user?.email) return refused
+    const proof = await backendClient.auth.signInWithPassword({
+      email: data.user.email,
+      password: currentPassword,
+    })
+    if (proof.error) return refused
+    const { error } = await backendClient.auth.updateUser({ password: newPassword })
+    return error ? refused : { success: true }
+  } catch {
+    return refused
+  }
+}
+
+/** Ends the session at the backend if it answers in time, and on this device in any case. */
+export async function signOutSession(): Promise<void> {
+  await endSession('global', async () => {
+    await backendClient.rpc('close_operator_sessions', { p_user_id: null })
+  })
+  removeLocal('current_store')
+}
+
+/** Mails a link for a new password; the answer doesn't tell whether the address has an account. */
+export async function sendPasswordResetEmail(email: string): Promise<PasswordResult> {
+  try {
+    const redirect_to = `${window.location.origin}/reset-password`
+    await invokeEdgeFunction('auth-email', { type: 'recovery', email, redirect_to })
+    return { success: true }
+  } catch {
+    return { success: false, error: 'Failed to process request' }
+  }
+}
+
+/** Whether a reset link opened the session; only such a one sets a password without the old one. */
+export async function isRecoverySession(): Promise<boolean> {
+  const { data } = await backendClient.auth.getClaims()
+  const methods: unknown[] = data?.claims.amr ?? []
+  return methods.some((one) => typeof one === 'object' && one && 'method' in one && one.method === 'recovery')
+}
+
+/** Sets the password of the account that a reset link opened. Never throws. */
+export async function resetPassword(newPassword: string): Promise<PasswordResult> {
+  const check = validatePassword(newPassword)
+  if (!check.valid) return { success: false, error: check.errors.join(', ') }
+  const refused = { success: false, error: 'Failed to reset password' }
+  try {
+    if (!(await isRecoverySession())) return refused
+    const { error } = await backendClient.auth.updateUser({ password: newPassword })
+    return error ? refused : { success: true }
+  } catch {
+    return refused
+  }
+}

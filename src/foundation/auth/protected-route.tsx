@@ -1,0 +1,66 @@
+import { lazy, type ReactNode, Suspense } from 'react'
+import { Navigate, useLocation } from 'react-router'
+import { useAuth } from '@/foundation/auth/use-auth'
+import { usePermissions } from '@/foundation/auth/use-permissions'
+import { Spinner } from '@/ui/spinner'
+
+export interface ProtectedRouteProps {
+  children: ReactNode
+  permission?: string
+  anyPermissions?: string[]
+  allPermissions?: string[]
+  /** Where "Go to Sales" leads. */
+  fallbackPath?: string
+  /** Refuses inside the page instead of in a dialog over it. */
+  showMessage?: boolean
+}
+
+function Waiting({ text }: { text: string }) {
+  return (
+    <div
+      role="status"
+      className="flex min-h-[50dvh] flex-col items-center justify-center gap-3 text-ink-soft"
+    >
+      <Spinner className="size-6 text-brand-600" />
+      <p className="text-sm">{text}</p>
+    </div>
+  )
+}
+
+/** Loaded for those few who are refused. */
+const AccessDenied = lazy(() => import('@/foundation/auth/access-denied'))
+
+/** Lets a page be seen by those who are signed in and, where it asks for permissions, hold them. */
+export function ProtectedRoute({
+  children,
+  permission,
+  anyPermissions = [],
+  allPermissions = [],
+  fallbackPath,
+  showMessage = false,
+}: ProtectedRouteProps) {
+  const { isAuthenticated, isLoading } = useAuth()
+  const { loading, hasPermission, hasAnyPermission, hasAllPermissions } = usePermissions()
+  const { pathname, search } = useLocation()
+
+  if (isLoading) return <Waiting text="Checking authentication..." />
+  if (!isAuthenticated) {
+    return <Navigate to={`/login?redirect=${encodeURIComponent(pathname + search)}`} replace />
+  }
+  const asks = permission !== undefined || anyPermissions.length > 0 || allPermissions.length > 0
+  if (asks && loading) return <Waiting text="Checking access..." />
+
+  const granted =
+    (permission === undefined || hasPermission(permission)) &&
+    (anyPermissions.length === 0 || hasAnyPermission(...anyPermissions)) &&
+    hasAllPermissions(...allPermissions)
+  if (granted) return children
+
+  // Who may not see the sales either would stand before the same dialog again.
+  const wayOn = fallbackPath ?? (hasPermission('view_sales') ? '/sales' : '/dashboard-redirect')
+  return (
+    <Suspense fallback={<Waiting text="Checking access..." />}>
+      <AccessDenied fallbackPath={wayOn} showMessage={showMessage} />
+    </Suspense>
+  )
+}

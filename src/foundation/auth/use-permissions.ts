@@ -1,0 +1,89 @@
+import { useEffect, useMemo, useState } from 'react'
+import { readPermissionCache, writePermissionCache } from '@/foundation/auth/permission-cache'
+import { useAuth } from '@/foundation/auth/use-auth'
+import type { Role } from '@/foundation/backend/records'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import type { AuthUser } from '@/foundation/users/auth-user'
+import { getRoles } from '@/foundation/users/user-service'
+
+type RoleData = Pick<Role, 'name' | 'label' | 'permissions'> & Partial<Role>
+
+interface Granted {
+  permissions: string[]
+  roleData: RoleData | null
+}
+
+const EVERYTHING: Granted = {
+  permissions: ['all'],
+  roleData: { name: 'owner', label: 'Owner', permissions: ['all'] },
+}
+
+/** A till stays open all day; a look costs a request only once the cached permissions have run out. */
+const LOOK_AGAIN_MS = 30_000
+
+const ownOf = (user: AuthUser): Granted => ({ permissions: user.permissions ?? [], roleData: null })
+
+async function readGranted(user: AuthUser, storeId: string, roleName: string | null): Promise<Granted> {
+  const cached = readPermissionCache(storeId, user.id)
+  if (cached?.length) return { permissions: cached, roleData: null }
+  const role = (await getRoles(storeId)).find(({ name }) => name === roleName)
+  if (!role) return ownOf(user)
+  const permissions = role.permissions ?? []
+  writePermissionCache(storeId, user.id, role.name, permissions)
+  return { permissions, roleData: role }
+}
+
+/** What the signed-in person may do in the open store. */
+export function usePermissions() {
+  const { user, getUserRoleInStore } = useAuth()
+  const { store, storeId } = useCurrentStore()
+  const ownerId = store?.owner_id ?? null
+
+  const roleName = useMemo(() => {
+    if (!user || !storeId) return null
+    if (ownerId === user.id) return 'owner'
+    return getUserRoleInStore(storeId) ?? (user.store_id === storeId ? user.role : null)
+  }, [user, storeId, ownerId, getUserRoleInStore])
+
+  // What was found counts for its own person, store and role only: after a switch nothing of it shows.
+  const subject = user && storeId ? `${user.id} ${storeId} ${roleName}` : null
+  const [found, setFound] = useState<(Granted & { subject: string }) | null>(() => {
+    const cached = user && storeId ? readPermissionCache(storeId, user.id) : null
+    return cached && subject ? { subject, permissions: cached, roleData: null } : null
+  })
+
+  useEffect(() => {
+    if (!user || !storeId || !subject || roleName === 'owner') return
+    let current = true
+    const look = async () => {
+      const granted = await readGranted(user, storeId, roleName).catch(() => null)
+      if (!current) return
+      setFound((before) => {
+        const stands =
+          before?.subject === subject && (!granted || `${granted.permissions}` === `${before.permissions}`)
+        return stands ? before : { subject, ...(granted ?? ownOf(user)) }
+      })
+    }
+    void look()
+    const timer = setInterval(look, LOOK_AGAIN_MS)
+    return () => {
+      current = false
+      clearInterval(timer)
+    }
+  }, [user, storeId, subject, roleName])
+
+  return useMemo(() => {
+    const known = roleName === 'owner' ? EVERYTHING : found?.subject === subject ? found : null
+    const permissions = known?.permissions ?? []
+    const hasPermission = (permission: string) =>
+      user !== null && (permissions.includes('all') || permissions.includes(permission))
+    return {
+      permissions,
+      roleData: known?.roleData ?? null,
+      loading: subject !== null && known === null,
+      hasPermission,
+      hasAnyPermission: (...wanted: string[]) => wanted.some(hasPermission),
+      hasAllPermissions: (...wanted: string[]) => wanted.every(hasPermission),
+    }
+  }, [user, subject, roleName, found])
+}

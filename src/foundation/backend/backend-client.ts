@@ -1,0 +1,134 @@
+import { AuthClient, type GoTrueClient } from '@supabase/auth-js'
+import { FunctionsClient } from '@supabase/functions-js'
+import { PostgrestClient, PostgrestError } from '@supabase/postgrest-js'
+import type { Database } from '@/foundation/backend/database'
+import { retryOnRateLimit } from '@/foundation/backend/rate-limit'
+import { namespacedKey, storageNamespace } from '@/foundation/runtime/local-storage'
+import { desktopSessionStorage, phoneSessionStorage } from '@/foundation/runtime/session-storage'
+import { settings } from '@/foundation/runtime/settings'
+import { getShellKind } from '@/foundation/runtime/shell-kind'
+
+/** The row limit of every list read. */
+export const DEFAULT_QUERY_CAP = 10_000
+
+let currentStoreId: string | null = null
+let allStores = false
+
+/** Awaited first by every service function: the store that its requests are about. */
+export async function setStoreContext(storeId: string | null | undefined): Promise<void> {
+  if (storeId && !allStores) currentStoreId = storeId
+}
+
+/** For the store provider: the open store, whatever was set before. */
+export function setGlobalStoreContext(storeId: string | null): void {
+  currentStoreId = storeId
+  if (storeId !== null) allStores = false
+}
+
+export function getGlobalStoreContext(): string | null {
+  return currentStoreId
+}
+
+export function isSuperAdminWildcardActive(): boolean {
+  return allStores
+}
+
+/** Turns the operator's all-stores mode on, once the backend agrees. */
+export async function setSuperAdminContext(): Promise<void> {
+  const { error } = await backendClient.rpc('set_super_admin_context')
+  allStores = !error
+  if (error) throw new PostgrestError(error)
+  currentStoreId = null
+}
+
+export function clearSuperAdminContext(): void {
+  allStores = false
+}
+
+/** Sends a request; those to tables and procedures name the store that is set when they leave. */
+export async function storeContextFetch(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+  const context = allStores ? '*' : currentStoreId
+  const url = input instanceof Request ? input.url : String(input)
+  if (context === null || !url.includes('/rest/')) return retryOnRateLimit(() => fetch(input, init), url)
+
+  const headers = new Headers(init?.headers ?? (input instanceof Request ? input.headers : undefined))
+  if (!headers.has('x-store-context')) headers.set('x-store-context', context)
+  return retryOnRateLimit(() => fetch(input, { ...init, headers }), url)
+}
+
+/** Text for an "or" filter: without the characters that would end its pattern. */
+export function escapeOrTerm(value: string | null | undefined): string {
+  return (value ?? '').replace(/[,()*]/g, '').trim()
+}
+
+const SESSION_STORAGE = { phone: phoneSessionStorage, desktop: desktopSessionStorage, browser: undefined }
+const SESSION_KEY = namespacedKey(storageNamespace(), 'backend_session')
+
+/** Tables and procedures are its own; the parts that few pages use load when they are asked for. */
+class BackendClient extends PostgrestClient<Database> {
+  readonly auth: GoTrueClient
+  readonly functions: FunctionsClient
+  readonly #address: string
+  readonly #headers: Record<string, string>
+  readonly #fetch: typeof fetch
+  #storage?: Promise<import('@supabase/storage-js').StorageClient>
+  #realtime?: Promise<import('@supabase/realtime-js').RealtimeClient>
+
+  constructor(address: string, key: string) {
+    const headers = { apikey: key, 'x-client-info': 'merovant' }
+    const auth = new AuthClient({
+      url: `${address}/auth/v1`,
+      headers: { ...headers, Authorization: `Bearer ${key}` },
+      storageKey: SESSION_KEY,
+      storage: SESSION_STORAGE[getShellKind()],
+      fetch: storeContextFetch,
+    })
+    const authorised: typeof fetch = async (input, init) => {
+      const sent = new Headers(init?.headers)
+      if (!sent.has('Authorization')) {
+        const { data } = await auth.getSession()
+        sent.set('Authorization', `Bearer ${data.session?.access_token ?? key}`)
+      }
+      return storeContextFetch(input, { ...init, headers: sent })
+    }
+    super(`${address}/rest/v1`, { headers, schema: 'public', fetch: authorised })
+    this.auth = auth
+    this.functions = new FunctionsClient(`${address}/functions/v1`, { headers, customFetch: authorised })
+    this.#address = address
+    this.#headers = headers
+    this.#fetch = authorised
+  }
+
+  /** Ends the session on this device without asking the backend, which may be out of reach. */
+  async forgetSession(): Promise<void> {
+    try {
+      await (SESSION_STORAGE[getShellKind()] ?? globalThis.localStorage)?.removeItem(SESSION_KEY)
+    } finally {
+      await this.auth.signOut({ scope: 'local' })
+    }
+  }
+
+  storage() {
+    this.#storage ??= import('@supabase/storage-js').then(
+      ({ StorageClient }) => new StorageClient(`${this.#address}/storage/v1`, this.#headers, this.#fetch),
+    )
+    return this.#storage
+  }
+
+  realtime() {
+    this.#realtime ??= import('@supabase/realtime-js').then(({ RealtimeClient }) => {
+      const client = new RealtimeClient(`${this.#address.replace(/^http/, 'ws')}/realtime/v1`, {
+        params: { apikey: this.#headers.apikey, eventsPerSecond: 10 },
+        accessToken: async () =>
+          (await this.auth.getSession()).data.session?.access_token ?? this.#headers.apikey ?? null,
+      })
+      this.auth.onAuthStateChange((event) => {
+        if (['SIGNED_IN', 'SIGNED_OUT', 'TOKEN_REFRESHED'].includes(event)) void client.setAuth()
+      })
+      return client
+    })
+    return this.#realtime
+  }
+}
+
+export const backendClient = new BackendClient(settings.backendUrl, settings.anonKey)

@@ -1,0 +1,79 @@
+import { FunctionsHttpError } from '@supabase/functions-js'
+import { backendClient } from '@/foundation/backend/backend-client'
+import { logSystemError } from '@/foundation/backend/system-errors'
+
+const APOLOGY = 'Something went wrong completing that action. Our team has been notified — please try again.'
+
+/** Every failure of an edge function. The message is fit to show; the rest serves callers with words of their own. */
+export class EdgeFunctionError extends Error {
+  override readonly name = 'EdgeFunctionError'
+
+  constructor(
+    message: string,
+    /** The server's error code. */
+    readonly code?: string,
+    /** The server's own text about the failure. */
+    readonly rawMessage?: string,
+  ) {
+    super(message)
+  }
+}
+
+interface Failure {
+  code?: string
+  text?: string
+}
+
+function errorIn(answer: unknown): Failure | null {
+  if (typeof answer !== 'object' || answer === null || !('error' in answer) || !answer.error) return null
+  const { error } = answer
+  if (typeof error !== 'object') return { text: String(error) }
+  const code = 'code' in error && error.code != null ? String(error.code) : undefined
+  const text = 'message' in error && typeof error.message === 'string' ? error.message : undefined
+  return { code, text: text || code }
+}
+
+/** What a function answered to a call that failed, where that can be read. */
+export async function readEdgeErrorBody(error: unknown): Promise<object | null> {
+  if (!(error instanceof FunctionsHttpError && error.context instanceof Response)) return null
+  const body: unknown = await error.context.json().catch(() => null)
+  return typeof body === 'object' ? body : null
+}
+
+async function failureOf(error: Error): Promise<Failure> {
+  const said = errorIn(await readEdgeErrorBody(error))
+  return { code: said?.code, text: said?.text || error.message }
+}
+
+export interface EdgeCallOptions {
+  /** Makes no system-error report of a failure, for refusals that belong to the day's work. */
+  skipLog?: boolean
+  /** The message of the error thrown, in place of the standard apology. */
+  genericMessage?: string
+}
+
+/** Calls an edge function and gives its answer, or throws an `EdgeFunctionError`. */
+export async function invokeEdgeFunction<Answer = unknown>(
+  name: string,
+  body?: Record<string, unknown>,
+  { skipLog = false, genericMessage = APOLOGY }: EdgeCallOptions = {},
+): Promise<Answer> {
+  const answer = await backendClient.functions.invoke<Answer>(name, body && { body })
+  const failure = answer.error === null ? errorIn(answer.data) : await failureOf(answer.error)
+  // What a function answers is the caller's word, nothing at all included.
+  if (answer.error === null && !failure) return answer.data as Answer
+
+  if (!skipLog) {
+    void logSystemError(`edge:${name}`, failure?.text || 'Edge function failed', {
+      code: failure?.code,
+      detail: { name, body: body && Object.keys(body), raw: failure?.text },
+    })
+  }
+  throw new EdgeFunctionError(genericMessage, failure?.code, failure?.text)
+}
+
+/** The text to show for a caught error: the server's own words where it gave any. */
+export function getEdgeErrorMessage(error: unknown, fallback: string): string {
+  if (error instanceof EdgeFunctionError) return error.rawMessage || error.code || error.message || fallback
+  return (error instanceof Error && error.message) || fallback
+}

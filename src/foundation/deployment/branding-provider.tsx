@@ -1,0 +1,46 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import {
+  type AgencyBranding,
+  applyAgencyAppearance,
+  NON_AGENCY_BRANDING,
+  resolveBranding,
+  setFavicon,
+} from '@/foundation/deployment/branding'
+import { BrandingContext, type BrandingState } from '@/foundation/deployment/use-branding'
+import { isPageTitleActive } from '@/foundation/deployment/use-document-title'
+import { readLocal, removeLocal, writeLocal } from '@/foundation/runtime/local-storage'
+
+/** What this host looked like last, so that an agency's page doesn't begin in the product's colours. */
+function rememberedState(): BrandingState {
+  try {
+    const branding: AgencyBranding = JSON.parse(readLocal('branding') ?? 'null') ?? NON_AGENCY_BRANDING
+    return { branding, isAgency: branding.is_agency, ready: false }
+  } catch {
+    return { branding: NON_AGENCY_BRANDING, isAgency: false, ready: false }
+  }
+}
+
+/** Finds out whose host this is and gives the page the agency's name, icon and look. */
+export function BrandingProvider({ children }: { children: ReactNode }) {
+  const [state, setState] = useState(rememberedState)
+
+  useEffect(() => {
+    let mounted = true
+    applyAgencyAppearance(rememberedState().branding.appearance)
+    resolveBranding(window.location.hostname).then((branding) => {
+      if (!mounted) return
+      const isAgency = branding.is_agency
+      setState({ branding, isAgency, ready: true })
+      if (!isAgency) return removeLocal('branding')
+      writeLocal('branding', JSON.stringify(branding))
+      if (branding.brand_name && !isPageTitleActive()) document.title = branding.brand_name
+      if (branding.favicon_url) setFavicon(branding.favicon_url)
+      applyAgencyAppearance(branding.appearance)
+    })
+    return () => {
+      mounted = false
+    }
+  }, [])
+
+  return <BrandingContext value={state}>{children}</BrandingContext>
+}

@@ -1,0 +1,82 @@
+import { backendClient } from '@/foundation/backend/backend-client'
+
+export const PRODUCT_NAME = 'Merovant'
+
+/** An agency's look; each part may be missing. */
+export interface AppearanceOverrides {
+  /** Shades ("50" to "900") as "#rrggbb". */
+  palette?: Record<string, string>
+  density?: { radius?: number; font_scale?: number; spacing?: number; shadow?: string }
+  nav?: { hidden?: string[]; order?: string[] }
+  copy?: { empty_state?: string }
+}
+
+/** What the backend knows of the agency that a host belongs to. */
+export interface AgencyBranding {
+  is_agency: boolean
+  brand_name?: string | null
+  logo_url?: string | null
+  favicon_url?: string | null
+  appearance?: AppearanceOverrides | null
+  hide_mv_credit?: boolean | null
+  key_prefix?: string | null
+  assistant_name?: string | null
+  assistant_enabled?: boolean | null
+}
+
+export const NON_AGENCY_BRANDING: AgencyBranding = { is_agency: false }
+
+/** The branding of a host; one that can't be found out counts as no agency's. */
+export async function resolveBranding(host: string): Promise<AgencyBranding> {
+  try {
+    const { data } = await backendClient.rpc('resolve_branding', { p_host: host })
+    return data?.is_agency === true ? data : NON_AGENCY_BRANDING
+  } catch {
+    return NON_AGENCY_BRANDING
+  }
+}
+
+function headElement<Tag extends 'link' | 'meta'>(tag: Tag, selector: string, attribute: [string, string]) {
+  const found = document.head.querySelector<HTMLElementTagNameMap[Tag]>(selector)
+  if (found) return found
+  const made = document.createElement(tag)
+  made.setAttribute(...attribute)
+  document.head.append(made)
+  return made
+}
+
+export function setFavicon(url: string): void {
+  headElement('link', 'link[rel~="icon"]', ['rel', 'icon']).href = url
+}
+
+const hexColour = (value: unknown) =>
+  String(value)
+    .trim()
+    .match(/^#([0-9a-f]{2})([0-9a-f]{2})([0-9a-f]{2})$/i)
+
+const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
+
+const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
+
+/** Writes an agency's look into the page. Malformed parts are skipped, sizes kept within reason. */
+export function applyAgencyAppearance(appearance: AppearanceOverrides | null | undefined): void {
+  if (!appearance) return
+  const { palette = {}, density = {} } = appearance
+  const { style } = document.documentElement
+
+  for (const [shade, colour] of Object.entries(palette)) {
+    const parts = hexColour(colour)?.slice(1)
+    if (parts) style.setProperty(`--brand-${shade}`, parts.map((part) => Number.parseInt(part, 16)).join(' '))
+  }
+  if (isNumber(density.radius)) style.setProperty('--mv-radius', `${clamp(density.radius, 0, 24)}px`)
+  if (isNumber(density.font_scale)) {
+    const scale = clamp(density.font_scale, 0.9, 1.15)
+    style.setProperty('--mv-font-scale', String(scale))
+    style.fontSize = `${Math.round(scale * 10_000) / 100}%`
+  }
+  if (isNumber(density.spacing)) {
+    style.setProperty('--mv-spacing', String(clamp(density.spacing, 0.75, 1.25)))
+  }
+  const accent = hexColour(palette['600'])
+  if (accent) headElement('meta', 'meta[name="theme-color"]', ['name', 'theme-color']).content = accent[0]
+}

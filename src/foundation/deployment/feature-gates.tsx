@@ -1,0 +1,36 @@
+import type { ReactNode } from 'react'
+import { Navigate } from 'react-router'
+import { useB2BEnabled } from '@/foundation/deployment/use-b2b-enabled'
+import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import { Spinner } from '@/ui/spinner'
+
+function Waiting() {
+  return (
+    <div role="status" aria-label="Loading" className="flex min-h-[50dvh] items-center justify-center">
+      <Spinner className="size-6 text-brand-600" />
+    </div>
+  )
+}
+
+/** For pages of a store that sells to other businesses. */
+export function B2BGate({ children, fallback = null }: { children: ReactNode; fallback?: ReactNode }) {
+  const config = useDeploymentConfig()
+  const store = useCurrentStore()
+  const enabled = useB2BEnabled()
+  if (config.isLoading || (store.isLoading && !store.isInitialized)) return <Waiting />
+  return enabled ? children : fallback
+}
+
+export interface DeploymentFlagRouteProps {
+  flag: string
+  redirectTo?: string
+  children: ReactNode
+}
+
+/** For pages of a feature that the deployment may have switched off. */
+export function DeploymentFlagRoute({ flag, redirectTo = '/super', children }: DeploymentFlagRouteProps) {
+  const { flags, isLoading } = useDeploymentConfig()
+  if (isLoading) return <Waiting />
+  return flags[flag] ? children : <Navigate to={redirectTo} replace />
+}

@@ -1,0 +1,33 @@
+import { createContext, use } from 'react'
+import { type AgencyBranding, NON_AGENCY_BRANDING, PRODUCT_NAME } from '@/foundation/deployment/branding'
+
+export interface BrandingState {
+  branding: AgencyBranding
+  isAgency: boolean
+  /** The host has been looked up. */
+  ready: boolean
+}
+
+export const BrandingContext = createContext<BrandingState>({
+  branding: NON_AGENCY_BRANDING,
+  isAgency: false,
+  ready: false,
+})
+
+export function useBranding(): BrandingState {
+  return use(BrandingContext)
+}
+
+/** What stands in the logo's place on the host of an agency that has none; null where there is a logo. */
+export function useNameForLogo(): string | null {
+  const { branding } = useBranding()
+  const name = usePlatformDisplayName()
+  return name === PRODUCT_NAME || branding.logo_url ? null : name
+}
+
+/** The platform's name in texts: on an agency's host the agency's. */
+export function usePlatformDisplayName(): string {
+  const { branding, isAgency } = useBranding()
+  if (!isAgency || branding.hide_mv_credit === false) return PRODUCT_NAME
+  return branding.brand_name || 'your platform'
+}

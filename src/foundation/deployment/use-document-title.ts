@@ -1,0 +1,31 @@
+import { useEffect } from 'react'
+import { useLocation } from 'react-router'
+import { composeDocumentTitle, getRouteSectionLabel } from '@/foundation/deployment/document-title'
+
+let held = false
+
+/** Whether a screen holds the document's title at the moment. */
+export function isPageTitleActive(): boolean {
+  return held
+}
+
+export function useDocumentTitle(title: string): void {
+  useEffect(() => {
+    if (!title) return
+    document.title = title
+    held = true
+    return () => {
+      held = false
+    }
+  }, [title])
+}
+
+/** Titles the page after its section and whose it is: a store, an agency, a console. */
+export function useRouteDocumentTitle(
+  pathPrefix: string,
+  name: string | null | undefined,
+  fallbackSection: string,
+): void {
+  const { pathname } = useLocation()
+  useDocumentTitle(composeDocumentTitle(getRouteSectionLabel(pathname, pathPrefix, fallbackSection), name))
+}

@@ -1,0 +1,41 @@
+import { PostgrestError } from '@supabase/postgrest-js'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import type { Row } from '@/foundation/backend/records'
+import { getCurrencySymbol } from '@/foundation/money/currencies'
+import { type CurrencyDescriptor, DEFAULT_CURRENCY } from '@/foundation/money/money'
+
+export type StoreCurrency = Row<'store_currencies'>
+
+/** A store's currencies, the one that it shows amounts in first. */
+export async function getStoreCurrencies(storeId: string): Promise<StoreCurrency[]> {
+  await setStoreContext(storeId)
+  const { data, error } = await backendClient
+    .from('store_currencies')
+    .select('*')
+    .eq('store_id', storeId)
+    .order('is_default', { ascending: false })
+    .limit(DEFAULT_QUERY_CAP)
+  if (error) throw new PostgrestError(error)
+  return data
+}
+
+const storeCurrencyCache = new Map<string, CurrencyDescriptor>()
+
+/** The currency that a store shows amounts in, for services that write amounts into texts. */
+export async function getStoreCurrencyDescriptor(storeId: string): Promise<CurrencyDescriptor> {
+  const known = storeCurrencyCache.get(storeId)
+  if (known) return known
+  await setStoreContext(storeId)
+  const { data } = await backendClient
+    .from('store_currencies')
+    .select('currency_code, currency_symbol')
+    .eq('store_id', storeId)
+    .eq('is_default', true)
+    .maybeSingle()
+  // Only what was really read is remembered: a failed read must not make a store's money dollars until the next reload.
+  if (!data?.currency_code) return DEFAULT_CURRENCY
+  const { currency_code: code, currency_symbol: symbol } = data
+  const descriptor = { code, symbol: symbol || getCurrencySymbol(code) }
+  storeCurrencyCache.set(storeId, descriptor)
+  return descriptor
+}

@@ -1,0 +1,47 @@
+import type { Role } from '@/foundation/backend/records'
+
+/** Who stands above whom: a higher level manages a lower one. */
+export const ROLE_LEVELS: Record<string, number> = { owner: 5, admin: 4, manager: 3, cashier: 2, staff: 1 }
+
+export function getRoleHierarchyLevel(roleName: string): number {
+  return ROLE_LEVELS[roleName.toLowerCase()] ?? 0
+}
+
+type RankedRole = Pick<Role, 'name' | 'label' | 'hierarchy_level' | 'can_manage_subordinates'>
+
+export function getRoleLevelFromRole(role: string | RankedRole): number {
+  if (typeof role === 'string') return getRoleHierarchyLevel(role)
+  return role.hierarchy_level ?? getRoleHierarchyLevel(role.name)
+}
+
+interface Person {
+  id: string
+  role: string | null
+}
+
+export interface ManagementRight {
+  canEdit: boolean
+  canDelete: boolean
+  /** Why not. */
+  reason?: string
+}
+
+export function canManageUser(
+  actor: Person,
+  target: Person,
+  storeOwnerId: string | null,
+  roles: RankedRole[],
+): ManagementRight {
+  const refuse = (reason: string) => ({ canEdit: false, canDelete: false, reason })
+  if (target.id === storeOwnerId) return refuse('Store owner is protected and cannot be modified')
+  const actorRole = roles.find(({ name }) => name === actor.role)
+  const targetRole = roles.find(({ name }) => name === target.role)
+  if (!actorRole || !targetRole) return refuse('Role information not found')
+  if (!actorRole.can_manage_subordinates) {
+    return refuse('Your role does not have permission to manage users')
+  }
+  if (getRoleLevelFromRole(actorRole) <= getRoleLevelFromRole(targetRole)) {
+    return refuse(`Cannot manage users at the same or higher level (${targetRole.label})`)
+  }
+  return { canEdit: true, canDelete: true }
+}

@@ -1,0 +1,425 @@
+import { PostgrestError } from '@supabase/postgrest-js'
+import {
+  backendClient,
+  DEFAULT_QUERY_CAP,
+  escapeOrTerm,
+  getGlobalStoreContext,
+  setStoreContext,
+} from '@/foundation/backend/backend-client'
+import { normalizeBackendError } from '@/foundation/backend/backend-errors'
+import type { Json } from '@/foundation/backend/database'
+import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import type { NewRow, Role, Row, RowChanges, Store } from '@/foundation/backend/records'
+import type { StoreMembership } from '@/foundation/users/auth-user'
+
+type User = Row<'users'>
+type WorkplaceStore = Pick<Store, 'id' | 'store_name' | 'store_code' | 'business_type' | 'is_active'>
+
+/** Someone who works in a store, with the role and permissions that they hold there. */
+export interface StoreUser
+  extends Pick<
+    User,
+    | 'id'
+    | 'name'
+    | 'email'
+    | 'status'
+    | 'avatar'
+    | 'last_active'
+    | 'created_at'
+    | 'updated_at'
+    | 'vendor_id'
+    | 'is_vendor'
+  > {
+  role: string | null
+  permissions: string[]
+  stores: (Omit<StoreMembership, 'store'> & { store: WorkplaceStore })[]
+}
+
+// == roles ==
+
+/** A store's own roles and those offered to every store; without a store the latter alone. */
+export async function getRoles(storeId?: string | null): Promise<Role[]> {
+  await setStoreContext(storeId)
+  const roles = backendClient.from('roles').select('*')
+  const offered = storeId ? roles.or(`store_id.eq.${storeId},store_id.is.null`) : roles.is('store_id', null)
+  const { data, error } = await offered.order('id').limit(DEFAULT_QUERY_CAP)
+  if (error) throw new PostgrestError(error)
+  return data
+}
+
+export async function createRole(row: NewRow<'roles'>): Promise<Role> {
+  const { data, error } = await backendClient.from('roles').insert(row).select().single()
+  if (error) throw new PostgrestError(error)
+  return data
+}
+
+export async function updateRole(id: string, changes: RowChanges<'roles'>): Promise<Role> {
+  const { data, error } = await backendClient.from('roles').update(changes).eq('id', id).select().single()
+  if (error) throw new PostgrestError(error)
+  return data
+}
+
+export async function deleteRole(id: string): Promise<true> {
+  const { data, error } = await backendClient.from('roles').delete().eq('id', id).select('id')
+  if (error) throw new PostgrestError(error)
+  if (data.length === 0) throw new Error('Failed to delete role')
+  return true
+}
+
+// == people ==
+
+export async function getUsers(): Promise<User[]> {
+  const { data, error } = await backendClient.from('users').select('*').order('name').limit(DEFAULT_QUERY_CAP)
+  if (error) throw new PostgrestError(error)
+  return data
+}
+
+export async function searchUsers(term: string): Promise<User[]> {
+  const sought = `%${escapeOrTerm(term)}%`
+  const { data, error } = await backendClient
+    .from('users')
+    .select('*')
+    .or(['name', 'email', 'role'].map((column) => `${column}.ilike.${sought}`).join(','))
+    .order('name')
+    .limit(DEFAULT_QUERY_CAP)
+  if (error) throw new PostgrestError(error)
+  return data
+}
+
+const STORE_COLUMNS = 'id, store_name, store_code, business_type, is_active'
+const HOME_USER = `*, home:stores!users_store_id_fkey(${STORE_COLUMNS})` as const
+
+type HomeUser = User & { home: WorkplaceStore | null }
+
+function atWork(
+  {
+    id,
+    name,
+    email,
+    status,
+    avatar,
+    last_active,
+    created_at,
+    updated_at,
+    vendor_id,
+    is_vendor,
+  }: Omit<StoreUser, 'role' | 'permissions' | 'stores'>,
+  role: string | null,
+  permissions: string[],
+  store: WorkplaceStore | null,
+  isActive: boolean,
+): StoreUser {
+  const now = new Date().toISOString()
+  const membership = store && {
+    id: store.id,
+    store_id: store.id,
+    user_id: id,
+    role: role ?? '',
+    permissions,
+    is_active: isActive,
+    created_at: created_at ?? now,
+    updated_at: updated_at ?? now,
+    store,
+  }
+  return {
+    ...{ id, name, email, status, avatar, last_active, created_at, updated_at, vendor_id, is_vendor },
+    role,
+    permissions,
+    stores: membership ? [membership] : [],
+  }
+}
+
+const atHome = (user: HomeUser) =>
+  atWork(user, user.role, user.permissions ?? [], user.home, user.status === 'active')
+
+/** A store's people from before memberships: those at home there, and the owner. */
+async function getHomeUsers(storeId: string): Promise<StoreUser[]> {
+  const users = await backendClient
+    .from('users')
+    .select(HOME_USER)
+    .eq('store_id', storeId)
+    .eq('status', 'active')
+  if (users.error) throw new PostgrestError(users.error)
+  const store = await backendClient.from('stores').select('owner_id').eq('id', storeId).single()
+  if (store.error) throw new PostgrestError(store.error)
+  const found: HomeUser[] = users.data
+  const ownerId = store.data.owner_id
+  if (ownerId && !found.some(({ id }) => id === ownerId)) {
+    const owner = await backendClient.from('users').select(HOME_USER).eq('id', ownerId).maybeSingle()
+    if (owner.data) found.push(owner.data)
+  }
+  return found.map(atHome)
+}
+
+export async function getUsersByStore(storeId: string): Promise<StoreUser[]> {
+  await setStoreContext(storeId)
+  const { data } = await backendClient
+    .from('user_stores')
+    .select(
+      `role, permissions, is_active,
+       user:users!user_stores_user_id_fkey(id, name, email, status, avatar, last_active, created_at, updated_at, vendor_id, is_vendor),
+       store:stores!user_stores_store_id_fkey(id, store_name, store_code, business_type, is_active)`,
+    )
+    .eq('store_id', storeId)
+    .eq('is_active', true)
+  if (!data?.length) return getHomeUsers(storeId)
+  return data.flatMap(({ user, store, role, permissions, is_active }) =>
+    user ? [atWork(user, role, permissions ?? [], store, is_active)] : [],
+  )
+}
+
+export interface KnownUser {
+  exists: boolean
+  user?: Pick<User, 'id' | 'name' | 'email' | 'role' | 'status'>
+}
+
+/** Finds an account by its address, where the caller may add people to the open store. Visitors learn nothing. */
+export async function checkUserExists(email: string): Promise<KnownUser> {
+  const session = email?.includes('@') && (await backendClient.auth.getSession()).data.session
+  if (!session) return { exists: false }
+  try {
+    const user = await findAccount(getGlobalStoreContext(), email)
+    return user ? { exists: true, user } : { exists: false }
+  } catch (error) {
+    console.error('Error checking user existence:', error)
+    return { exists: false }
+  }
+}
+
+async function findAccount(storeId: string | null | undefined, email: string): Promise<KnownUser['user']> {
+  const address = email.trim().toLowerCase()
+  const { data, error } = storeId
+    ? await backendClient.rpc('find_account', { p_store_id: storeId, p_email: address })
+    : await backendClient.from('users').select('id, name, email, role, status').eq('email', address)
+  if (error) throw new PostgrestError(error)
+  return data[0]
+}
+
+/** Words for the two refusals that people can do something about. */
+function userError(
+  error: unknown,
+  fallback: string,
+  texts: { takenEmail?: string; taken?: string; related?: string },
+): Error {
+  const { code, message } = normalizeBackendError(error)
+  const taken = message.includes('users_email_key') ? texts.takenEmail : texts.taken
+  const known = { '23505': taken, '23503': texts.related }[code ?? '']
+  return new Error(known || message || fallback)
+}
+
+async function addMembership(membership: NewRow<'user_stores'>): Promise<void> {
+  const { error } = await backendClient.from('user_stores').insert(membership)
+  if (!error) return
+  if (error.code === '23505') throw new Error('This user is already associated with this store')
+  throw new Error(error.message || 'Failed to create user')
+}
+
+/** Adds a person to a store: someone who has an account keeps it and gets one more place to work. */
+export async function createUser(row: NewRow<'users'>): Promise<KnownUser['user'] & object> {
+  const { store_id: storeId, permissions } = row
+  const place = { role: row.role ?? '', permissions: permissions ?? [] }
+  await setStoreContext(storeId)
+  const known = await findAccount(storeId, row.email)
+  if (known) {
+    if (!storeId) throw new Error('Store ID is required when adding existing user to a new store')
+    await addMembership({
+      ...place,
+      user_id: known.id,
+      store_id: storeId,
+      is_primary: false,
+      is_active: true,
+    })
+    return known
+  }
+
+  const { data, error } = await backendClient.from('users').insert(row).select().single()
+  if (error) {
+    throw userError(error, 'Failed to create user', {
+      takenEmail: 'A user with this email already exists',
+      taken: 'This user already exists in the system',
+    })
+  }
+  if (!storeId) return data
+  try {
+    const isActive = data.status === 'active'
+    await addMembership({
+      ...place,
+      user_id: data.id,
+      store_id: storeId,
+      is_primary: true,
+      is_active: isActive,
+    })
+  } catch (failure) {
+    // An account that works nowhere would only stand in the way of the next try.
+    await backendClient.from('users').delete().eq('id', data.id)
+    throw failure
+  }
+  return data
+}
+
+const UPDATE_TEXTS = {
+  takenEmail: 'This email is already in use by another user',
+  taken: 'A user with these details already exists',
+  related: 'Cannot update user: related data is missing or invalid',
+}
+
+/** Changes a person's place in the open store; answers whether there was one to change. */
+async function changePlace(userId: string, changes: RowChanges<'user_stores'>): Promise<boolean> {
+  const storeId = getGlobalStoreContext()
+  if (!storeId) return false
+  const { data, error } = await backendClient
+    .from('user_stores')
+    .update(changes)
+    .eq('user_id', userId)
+    .eq('store_id', storeId)
+    .select('id')
+  if (error) throw userError(error, 'Failed to update user', UPDATE_TEXTS)
+  return data.length > 0
+}
+
+async function roleHere(userId: string): Promise<string | undefined> {
+  const { data } = await backendClient
+    .from('user_stores')
+    .select('role')
+    .eq('user_id', userId)
+    .eq('store_id', getGlobalStoreContext() ?? '')
+    .maybeSingle()
+  return data?.role
+}
+
+/** Changes a person. A role is the one in the open store; the account of someone who also works elsewhere stays theirs. */
+export async function updateUser(userId: string, changes: RowChanges<'users'>): Promise<User> {
+  const { role, permissions, ...own } = changes
+  const present = role && getGlobalStoreContext() ? await roleHere(userId) : undefined
+  const ofAccount = present ? own : changes
+  const users = backendClient.from('users')
+  const { data, error } = await (Object.keys(ofAccount).length > 0
+    ? users.update(ofAccount).eq('id', userId).select()
+    : users.select().eq('id', userId)
+  ).single()
+
+  const { status } = own
+  if (error?.code === '42501' && status && Object.keys(changes).length === 1) {
+    const user = await backendClient.from('users').select('*').eq('id', userId).single()
+    if (user.data && (await changePlace(userId, { is_active: status === 'active' }))) {
+      return { ...user.data, status }
+    }
+  }
+  if (error) throw userError(error, 'Failed to update user', UPDATE_TEXTS)
+  if (!role || !present || present === role) return data
+  await changePlace(userId, { role, permissions })
+  return { ...data, role }
+}
+
+/** Removes a person from the store; whoever signs in keeps the account. */
+export async function deleteUser(userId: string): Promise<true> {
+  const account = await backendClient.from('users').delete().eq('id', userId).select('id')
+  if (account.data?.length) return true
+  const storeId = getGlobalStoreContext()
+  if (storeId && (!account.error || account.error.code === '42501')) {
+    const place = await backendClient
+      .from('user_stores')
+      .delete()
+      .eq('user_id', userId)
+      .eq('store_id', storeId)
+      .select('id')
+    if (place.data?.length) return true
+  }
+  throw userError(account.error, 'Failed to delete user', {
+    related: 'Cannot delete user: they have associated data (sales, activities, etc.)',
+  })
+}
+
+// == invitations ==
+
+export async function getEmployeeInvitationsByStore(storeId: string) {
+  await setStoreContext(storeId)
+  const { data, error } = await backendClient.rpc('list_user_invitations', { p_store_id: storeId })
+  if (error) throw new PostgrestError(error)
+  return data ?? []
+}
+
+export interface InvitationResult {
+  /** False when the invitation stands but no mail went out. */
+  emailed: boolean
+}
+
+export async function createUserInvitation(
+  storeId: string,
+  email: string,
+  role: string,
+): Promise<InvitationResult> {
+  await setStoreContext(storeId)
+  return invokeEdgeFunction('user-invitations', { action: 'create', store_id: storeId, email, role })
+}
+
+export async function resendUserInvitation(storeId: string, inviteId: string): Promise<InvitationResult> {
+  await setStoreContext(storeId)
+  return invokeEdgeFunction('user-invitations', { action: 'resend', store_id: storeId, invite_id: inviteId })
+}
+
+export async function revokeUserInvitation(storeId: string, inviteId: string): Promise<void> {
+  await setStoreContext(storeId)
+  await invokeEdgeFunction('user-invitations', { action: 'revoke', store_id: storeId, invite_id: inviteId })
+}
+
+// == audit log ==
+
+export type AuditLogEntry = Row<'audit_log'>
+
+export interface AuditLogOptions {
+  actorId?: string
+  entityType?: string
+  action?: string
+  since?: string
+  limit?: number
+}
+
+export async function getAuditLog(
+  storeId: string,
+  { actorId, entityType, action, since, limit = 500 }: AuditLogOptions = {},
+): Promise<AuditLogEntry[]> {
+  await setStoreContext(storeId)
+  let query = backendClient
+    .from('audit_log')
+    .select('*')
+    .eq('environment', 'production')
+    .eq('store_id', storeId)
+    .order('occurred_at', { ascending: false })
+  if (actorId) query = query.eq('actor_id', actorId)
+  if (entityType) query = query.eq('entity_type', entityType)
+  if (action) query = query.eq('action', action)
+  if (since) query = query.gte('occurred_at', since)
+  const { data, error } = await query.limit(limit)
+  if (error) throw new PostgrestError(error)
+  return data
+}
+
+export interface AuditEvent {
+  action: string
+  summary?: string
+  entityType?: string
+  entityId?: string
+  entityLabel?: string
+  metadata?: Record<string, Json>
+}
+
+/** Records what was done in a store. Never throws: the deed itself is done. */
+export async function logAuditEvent(storeId: string, event: AuditEvent): Promise<void> {
+  try {
+    await setStoreContext(storeId)
+    const { error } = await backendClient.rpc('log_audit_event', {
+      p_store_id: storeId,
+      p_action: event.action,
+      p_summary: event.summary ?? null,
+      p_entity_type: event.entityType ?? null,
+      p_entity_id: event.entityId ?? null,
+      p_entity_label: event.entityLabel ?? null,
+      p_metadata: event.metadata ?? {},
+      p_source: null,
+    })
+    if (error) console.error('logAuditEvent failed:', error.message)
+  } catch (error) {
+    console.error('logAuditEvent failed:', error)
+  }
+}

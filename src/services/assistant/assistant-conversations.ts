@@ -1,0 +1,104 @@
+import { PostgrestError } from '@supabase/postgrest-js'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { filterProduction } from '@/foundation/backend/production'
+import type { Row } from '@/foundation/backend/records'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
+
+export type AssistantConversation = Pick<
+  Row<'assistant_conversations'>,
+  'id' | 'store_id' | 'title' | 'message_count' | 'last_message_at' | 'created_at'
+>
+export type StoredAssistantMessage = Pick<
+  Row<'assistant_messages'>,
+  'id' | 'role' | 'content' | 'citations' | 'charts' | 'actions' | 'seq' | 'created_at'
+>
+export type AssistantChartSpec = NonNullable<StoredAssistantMessage['charts']>[number]
+
+/** The kinds of standing workflows, in the order in which they are offered. */
+export const WORKFLOW_CATEGORY_LABELS = {
+  collections: 'Collections',
+  promotions: 'Promotions',
+  gift_cards: 'Gift cards',
+  pricing_rules: 'Pricing rules',
+  content: 'Content',
+  search: 'Search',
+  seo: 'Search engines',
+  wholesale: 'Wholesale',
+}
+
+export async function listAssistantConversations(
+  storeId: string,
+  limit = 50,
+): Promise<AssistantConversation[]> {
+  await setStoreContext(storeId)
+  const conversations = backendClient
+    .from('assistant_conversations')
+    .select('id, store_id, title, message_count, last_message_at, created_at')
+    .eq('store_id', storeId)
+  const { data, error } = await filterProduction(conversations)
+    .order('last_message_at', { ascending: false })
+    .limit(limit)
+  if (error) throw new PostgrestError(error)
+  return data
+}
+
+export async function getAssistantMessages(
+  storeId: string,
+  conversationId: string,
+): Promise<StoredAssistantMessage[]> {
+  await setStoreContext(storeId)
+  const messages = backendClient
+    .from('assistant_messages')
+    .select('id, role, content, citations, charts, actions, seq, created_at')
+    .eq('store_id', storeId)
+    .eq('conversation_id', conversationId)
+  const { data, error } = await filterProduction(messages).order('seq').limit(DEFAULT_QUERY_CAP)
+  if (error) throw new PostgrestError(error)
+  return data
+}
+
+export async function deleteAssistantConversation(storeId: string, conversationId: string): Promise<void> {
+  await setStoreContext(storeId)
+  const conversation = backendClient
+    .from('assistant_conversations')
+    .delete()
+    .eq('id', conversationId)
+    .eq('store_id', storeId)
+  const { error } = await filterProduction(conversation)
+  if (error) throw new PostgrestError(error)
+}
+
+const tableRow = (cells: string[]) => `| ${cells.join(' | ')} |`
+
+/** The lines of one chart in a transcript: its title over a table of its figures. */
+export function chartToMarkdownTable({ title, subtitle, xKey, series, rows }: AssistantChartSpec): string[] {
+  return [
+    '',
+    subtitle ? `${title} — ${subtitle}` : title,
+    tableRow([xKey, ...series.map(({ label }) => label)]),
+    tableRow(['---', ...series.map(() => '---')]),
+    ...rows.map((row) =>
+      tableRow([xKey, ...series.map(({ key }) => key)].map((key) => String(row[key] ?? ''))),
+    ),
+  ]
+}
+
+export function buildTranscriptMarkdown(
+  conversation: Pick<AssistantConversation, 'title' | 'created_at'>,
+  messages: Pick<StoredAssistantMessage, 'role' | 'content' | 'charts'>[],
+  assistantName: string,
+  timeZone?: string,
+): string {
+  const started = formatStoreDateTime(conversation.created_at, timeZone)
+  const count = `${messages.length} message${messages.length === 1 ? '' : 's'}`
+  const said = messages.flatMap(({ role, content, charts }) => [
+    `## ${role === 'user' ? 'You' : assistantName}`,
+    '',
+    content,
+    '',
+    ...(charts ?? []).flatMap((chart) => [...chartToMarkdownTable(chart), '']),
+  ])
+  return [`# ${conversation.title ?? ''}`, '', `Started ${started} · ${count}`, '', '---', '', ...said].join(
+    '\n',
+  )
+}

@@ -1,0 +1,194 @@
+import { PostgrestError } from '@supabase/postgrest-js'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { EdgeFunctionError, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import { filterProduction } from '@/foundation/backend/production'
+import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
+import { utcToday } from '@/foundation/locale/dates'
+import { roundToCents } from '@/foundation/money/money'
+
+export type Campaign = Row<'campaigns'>
+
+/** Where a discount is given. */
+export type SalesChannel = 'online' | 'pos'
+
+export interface CampaignBudgetCheck {
+  valid: boolean
+  /** The whole budget, not what is left of it. */
+  availableBudget: number
+  budgetSpent: number
+  budgetRemaining: number
+  message: string
+}
+
+/** What the marketing provider was given; without a delivery, `reason` says why. */
+type CampaignSyncRequest = { store_id: string; campaign_id: string; audience_id: string | null }
+
+export interface CampaignSyncReply {
+  dispatched: boolean
+  channels?: string[]
+  reason?: string
+}
+
+const campaignsOf = (storeId: string) =>
+  filterProduction(backendClient.from('campaigns').select('*').eq('store_id', storeId))
+
+const remainingBudget = (campaign: Pick<Campaign, 'budget' | 'budget_spent'>) =>
+  roundToCents((campaign.budget ?? 0) - (campaign.budget_spent ?? 0))
+
+const hasBudget = (campaign: Campaign) => remainingBudget(campaign) >= (campaign.discount_value ?? 0)
+
+export async function getCampaigns(storeId: string): Promise<Campaign[]> {
+  await setStoreContext(storeId)
+  const { data, error } = await campaignsOf(storeId)
+    .order('start_date', { ascending: false })
+    .limit(DEFAULT_QUERY_CAP)
+  if (error) throw new PostgrestError(error)
+  return data
+}
+
+export async function createCampaign(
+  fields: Omit<NewRow<'campaigns'>, 'store_id'>,
+  storeId: string,
+): Promise<Campaign> {
+  await setStoreContext(storeId)
+  const { data, error } = await backendClient
+    .from('campaigns')
+    .insert({ ...fields, store_id: storeId })
+    .select('*')
+    .single()
+  if (error) throw new PostgrestError(error)
+  return data
+}
+
+export async function updateCampaign(
+  campaignId: string,
+  patch: RowChanges<'campaigns'>,
+  storeId: string,
+): Promise<Campaign> {
+  await setStoreContext(storeId)
+  const { data, error } = await filterProduction(
+    backendClient.from('campaigns').update(patch).eq('id', campaignId).eq('store_id', storeId),
+  )
+    .select('*')
+    .single()
+  if (!error) return data
+  console.error('Campaign update error:', error)
+  throw new Error(`Failed to update campaign: ${error.message}`)
+}
+
+/** For good: campaigns can't be restored, and budgets already posted stay in the books. */
+export async function deleteCampaign(campaignId: string, storeId: string): Promise<true> {
+  await setStoreContext(storeId)
+  const { error } = await filterProduction(
+    backendClient.from('campaigns').delete().eq('id', campaignId).eq('store_id', storeId),
+  )
+  if (error) throw new PostgrestError(error)
+  return true
+}
+
+/** Hands the campaign to the store's marketing provider. */
+export async function sendCampaign(
+  campaignId: string,
+  storeId: string,
+  audienceId: string | null = null,
+): Promise<CampaignSyncReply> {
+  await setStoreContext(storeId)
+  try {
+    return await invokeEdgeFunction<CampaignSyncReply>('campaign-sync', {
+      store_id: storeId,
+      campaign_id: campaignId,
+      audience_id: audienceId,
+    } satisfies CampaignSyncRequest)
+  } catch (error) {
+    if (error instanceof EdgeFunctionError) throw new Error(error.rawMessage || error.message)
+    throw error
+  }
+}
+
+/** The campaign that a cashier asks for by its exact name; of several, the newest active one decides. */
+export async function findActiveCampaignByName(
+  name: string,
+  storeId: string,
+  channel: SalesChannel,
+): Promise<Campaign | null> {
+  await setStoreContext(storeId)
+  const { data, error } = await campaignsOf(storeId)
+    .eq('name', name)
+    .order('created_at', { ascending: false })
+    .limit(20)
+  if (error) throw new PostgrestError(error)
+  const found = data.find(({ status }) => status === 'active')
+  const today = utcToday()
+  return found &&
+    found.start_date <= today &&
+    today <= found.end_date &&
+    hasBudget(found) &&
+    ['all', channel].includes(found.applies_to || 'all')
+    ? found
+    : null
+}
+
+/** Those that give a discount there today and have budget left, the newest first. */
+export async function getActiveCampaignsForChannel(
+  storeId: string,
+  channel: SalesChannel,
+): Promise<Campaign[]> {
+  await setStoreContext(storeId)
+  const today = utcToday()
+  const { data, error } = await campaignsOf(storeId)
+    .eq('status', 'active')
+    .in('applies_to', ['all', channel])
+    .lte('start_date', today)
+    .gte('end_date', today)
+    .order('created_at', { ascending: false })
+    .limit(DEFAULT_QUERY_CAP)
+  if (error) throw new PostgrestError(error)
+  return data.filter(hasBudget)
+}
+
+/** Whether the campaign can still pay for a discount. Never throws. */
+export async function validateCampaignBudget(
+  campaignId: string,
+  amount: number,
+  storeId: string,
+): Promise<CampaignBudgetCheck> {
+  const unknown = { valid: false, availableBudget: 0, budgetSpent: 0, budgetRemaining: 0 }
+  try {
+    await setStoreContext(storeId)
+    const { data: campaign } = await campaignsOf(storeId).eq('id', campaignId).maybeSingle()
+    if (!campaign) return { ...unknown, message: 'Campaign not found' }
+    const budgetRemaining = remainingBudget(campaign)
+    const answer = (valid: boolean, message: string): CampaignBudgetCheck => ({
+      valid,
+      availableBudget: campaign.budget ?? 0,
+      budgetSpent: campaign.budget_spent ?? 0,
+      budgetRemaining,
+      message,
+    })
+    if (campaign.status !== 'active') return answer(false, 'Campaign is not active')
+    return amount <= budgetRemaining
+      ? answer(true, 'Budget available')
+      : answer(false, `Insufficient budget. Available: ${budgetRemaining}, Requested: ${amount}`)
+  } catch {
+    return { ...unknown, message: 'Error validating budget' }
+  }
+}
+
+/** Counts for each campaign that it was offered once more. False when that failed; never throws. */
+export async function trackCampaignReach(campaignIds: string[], storeId: string): Promise<boolean> {
+  try {
+    await setStoreContext(storeId)
+    if (!campaignIds.length) return true
+    const { data, error } = await backendClient.rpc('count_campaign_reach', {
+      p_store_id: storeId,
+      p_campaign_ids: campaignIds,
+    })
+    if (error) throw new PostgrestError(error)
+    const missing = campaignIds.filter((id) => !data?.includes(id))
+    for (const id of missing) console.error(`Campaign ${id} not found for reach tracking:`)
+    return true
+  } catch (error) {
+    console.error('Error tracking campaign reach:', error)
+    return false
+  }
+}

@@ -1,0 +1,240 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { NewRow } from '@/foundation/backend/records'
+import type { TestBackend } from '../../../backend/testing/backend.ts'
+import { openProgram, speakFor } from '../../../backend/testing/program.ts'
+import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
+
+let backend: TestBackend
+let shop: Shop
+let rival: Shop
+let promotions: typeof import('./promotions-service.ts')
+let campaigns: typeof import('./campaigns-service.ts')
+let budgets: typeof import('./campaign-budgets.ts')
+let cards: typeof import('./gift-cards-service.ts')
+let deletion: typeof import('./gift-card-deletion.ts')
+
+beforeAll(async () => {
+  backend = await openProgram()
+  shop = await openShop(backend, 'Corner')
+  rival = await openShop(backend, 'Rival')
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  await backend.database.query(`update stores set country = 'Kenya' where id = $1`, [shop.id])
+  promotions = await import('./promotions-service.ts')
+  campaigns = await import('./campaigns-service.ts')
+  budgets = await import('./campaign-budgets.ts')
+  cards = await import('./gift-cards-service.ts')
+  deletion = await import('./gift-card-deletion.ts')
+})
+afterAll(() => backend.close())
+beforeEach(() => {
+  speakFor(backend, shop.token)
+  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+
+const day = (offset: number) => new Date(Date.now() + offset * 86_400_000).toISOString().slice(0, 10)
+const RUNNING = { status: 'active', start_date: day(-1), end_date: day(0) }
+
+describe('promotions', () => {
+  const create = (fields: Partial<NewRow<'promotions'>>) =>
+    promotions.createPromotion(
+      { name: 'Deal', type: 'discount', value: '10%', min_purchase: 0, ...RUNNING, ...fields },
+      shop.id,
+    )
+
+  test('are found by what the cart comes to and by their exact name', async () => {
+    const large = await create({ name: 'Large', min_purchase: 50 })
+    const small = await create({ name: 'Small', min_purchase: 10 })
+    await create({ name: 'Later', start_date: day(1), end_date: day(2) })
+    await create({ name: 'Off', status: 'scheduled' })
+    await create({ name: 'Unset', min_purchase: null })
+    const found = async (subtotal: number) =>
+      (await promotions.getActivePromotionsForSubtotal(subtotal, shop.id)).map(({ name }) => name)
+    expect(await found(50)).toEqual(['Large', 'Small'])
+    expect(await found(49.99)).toEqual(['Small'])
+
+    const named = async (name: string) => (await promotions.findActivePromotionByName(name, shop.id))?.id
+    expect(await named('Large')).toBe(large.id)
+    expect(await named('large')).toBeUndefined()
+    expect(await named('Later')).toBeUndefined()
+    await promotions.updatePromotion(small.id, { name: 'Large', end_date: day(-1) }, shop.id)
+    expect(await named('Large')).toBeUndefined()
+    await promotions.deletePromotion(small.id, shop.id)
+    expect(await named('Large')).toBe(large.id)
+    await expect(promotions.deletePromotion(small.id, shop.id)).rejects.toThrow(
+      'may already have been removed',
+    )
+    await expect(promotions.updatePromotion(shop.id, { name: 'x' }, shop.id)).rejects.toThrow(
+      'Failed to update promotion:',
+    )
+  })
+
+  const product = (n: number) => `00000000-0000-4000-a000-00000000000${n}`
+  const entry = (n: number, quantity: number, discountedPrice = '0') => ({
+    productId: product(n),
+    quantity,
+    discountedPrice,
+  })
+  const hours = { has_time_restrictions: true, start_time: '00:00', end_time: '00:00' }
+  test.each<[string, Partial<NewRow<'promotions'>>, number | RegExp]>([
+    ['a percentage', { value: '15%' }, 6],
+    ['a percentage above 100', { value: '500' }, 40],
+    ['an amount', { type: 'fixed', value: '7.25' }, 7.25],
+    ['an amount above the total', { type: 'fixed', value: '1,000.00' }, 40],
+    [
+      'a bundle, as often as it is complete',
+      { type: 'bundle', value: 'Save $5', bundle_products: [entry(1, 1, '8'), entry(2, 1, '7')] },
+      10,
+    ],
+    [
+      'an incomplete bundle',
+      { type: 'bundle', value: 'Save $5', bundle_products: [entry(2, 3, '1')] },
+      /lacks products/,
+    ],
+    [
+      'a gift, which is a line of its own',
+      { type: 'bogo', value: 'Get $1 free', bogo_required_products: [entry(1, 2)] },
+      0,
+    ],
+    [
+      'a gift whose condition is not met',
+      { type: 'bogo', value: '', bogo_required_products: [entry(1, 3)] },
+      /lacks products/,
+    ],
+    ['a value that is no number', { value: 'much' }, /no readable value/],
+    ['a minimum above the total', { min_purchase: 40.01 }, /below the minimum/],
+    ['the present hour outside its window', hours, /at this hour/],
+    ['the store in one of its countries', { target_countries: ['UG', 'KE'] }, 4],
+    ['the store elsewhere', { target_countries: ['UG'] }, /other countries/],
+    ['a day past its end', { end_date: day(-1) }, /does not run today/],
+  ])('%s', async (_, fields, expected) => {
+    await backend.database.query(
+      `with p as (insert into products (id, store_id, name) values ($2, $1, 'One'), ($3, $1, 'Two') on conflict (id) do nothing returning id)
+       insert into product_variants (store_id, product_id, sku, price) select $1, id, id, 10 from p`,
+      [shop.id, product(1), product(2)],
+    )
+    const { id } = await create(fields)
+    const cart = [1, 2].map((n) => ({ product_id: product(n), quantity: 2, price: 10 }))
+    const answer = await promotions.computePromotionDiscount(id, shop.id, cart)
+    if (typeof expected === 'number')
+      expect(answer).toMatchObject({ eligible: true, discount: expected, reason: '' })
+    else
+      expect(answer).toMatchObject({ eligible: false, discount: 0, reason: expect.stringMatching(expected) })
+  })
+})
+
+describe('campaigns', () => {
+  const create = (fields: Partial<NewRow<'campaigns'>> = {}) =>
+    campaigns.createCampaign({ name: 'Week', budget: 150, ...RUNNING, ...fields }, shop.id)
+
+  test('give a discount where they apply and while their budget bears it', async () => {
+    const week = await create({ discount_value: 150 })
+    await create({ name: 'Spent', budget: 4 })
+    await create({ name: 'Web', applies_to: 'online' })
+    await create({ name: 'Week', status: 'ended' })
+    const found = async () =>
+      (await campaigns.getActiveCampaignsForChannel(shop.id, 'pos')).map(({ name }) => name)
+    expect(await found()).toEqual(['Week'])
+    expect((await campaigns.findActiveCampaignByName('Week', shop.id, 'pos'))?.id).toBe(week.id)
+    expect(await campaigns.findActiveCampaignByName('Web', shop.id, 'pos')).toBeNull()
+
+    await backend.database.query('update campaigns set budget_spent = 50 where id = $1', [week.id])
+    expect(await found()).toEqual([])
+    const check = async (amount: number) =>
+      (await campaigns.validateCampaignBudget(week.id, amount, shop.id)).message
+    expect(await check(100)).toBe('Budget available')
+    expect(await check(101)).toBe('Insufficient budget. Available: 100, Requested: 101')
+    await backend.database.query('update campaigns set budget_spent = 149.9 where id = $1', [week.id])
+    expect(await check(0.1)).toBe('Budget available')
+    await backend.database.query('update campaigns set budget_spent = 50 where id = $1', [week.id])
+    expect((await campaigns.validateCampaignBudget(shop.id, 1, shop.id)).message).toBe('Campaign not found')
+  })
+
+  test('count each offer, from several tills at once', async () => {
+    const one = await create({ name: 'Counted' })
+    const cashier = await employ(backend, shop, 'cashier')
+    speakFor(backend, cashier)
+    const counts = [1, 2, 3].map(() => campaigns.trackCampaignReach([one.id, rival.id], shop.id))
+    expect(await Promise.all(counts)).toEqual([true, true, true])
+    speakFor(backend, rival.token)
+    expect(await campaigns.trackCampaignReach([one.id], shop.id)).toBe(false)
+    speakFor(backend, shop.token)
+    const all = await campaigns.getCampaigns(shop.id)
+    expect(all.find(({ id }) => id === one.id)?.reach).toBe(3)
+  })
+
+  test('move a prepaid budget between the bank and prepaid expenses', async () => {
+    const { id } = await create({ name: 'Prepaid' })
+    const balance = async (code: string) =>
+      (
+        await backend.database.query<{ balance: number }>(
+          'select balance::float8 from chart_of_accounts where store_id = $1 and account_code = $2',
+          [shop.id, code],
+        )
+      )[0]?.balance
+    expect(await budgets.allocateCampaignBudget(id, 150, shop.id)).toBe(true)
+    expect(await budgets.allocateCampaignBudget(id, 50, shop.id, true)).toBe(true)
+    expect(await budgets.reduceCampaignBudget(id, 80, shop.id)).toBe(true)
+    expect([await balance('1401'), await balance('1002')]).toEqual([120, -120])
+    speakFor(backend, rival.token)
+    expect(await budgets.allocateCampaignBudget(id, 1, rival.id)).toBe(false)
+    expect(await budgets.reduceCampaignBudget(id, 1, rival.id)).toBe(false)
+  })
+})
+
+describe('gift cards', () => {
+  let count = 0
+  const issue = async (fields: Partial<NewRow<'gift_cards'>> = {}) => {
+    count += 1
+    return cards.createGiftCard({
+      store_id: shop.id,
+      code: `card ${count}`,
+      value: 40,
+      balance: 40,
+      ...fields,
+    })
+  }
+
+  test('are taken by their code while they are good', async () => {
+    const usable = async (fields: Partial<NewRow<'gift_cards'>>) => {
+      const { code } = await issue(fields)
+      return (await cards.getRedeemableGiftCardByCode(code, shop.id)) !== null
+    }
+    expect(await usable({})).toBe(true)
+    expect(await usable({ expiry_date: day(0) })).toBe(true)
+    expect(await usable({ expiry_date: day(-1) })).toBe(false)
+    expect(await usable({ balance: 0 })).toBe(false)
+    expect(await usable({ status: 'inactive' })).toBe(false)
+  })
+
+  test('leave the books with their balance when they are deleted, and come back with it', async () => {
+    const [customer] = await backend.database.query<{ id: string }>(
+      `insert into customers (store_id, name) values ($1, 'Ada') returning id`,
+      [shop.id],
+    )
+    const card = await issue({ customer_id: customer?.id, expiry_date: day(9), balance: 30 })
+    await issue({ customer_id: customer?.id, expiry_date: day(9), balance: 35 })
+    await issue({ customer_id: customer?.id })
+    const offered = async () =>
+      (await cards.getActiveGiftCardsForCustomer(customer?.id ?? '', shop.id)).map(({ balance }) => balance)
+    const owed = async () =>
+      (
+        await backend.database.query<{ balance: number }>(
+          `select balance::float8 from chart_of_accounts where store_id = $1 and account_code = '2003'`,
+          [shop.id],
+        )
+      )[0]?.balance
+    expect(await offered()).toEqual([35, 30])
+    expect((await cards.getGiftCards(shop.id))[0]).toMatchObject({
+      customers: { name: 'Ada' },
+      stores: { id: shop.id },
+    })
+
+    await deletion.deleteGiftCard(card.id, shop.id)
+    expect([await offered(), await owed()]).toEqual([[35], -30])
+    expect(await cards.getGiftCardById(card.id, shop.id)).toBeNull()
+    await expect(deletion.deleteGiftCard(card.id, shop.id)).rejects.toThrow('may already have been removed')
+    await deletion.restoreGiftCard(card.id, shop.id)
+    expect([await offered(), await owed()]).toEqual([[35, 30], 0])
+    await expect(deletion.restoreGiftCard(card.id, shop.id)).rejects.toThrow('may already be back')
+  })
+})

@@ -1,0 +1,34 @@
+import type { Row } from '@/foundation/backend/records'
+
+/** A cart line as the backend's rules for promotions read it. */
+export type PromotionCartLine = {
+  product_id: string
+  quantity: number
+  price: number
+}
+
+interface CartLine {
+  id: string
+  quantity?: number | null
+  price?: number | null
+}
+
+export function toPromotionCart(cart: CartLine[]): PromotionCartLine[] {
+  return cart.map((line) => ({
+    product_id: line.id,
+    quantity: Number(line.quantity) || 0,
+    price: Number(line.price) || 0,
+  }))
+}
+
+/** Whether the cart holds all that a "buy one, get one" asks for. */
+export function meetsBogoCondition(
+  cart: Pick<CartLine, 'id' | 'quantity'>[],
+  promotion: Pick<Row<'promotions'>, 'type' | 'bogo_required_products'>,
+): boolean {
+  if (promotion.type !== 'bogo' || !promotion.bogo_required_products) return false
+  return promotion.bogo_required_products.every(({ productId, quantity }) => {
+    const line = cart.find(({ id }) => id === productId)
+    return line !== undefined && (line.quantity ?? 0) >= quantity
+  })
+}

@@ -1,0 +1,124 @@
+import { PostgrestError } from '@supabase/postgrest-js'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { refreshStoreInfoCache } from '@/foundation/backend/edge-caches'
+import { filterProduction } from '@/foundation/backend/production'
+import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
+import { utcToday } from '@/foundation/locale/dates'
+import type { PromotionCartLine } from '@/services/marketing/promotion-rules'
+import { softDeleteRow } from '@/services/soft-deletion'
+
+export type Promotion = Row<'promotions'>
+export type BundleProductEntry = NonNullable<Promotion['bundle_products']>[number]
+export type BogoProductEntry = NonNullable<Promotion['bogo_required_products']>[number]
+
+export interface PromotionDiscountResult {
+  eligible: boolean
+  discount: number
+  reason: string
+  type: string
+}
+
+const livePromotions = (storeId: string) =>
+  filterProduction(backendClient.from('promotions').select('*').eq('store_id', storeId)).is(
+    'deleted_at',
+    null,
+  )
+
+export async function listPromotions(storeId: string): Promise<Promotion[]> {
+  await setStoreContext(storeId)
+  const { data, error } = await livePromotions(storeId)
+    .order('start_date', { ascending: false })
+    .limit(DEFAULT_QUERY_CAP)
+  if (error) throw new PostgrestError(error)
+  return data
+}
+
+/** The promotion that a cashier asks for by its exact name; of several, the newest active one decides. */
+export async function findActivePromotionByName(name: string, storeId: string): Promise<Promotion | null> {
+  await setStoreContext(storeId)
+  const { data, error } = await livePromotions(storeId)
+    .eq('name', name)
+    .order('created_at', { ascending: false })
+    .limit(20)
+  if (error) throw new PostgrestError(error)
+  const found = data.find(({ status }) => status === 'active')
+  const today = utcToday()
+  const isCurrent =
+    found?.start_date && found.end_date && found.start_date <= today && today <= found.end_date
+  return found && isCurrent ? found : null
+}
+
+/** The promotions that a cart of this subtotal may get today, the highest threshold first. */
+export async function getActivePromotionsForSubtotal(
+  subtotal: number,
+  storeId: string,
+): Promise<Promotion[]> {
+  await setStoreContext(storeId)
+  const today = utcToday()
+  const { data, error } = await livePromotions(storeId)
+    .eq('status', 'active')
+    .lte('start_date', today)
+    .gte('end_date', today)
+    .lte('min_purchase', subtotal)
+    .order('min_purchase', { ascending: false })
+    .limit(DEFAULT_QUERY_CAP)
+  if (error) throw new PostgrestError(error)
+  return data
+}
+
+export async function createPromotion(
+  fields: Omit<NewRow<'promotions'>, 'store_id'>,
+  storeId: string,
+): Promise<Promotion> {
+  await setStoreContext(storeId)
+  const { data, error } = await backendClient
+    .from('promotions')
+    .insert({ ...fields, store_id: storeId })
+    .select('*')
+    .single()
+  if (error) throw new PostgrestError(error)
+  void refreshStoreInfoCache(storeId)
+  return data
+}
+
+export async function updatePromotion(
+  promotionId: string,
+  patch: RowChanges<'promotions'>,
+  storeId: string,
+): Promise<Promotion> {
+  await setStoreContext(storeId)
+  const { data, error } = await filterProduction(
+    backendClient.from('promotions').update(patch).eq('id', promotionId).eq('store_id', storeId),
+  )
+    .select('*')
+    .single()
+  if (error) {
+    console.error('Promotion update error:', error)
+    throw new Error(`Failed to update promotion: ${error.message}`)
+  }
+  void refreshStoreInfoCache(storeId)
+  return data
+}
+
+export async function deletePromotion(promotionId: string, storeId: string): Promise<true> {
+  await setStoreContext(storeId)
+  const { ok } = await softDeleteRow('promotions', promotionId, storeId)
+  if (!ok) throw new Error('This promotion could not be deleted — it may already have been removed.')
+  return true
+}
+
+/** Asks the backend whether the promotion applies to the cart, and what it takes off. */
+export async function computePromotionDiscount(
+  promotionId: string,
+  storeId: string,
+  cart: PromotionCartLine[],
+): Promise<PromotionDiscountResult> {
+  await setStoreContext(storeId)
+  const { data, error } = await backendClient.rpc('compute_promotion_discount', {
+    p_promotion_id: promotionId,
+    p_store_id: storeId,
+    p_cart: cart.map((line) => ({ ...line })),
+  })
+  if (error) throw new PostgrestError(error)
+  return data ?? { eligible: false, discount: 0, reason: 'No result', type: '' }
+}

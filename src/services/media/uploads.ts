@@ -1,0 +1,133 @@
+import { messageOf } from '@/foundation/backend/backend-errors'
+import { EdgeFunctionError, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import { logSystemError } from '@/foundation/backend/system-errors'
+import { compressImageForUpload } from '@/services/media/image-compression'
+
+const FUNCTION = 'r2-presigned-url'
+
+/** The record that a store's file belongs to. A variant wins over its product. */
+export interface RecordTarget {
+  storeId: string
+  productId?: string | null
+  variantId?: string | null
+  categoryId?: string
+  subcategoryId?: string
+  promotionId?: string
+  campaignId?: string
+  collectionId?: string
+  scope?: never
+}
+
+/** What a file is for that belongs to no saved record yet, or to none at all. */
+export interface ScopeTarget {
+  scope:
+    | 'product-images'
+    | 'store-logo'
+    | 'user-avatars'
+    | 'lookbooks'
+    | 'ai-media-reference'
+    | 'subcategory-media'
+    | 'promotion-media'
+    | 'campaign-media'
+    | 'collection-media'
+    | 'invoices'
+    | 'returns'
+    | 'onboarding'
+    | 'kyb'
+    | 'agency-taxonomy'
+    | 'dev-apps'
+  /** The store, person, agency, invoice or application that the file belongs to. */
+  ownerId?: string
+}
+
+export type UploadTarget = RecordTarget | ScopeTarget
+
+export interface UploadResult {
+  publicUrl: string
+  r2Key: string
+  /** The file as it was stored. */
+  sent: File
+}
+
+interface UploadAddress {
+  presigned_url?: string
+  public_url: string
+  r2_key: string
+}
+
+function requestFor(file: File, target: UploadTarget): Record<string, unknown> {
+  const described = { filename: file.name, content_type: file.type, file_size: file.size }
+  if (target.scope !== undefined) {
+    return { ...described, scope: target.scope, ...(target.ownerId && { owner_id: target.ownerId }) }
+  }
+  const record = target.variantId
+    ? { variant_id: target.variantId }
+    : target.productId !== undefined && { product_id: target.productId }
+  return {
+    ...described,
+    store_id: target.storeId,
+    ...record,
+    ...(target.categoryId && { category_id: target.categoryId }),
+    ...(target.subcategoryId && { subcategory_id: target.subcategoryId }),
+    ...(target.promotionId && { promotion_id: target.promotionId }),
+    ...(target.campaignId && { campaign_id: target.campaignId }),
+    ...(target.collectionId && { collection_id: target.collectionId }),
+  }
+}
+
+const requestAddress = (file: File, target: UploadTarget) =>
+  invokeEdgeFunction<UploadAddress | null>(FUNCTION, requestFor(file, target))
+
+const send = (file: File, address: string) =>
+  fetch(address, { method: 'PUT', headers: { 'Content-Type': file.type }, body: file })
+
+/** A failure of the upload service in words for whoever chose the file. */
+export function uploadErrorMessage(raw: string, code?: string): string {
+  if (code === 'file_too_large') return 'That file is too large to upload. Please use a smaller file.'
+  if (code === 'unsupported_media_type') {
+    return "That file type isn't supported. Please upload an image, video, or document."
+  }
+  if (/non-2xx status code/i.test(raw)) return 'The upload could not be completed. Please try again.'
+  return raw
+}
+
+async function prepare(file: File, target: UploadTarget): Promise<Required<UploadAddress>> {
+  const answer = await requestAddress(file, target).catch((error: unknown) => {
+    const { code, rawMessage } = error instanceof EdgeFunctionError ? error : {}
+    const said = rawMessage || messageOf(error, 'Failed to prepare the upload')
+    throw new Error(uploadErrorMessage(said, code), { cause: error })
+  })
+  if (answer?.presigned_url) return { ...answer, presigned_url: answer.presigned_url }
+  const failure = 'The upload service returned no presigned URL'
+  const hasResource = target.scope === undefined && Boolean(target.variantId || target.productId)
+  void logSystemError(`edge:${FUNCTION}`, failure, { detail: { hasResource } })
+  throw new Error(failure)
+}
+
+/**
+ * Stores a file, large photos made smaller first. Every failure has a message for the person who chose it. `onProgress`
+ * hears how many per cent are done, up to 80: saving the record that uses the file is the rest.
+ */
+export async function uploadViaPresignedUrl(
+  file: File,
+  target: UploadTarget,
+  onProgress?: (percent: number) => void,
+): Promise<UploadResult> {
+  const sent = await compressImageForUpload(file)
+  onProgress?.(10)
+  const address = await prepare(sent, target)
+  onProgress?.(30)
+  const response = await send(sent, address.presigned_url)
+  if (!response.ok) throw new Error(`R2 upload failed: ${response.status} ${response.statusText}`)
+  onProgress?.(80)
+  return { publicUrl: address.public_url, r2Key: address.r2_key, sent }
+}
+
+/** Stores an image exactly as it was chosen and gives its public address. */
+export async function uploadAsChosen(file: File, target: RecordTarget): Promise<string> {
+  const answer = await requestAddress(file, target)
+  if (!answer?.presigned_url) throw new Error('Failed to get presigned URL')
+  const response = await send(file, answer.presigned_url)
+  if (!response.ok) throw new Error(`Upload failed: ${response.status}`)
+  return answer.public_url
+}

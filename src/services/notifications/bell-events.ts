@@ -1,0 +1,130 @@
+import { type CurrencyDescriptor, formatMoney } from '@/foundation/money/money'
+
+interface BellEvent {
+  title: string
+  message: string
+  /** The page that handles the event; `{id}` stands for the record that it is about. */
+  to: string
+  /** The page where the event names no record. */
+  otherwise?: string
+}
+
+const ORDER = { to: '/orders?order={id}', otherwise: '/orders' }
+const THREAD = {
+  to: '/ecommerce?section=messaging&thread={id}',
+  otherwise: '/ecommerce?section=messaging',
+}
+const REVIEWS = { to: '/ecommerce?section=reviews' }
+const INVENTORY = { to: '/inventory' }
+
+/** The events that the bell shows. */
+const BELL_EVENTS: Record<string, BellEvent> = {
+  order_received: { title: 'New order', message: 'You have a new order to fulfil.', ...ORDER },
+  payment_received: { title: 'Payment received', message: 'Payment landed for an order.', ...ORDER },
+  high_value_order: {
+    title: 'High-value order',
+    message: 'A larger-than-usual order came in.',
+    ...ORDER,
+  },
+  payment_failed: { title: 'Payment failed', message: 'A shopper’s payment attempt failed.', ...ORDER },
+  return_requested: {
+    title: 'Return requested',
+    message: 'A return is awaiting your approval.',
+    to: '/returns?return={id}',
+    otherwise: '/returns',
+  },
+  message_first: {
+    title: 'New customer message',
+    message: 'A customer started a new conversation.',
+    ...THREAD,
+  },
+  message_unreplied: {
+    title: 'Unanswered message',
+    message: 'A customer message is still waiting for a reply.',
+    ...THREAD,
+  },
+  thread_escalated: {
+    title: 'Conversation escalated',
+    message: 'A conversation was escalated.',
+    ...THREAD,
+  },
+  new_review: { title: 'New review', message: 'A shopper left a review.', ...REVIEWS },
+  low_review: {
+    title: 'Low-star review',
+    message: 'A 1–2 star review needs your attention.',
+    ...REVIEWS,
+  },
+  new_customer: {
+    title: 'New customer',
+    message: 'A shopper created an account.',
+    to: '/customers?customer={id}',
+    otherwise: '/customers',
+  },
+  low_stock: { title: 'Low stock', message: 'A product is running low on stock.', ...INVENTORY },
+  out_of_stock: { title: 'Out of stock', message: 'A product has sold out.', ...INVENTORY },
+  feed_sync_failed: {
+    title: 'Product feed sync failed',
+    message: 'A scheduled product-feed import didn’t complete.',
+    to: '/integrations?section=catalog-sync',
+  },
+  channel_sync_failed: {
+    title: 'Sales-channel sync failed',
+    message: 'A sales-channel sync reported problems.',
+    to: '/integrations?section=sales-channels',
+  },
+  integration_disconnected: {
+    title: 'Integration disconnected',
+    message: 'A connected app’s sign-in expired — reconnect to resume syncing.',
+    to: '/integrations?section=marketing',
+  },
+  daily_summary: {
+    title: 'Daily summary',
+    message: 'Your daily store summary is ready.',
+    to: '/reports',
+  },
+  cost_price_missing: {
+    title: 'Products need a cost price',
+    message: 'Some products have no cost price, so profit can’t be worked out for them.',
+    to: '/inventory?fix=pricing',
+  },
+  payment_sandbox: {
+    title: 'Payments in TEST mode',
+    message: 'A payment provider is in test mode — no real money is being taken.',
+    to: '/settings/payment',
+  },
+}
+
+export const BELL_EVENT_KEYS = Object.keys(BELL_EVENTS)
+
+const ORDER_EVENTS = new Set(['order_received', 'payment_received', 'high_value_order', 'payment_failed'])
+
+export const isOrderEvent = (eventKey: string): boolean => ORDER_EVENTS.has(eventKey)
+
+export function bellEventHref(eventKey: string, recordId: string | null): string | null {
+  const event = BELL_EVENTS[eventKey]
+  if (!event) return null
+  return recordId ? event.to.replace('{id}', recordId) : (event.otherwise ?? event.to)
+}
+
+export function humanizeEventKey(key: string): string {
+  const text = key.replaceAll('_', ' ').trim()
+  return text.charAt(0).toUpperCase() + text.slice(1)
+}
+
+export const bellEventTitle = (key: string): string => BELL_EVENTS[key]?.title ?? humanizeEventKey(key)
+
+export interface BellOrder {
+  order_number: string
+  total_amount: number | null
+  payment_status: string | null
+}
+
+/** What happened, with the order's number and amount where they are known. */
+export function bellEventMessage(key: string, order: BellOrder | undefined, currency: CurrencyDescriptor) {
+  if (!order || !isOrderEvent(key)) return BELL_EVENTS[key]?.message ?? ''
+  const { order_number: number, payment_status: status } = order
+  const amount = formatMoney(order.total_amount, currency)
+  if (key === 'payment_failed') return `Payment failed on ${number} (${amount}).`
+  if (key === 'payment_received') return `${amount} received for ${number} — ready to fulfil.`
+  return `${number} · ${amount} ${status === 'paid' ? 'paid — ready to fulfil.' : 'awaiting payment.'}`
+}

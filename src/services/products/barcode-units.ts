@@ -1,0 +1,84 @@
+import { PostgrestError } from '@supabase/postgrest-js'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import type { Row } from '@/foundation/backend/records'
+import { refreshProductCatalog } from '@/services/products/product-catalog'
+
+/** One physical piece with a code of its own. */
+export type BarcodeUnit = Row<'barcode_inventory'>
+
+export interface BarcodeAvailability {
+  available: boolean
+  item?: BarcodeUnit
+  reason?: string
+}
+
+export async function getVariantBarcodes(variantId: string, storeId: string): Promise<BarcodeUnit[]> {
+  await setStoreContext(storeId)
+  const { data, error } = await backendClient
+    .from('barcode_inventory')
+    .select('*')
+    .eq('variant_id', variantId)
+    .eq('store_id', storeId)
+    .order('created_at', { ascending: false })
+    .limit(DEFAULT_QUERY_CAP)
+  if (error) throw new PostgrestError(error)
+  return data
+}
+
+/** Whether the unit with this code can be sold. */
+export async function checkBarcodeAvailability(
+  barcode: string,
+  storeId: string,
+): Promise<BarcodeAvailability> {
+  await setStoreContext(storeId)
+  const { data: item } = await backendClient
+    .from('barcode_inventory')
+    .select('*')
+    .eq('barcode', barcode)
+    .eq('store_id', storeId)
+    .maybeSingle()
+  if (!item) return { available: false, reason: 'Barcode not found in inventory' }
+  if (item.status !== 'available') return { available: false, item, reason: `Barcode is ${item.status}` }
+  return { available: true, item }
+}
+
+export async function refreshCatalogAfterBarcodeChange(storeId: string): Promise<void> {
+  try {
+    await refreshProductCatalog(storeId)
+  } catch (error) {
+    console.error('barcode-inventory: catalog refresh failed (non-fatal):', error)
+  }
+}
+
+/** Registers one more unit of a variant under its own code. */
+export async function addUnitBarcode(
+  barcode: string,
+  variantId: string,
+  storeId: string,
+): Promise<BarcodeUnit> {
+  await setStoreContext(storeId)
+  const { data, error } = await backendClient
+    .from('barcode_inventory')
+    .insert({ barcode, variant_id: variantId, store_id: storeId })
+    .select('*')
+    .single()
+  if (error?.code === '23505') throw new Error(`Barcode ${barcode} already exists in inventory`)
+  if (error) throw new PostgrestError(error)
+  await refreshCatalogAfterBarcodeChange(storeId)
+  return data
+}
+
+/** Leaves a unit alone that is not available any more. */
+export async function removeUnitBarcode(unitId: string, storeId: string): Promise<void> {
+  await setStoreContext(storeId)
+  const { error } = await backendClient
+    .from('barcode_inventory')
+    .delete()
+    .eq('id', unitId)
+    .eq('store_id', storeId)
+    .eq('status', 'available')
+  if (error) throw new PostgrestError(error)
+  await refreshCatalogAfterBarcodeChange(storeId)
+}
+
+export { removeUnitBarcode as deleteAvailableBarcodeUnit }

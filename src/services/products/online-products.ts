@@ -1,0 +1,42 @@
+import { PostgrestError } from '@supabase/postgrest-js'
+import { answerOf } from '@/foundation/backend/answers'
+import { backendClient } from '@/foundation/backend/backend-client'
+import type { Database } from '@/foundation/backend/database'
+import { openStore } from '@/foundation/backend/open-store'
+import type { RowChanges } from '@/foundation/backend/records'
+import { refreshCatalogProductsNow } from '@/services/products/product-catalog'
+import type { Product } from '@/services/products/product-records'
+
+export type ZeroPricedOnlineProduct =
+  Database['public']['Functions']['list_zero_priced_online_products']['Returns'][number]
+
+/** What is published online without a price above 0, and so can't be bought. */
+export async function getZeroPricedOnlineProducts(storeId: string): Promise<ZeroPricedOnlineProduct[]> {
+  await openStore(storeId)
+  return answerOf(
+    await backendClient.rpc('list_zero_priced_online_products', { p_store_id: storeId }),
+    'Error fetching online products without a price:',
+  )
+}
+
+/** Edits of the online store, which touch a product's own row alone. */
+export const OnlineProductService = {
+  async update(
+    productId: string,
+    storeId: string,
+    { online_name, ...fields }: Omit<RowChanges<'products'>, 'description' | 'description_blocks'>,
+  ): Promise<Product | null> {
+    await openStore(storeId)
+    if (!productId) throw new Error('productId is required')
+    const { data, error } = await backendClient
+      .from('products')
+      .update({ ...fields, ...(online_name && { name: online_name }) })
+      .eq('id', productId)
+      .eq('store_id', storeId)
+      .select('*')
+      .maybeSingle()
+    if (error) throw new PostgrestError(error)
+    await refreshCatalogProductsNow(storeId)
+    return data
+  },
+}

@@ -1,0 +1,102 @@
+import { answerOf } from '@/foundation/backend/answers'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import type {
+  InventoryItem,
+  ProductFields,
+  StockChange,
+  VariantFields,
+} from '@/services/products/product-records'
+import {
+  createProduct,
+  deleteProduct,
+  getLowStockProducts,
+  getProducts,
+  updateProductWithAllVariants,
+} from '@/services/products/product-service'
+
+type OnlyVariant = Omit<VariantFields, 'name' | 'image' | 'variant_attributes' | 'is_default' | 'is_active'>
+
+/** A product that is sold in one form, as one flat record. */
+export type FlatProductForm = ProductFields & OnlyVariant
+export type FlatProductChanges = Partial<ProductFields & OnlyVariant> & StockChange
+
+export const getStoreProducts = getProducts
+export const getLowStockItems = getLowStockProducts
+
+/** The catalogue row of a variant, or of a product's default variant. */
+export async function findProductByItemId(itemId: string, storeId: string): Promise<InventoryItem | null> {
+  await setStoreContext(storeId)
+  const rowBy = async (column: 'variant_id' | 'id') =>
+    answerOf(
+      await backendClient
+        .from('inventory_view')
+        .select('*')
+        .eq('store_id', storeId)
+        .eq(column, itemId)
+        .order('is_default', { ascending: false, nullsFirst: false })
+        .limit(1)
+        .maybeSingle(),
+      `Error fetching the catalogue row of ${itemId}:`,
+    )
+  return (await rowBy('variant_id')) ?? (await rowBy('id'))
+}
+
+async function requireItem(itemId: string, storeId: string): Promise<InventoryItem> {
+  const item = await findProductByItemId(itemId, storeId)
+  if (!item) throw new Error(`Product with ID ${itemId} not found`)
+  return item
+}
+
+/** Answers the new product's catalogue row. */
+export async function createSimpleProduct(form: FlatProductForm, storeId: string): Promise<InventoryItem> {
+  const { product, variant } = parted(form)
+  const { name, sku, price } = form
+  const id = await createProduct({ ...product, name }, { ...variant, sku, price }, storeId)
+  return requireItem(id, storeId)
+}
+
+/** Writes what is given of a product and of the one variant meant, and answers its catalogue row. */
+export async function updateProductByItemId(
+  itemId: string,
+  changes: FlatProductChanges,
+  storeId: string,
+): Promise<InventoryItem | null> {
+  const item = await requireItem(itemId, storeId)
+  const { product, variant } = parted(changes)
+  const changed = Object.values(variant).some((value) => value !== undefined)
+  if (changed && item.has_variants && itemId !== item.variant_id) {
+    throw new Error(`${item.name} has several variants. Choose the one to change.`)
+  }
+  const variants = changed ? [{ ...variant, id: item.variant_id }] : []
+  await updateProductWithAllVariants(item.product_id, product, variants, storeId)
+  return findProductByItemId(itemId, storeId)
+}
+
+/** Deletes the product that the row belongs to. */
+export async function deleteProductByItemId(itemId: string, storeId: string): Promise<true> {
+  return deleteProduct((await requireItem(itemId, storeId)).product_id, storeId)
+}
+
+/** What of a flat record belongs to the product, and what to its variant. */
+function parted({
+  sku,
+  price,
+  cost_price,
+  stock,
+  stock_change,
+  threshold,
+  barcode,
+  barcode_type,
+  tracking_mode,
+  scannedBarcodes,
+  gtin,
+  mpn,
+  condition,
+  weight_grams,
+  dimensions_cm,
+  ...product
+}: FlatProductChanges) {
+  const counted = { stock, stock_change, threshold, tracking_mode, scannedBarcodes }
+  const described = { sku, price, cost_price, gtin, mpn, condition, weight_grams, dimensions_cm }
+  return { product, variant: { ...described, ...counted, barcode, barcode_type } }
+}

@@ -1,0 +1,119 @@
+import type { Json } from '@/foundation/backend/database'
+import type { Row } from '@/foundation/backend/records'
+import type { BarcodeType } from '@/services/products/barcode-types'
+import type { ProductMedia } from '@/services/products/product-media'
+
+export type Product = Row<'products'>
+export type ProductVariant = Row<'product_variants'>
+export type InventoryTracking = Row<'inventory_tracking'>
+
+/** A variant as lists and the till show it. Descriptions are not in it: see `getProductById` and `getDescriptions`. */
+export type InventoryItem = Row<'inventory_view'> & {
+  /** The unit's own code, where the row was found by one. */
+  scannedBarcodes?: string[]
+}
+
+export interface VariantDetail extends ProductVariant {
+  inventory: Pick<InventoryTracking, 'stock' | 'threshold'> | null
+}
+
+/** A product as its editor opens it, without retired variants. */
+export interface ProductDetail extends Product {
+  categories: { id: string; name: string } | null
+  /** The default variant first. */
+  variants: VariantDetail[]
+  media: Omit<ProductMedia, 'store_id' | 'product_id' | 'file_size_bytes'>[]
+}
+
+export type TrackingMode = 'quantity' | 'barcode'
+export type Condition = 'new' | 'refurbished' | 'used'
+
+/** What can be written of a product. On an update a key left out keeps its value, and null clears it. */
+export interface ProductFields {
+  name: string
+  /** HTML or plain text; sanitised when it is written. Given alone, it takes the place of the blocks too. */
+  description?: string | null
+  description_blocks?: Json
+  category_id?: string | null
+  subcategory_id?: string | null
+  image?: string | null
+  brand?: string | null
+  is_active?: boolean
+  seo_title?: string | null
+  seo_description?: string | null
+  seo_keywords?: string[] | null
+  tags?: string[] | null
+  is_online_enabled?: boolean
+  online_price?: number | null
+  online_sale_price?: number | null
+  google_product_category?: string | null
+  meta_product_category?: string | null
+}
+
+export interface ProductChanges extends Partial<ProductFields> {
+  /** Only from the variants editor: the variants given with it are all that the product keeps. */
+  has_variants?: boolean
+  /** The variants that the editor opened with; one that somebody has added since is kept. */
+  known_variant_ids?: string[]
+}
+
+/** A variant to be created. */
+export interface VariantFields {
+  sku: string
+  price: number
+  name?: string | null
+  cost_price?: number | null
+  /** Not used where units have codes of their own: their number is the stock. */
+  stock?: number
+  threshold?: number
+  /** The one code that all units share. */
+  barcode?: string | null
+  barcode_type?: BarcodeType | null
+  tracking_mode?: TrackingMode | null
+  /** Codes of single units to register. */
+  scannedBarcodes?: string[]
+  gtin?: string | null
+  mpn?: string | null
+  condition?: Condition | null
+  weight_grams?: number | null
+  dimensions_cm?: string | null
+  image?: string | null
+  variant_attributes?: Record<string, string> | null
+  is_default?: boolean
+  is_active?: boolean
+}
+
+export interface StockChange {
+  /** The number that is there, whatever was there before. */
+  stock?: number
+  /** More or fewer pieces than now, so that what is sold meanwhile stays sold. */
+  stock_change?: number
+  threshold?: number
+}
+
+/** What has changed of a variant that there is. A key left out keeps its value, and null clears it. */
+export interface VariantChanges extends Partial<VariantFields>, StockChange {
+  id: string
+  /** Codes of available units to take out. */
+  removed_barcodes?: string[]
+}
+
+/** What the procedures are sent of a product. */
+export type ProductPayload = Pick<ProductChanges, keyof ProductChanges> & { id?: string }
+
+/** What they are sent of a variant: one with an `id` is changed, one without is created. */
+export type VariantPayload = Omit<Partial<VariantChanges>, 'scannedBarcodes'> & {
+  scanned_barcodes?: string[]
+}
+
+/** What they answer. */
+export interface ProductWriteResult {
+  product_id: string
+  variant_ids: string[]
+}
+
+export interface WrittenProduct {
+  productId: string
+  /** In the order of the variants given. */
+  variantIds: string[]
+}

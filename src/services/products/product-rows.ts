@@ -1,0 +1,72 @@
+import { answerOf } from '@/foundation/backend/answers'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import type { NormalizedBackendError } from '@/foundation/backend/backend-errors'
+import type { Json } from '@/foundation/backend/database'
+import type {
+  ProductPayload,
+  ProductWriteResult,
+  VariantChanges,
+  VariantFields,
+  WrittenProduct,
+} from '@/services/products/product-records'
+import { productPayload, variantPayload } from '@/services/products/product-service'
+
+/** One row of a long list: a product to create, or what changes of one that there is. */
+export interface ProductRow {
+  product: ProductPayload
+  variants: (VariantFields | VariantChanges)[]
+  /** Rows of one group without a product's id make one product, the first with its fields and all with their variants. */
+  group?: string
+  customFields?: { name: string; value: Json }[]
+}
+
+export type ProductRowAnswer =
+  (WrittenProduct & { refusedFields: string[]; error?: undefined }) | { error: NormalizedBackendError }
+
+export function readRowAnswer(
+  answer:
+    | (ProductWriteResult & { refused_fields?: string[]; error?: undefined })
+    | { error: NormalizedBackendError },
+): ProductRowAnswer {
+  if (answer.error) return answer
+  return {
+    productId: answer.product_id,
+    variantIds: answer.variant_ids,
+    refusedFields: answer.refused_fields ?? [],
+  }
+}
+
+/** How many rows go in one request: the answer comes within a second, also for the others at work. */
+export const PRODUCT_ROWS_AT_ONCE = 100
+
+/**
+ * Writes rows in their order, each whole or not at all; one that is refused doesn't stop the others. Throws when the
+ * request itself fails. The caller refreshes the catalogue once all rows are through.
+ */
+export async function writeProductRows(
+  rows: readonly ProductRow[],
+  storeId: string,
+  saveKey?: string,
+): Promise<ProductRowAnswer[]> {
+  await setStoreContext(storeId)
+  const payload = await Promise.all(
+    rows.map(async ({ product, variants, group, customFields = [] }) => ({
+      product: await productPayload(product),
+      variants: variants.map(variantPayload),
+      group,
+      custom_fields: customFields.map(({ name, value }) => ({
+        field_name: name,
+        ...(typeof value === 'string' ? { value } : { value_json: value }),
+      })),
+    })),
+  )
+  const answers = answerOf(
+    await backendClient.rpc('write_product_rows', {
+      p_store_id: storeId,
+      p_rows: payload,
+      p_save_key: saveKey,
+    }),
+    'Error in write_product_rows:',
+  )
+  return answers.map(readRowAnswer)
+}

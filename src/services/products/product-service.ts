@@ -1,0 +1,305 @@
+import { answerOf } from '@/foundation/backend/answers'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { normalizeBackendError } from '@/foundation/backend/backend-errors'
+import { createInventoryRestockJournalEntry } from '@/services/accounting/event-postings'
+import { readCatalog } from '@/services/catalog-cache'
+import { refreshProductCatalog } from '@/services/products/product-catalog'
+import type {
+  InventoryItem,
+  InventoryTracking,
+  Product,
+  ProductChanges,
+  ProductDetail,
+  ProductFields,
+  ProductPayload,
+  StockChange,
+  VariantChanges,
+  VariantFields,
+  VariantPayload,
+  WrittenProduct,
+} from '@/services/products/product-records'
+import { restoreRow, softDeleteRow } from '@/services/soft-deletion'
+import { ensureCategoriesActive } from '@/services/taxonomy/category-service'
+import { ensureSubcategoryActiveChain } from '@/services/taxonomy/subcategory-service'
+
+/** Thrown by every write that would give a variant a SKU that another one has. */
+export class DuplicateSkuError extends Error {
+  override readonly name = 'DuplicateSkuError'
+
+  constructor(
+    readonly sku: string,
+    cause: unknown,
+  ) {
+    super(`A variant with SKU "${sku}" already exists. Please use a unique SKU.`, { cause })
+  }
+}
+
+/** The store's whole catalogue, a row for each variant, by name and with the default variant first. */
+export async function getProducts(storeId: string): Promise<InventoryItem[]> {
+  return readCatalog('products', storeId)
+}
+
+export async function getProductById(productId: string, storeId: string): Promise<ProductDetail | null> {
+  await setStoreContext(storeId)
+  return answerOf(
+    await backendClient
+      .from('products')
+      .select(
+        `*, categories(id, name), variants:product_variants(*, inventory:inventory_tracking(stock, threshold)),
+        media:product_media(id, url, r2_key, media_type, position, alt_text, is_primary, variant_id, created_at)`,
+      )
+      .eq('id', productId)
+      .eq('store_id', storeId)
+      .is('variants.deleted_at', null)
+      .order('is_default', { referencedTable: 'variants', ascending: false, nullsFirst: false })
+      .order('created_at', { referencedTable: 'variants' })
+      .order('position', { referencedTable: 'media' })
+      .maybeSingle(),
+    `Error fetching product with ID ${productId}:`,
+  )
+}
+
+/** The descriptions of products by their ids, as HTML: catalogue rows come without them. */
+export async function getDescriptions(
+  productIds: readonly string[],
+  storeId: string,
+): Promise<Map<string, string>> {
+  await setStoreContext(storeId)
+  const descriptions = new Map<string, string>()
+  for (let start = 0; start < productIds.length; start += 200) {
+    const rows = answerOf(
+      await backendClient
+        .from('products')
+        .select('id, description')
+        .eq('store_id', storeId)
+        .in('id', productIds.slice(start, start + 200)),
+      'Error fetching product descriptions:',
+    )
+    for (const { id, description } of rows) if (description) descriptions.set(id, description)
+  }
+  return descriptions
+}
+
+/** Variants with no more pieces than their low-stock level. */
+export async function getLowStockProducts(storeId: string): Promise<InventoryItem[]> {
+  await setStoreContext(storeId)
+  return answerOf(
+    await backendClient
+      .from('inventory_view')
+      .select('*')
+      .eq('store_id', storeId)
+      .eq('is_low_on_stock', true)
+      .order('name')
+      .limit(DEFAULT_QUERY_CAP),
+    'Error fetching low stock products:',
+  )
+}
+
+const EMPTY_TO_NULL = [
+  'seo_title',
+  'seo_description',
+  'google_product_category',
+  'meta_product_category',
+] as const
+const LISTS = ['seo_keywords', 'tags'] as const
+
+function normalizeOnlineFields(fields: ProductChanges): ProductChanges {
+  const payload = { ...fields }
+  for (const key of EMPTY_TO_NULL) if (payload[key] === '') payload[key] = null
+  for (const key of LISTS) {
+    if (payload[key] !== undefined && !Array.isArray(payload[key])) payload[key] = null
+  }
+  return payload
+}
+
+/** What is sent of a product's fields: the keys given and no others. */
+export async function productPayload(fields: ProductPayload): Promise<ProductPayload> {
+  const payload = normalizeOnlineFields(fields)
+  if (!payload.description) return payload
+  const { sanitizeHtml } = await import('@/services/html-sanitiser')
+  return { ...payload, description: sanitizeHtml(payload.description) }
+}
+
+/** Units with codes of their own share none. */
+export const variantPayload = ({
+  scannedBarcodes,
+  ...fields
+}: VariantFields | VariantChanges): VariantPayload => ({
+  ...fields,
+  ...(fields.tracking_mode === 'barcode' && { barcode: null }),
+  scanned_barcodes: scannedBarcodes,
+})
+
+/** A refusal as it came, but for a SKU that is taken: it names the SKU. */
+export function readableRefusal(error: unknown): unknown {
+  const { code, message, details } = normalizeBackendError(error)
+  if (code !== '23505' || !message.includes('product_variants_sku_key')) return error
+  return new DuplicateSkuError(details?.match(/=\([^,]+, (.*)\) already exists/)?.[1] ?? '', error)
+}
+
+async function write(
+  procedure: 'create_product_with_variants' | 'update_product_with_variants',
+  product: ProductPayload,
+  variants: readonly (VariantFields | VariantChanges)[],
+  storeId: string,
+  saveKey?: string,
+): Promise<WrittenProduct> {
+  await setStoreContext(storeId)
+  const { data, error } = await backendClient.rpc(procedure, {
+    p_store_id: storeId,
+    p_product: await productPayload(product),
+    p_variants: variants.map(variantPayload),
+    p_save_key: saveKey,
+  })
+  if (error) {
+    console.error(`Error in ${procedure}:`, error)
+    throw readableRefusal(error)
+  }
+  return { productId: data.product_id, variantIds: data.variant_ids }
+}
+
+/** Creates a product with all its variants, their stock and units, or nothing at all. The first leads unless one is marked. */
+export async function createProductWithAllVariants(
+  product: ProductFields,
+  variants: readonly VariantFields[],
+  storeId: string,
+  saveKey?: string,
+): Promise<WrittenProduct> {
+  const written = await write('create_product_with_variants', product, variants, storeId, saveKey)
+  await refreshProductCatalog(storeId)
+  return written
+}
+
+/** Creates a product that is sold in one form; answers its id. */
+export async function createProduct(
+  product: ProductFields,
+  variant: VariantFields,
+  storeId: string,
+): Promise<string> {
+  const only = { ...variant, name: 'Default', is_default: true }
+  return (await createProductWithAllVariants(product, [only], storeId)).productId
+}
+
+/** Switches on the categories and subcategories that products have been put into. Never throws. */
+export async function reopenCategories(changes: readonly ProductChanges[], storeId: string): Promise<void> {
+  try {
+    const categoryIds = changes.map(({ category_id }) => category_id)
+    for (const id of new Set(changes.map(({ subcategory_id }) => subcategory_id))) {
+      categoryIds.push(...(await ensureSubcategoryActiveChain(id, storeId)).categoryIds)
+    }
+    await ensureCategoriesActive(categoryIds, storeId)
+  } catch (error) {
+    console.warn('Category/subcategory reactivation (non-fatal):', error)
+  }
+}
+
+/**
+ * Writes what is given of a product and its variants in one step. Those with an `id` are changed, the others created;
+ * variants that are not listed stay as they are, unless the list comes with `has_variants`.
+ */
+export async function updateProductWithAllVariants(
+  productId: string,
+  changes: ProductChanges,
+  variants: readonly (VariantFields | VariantChanges)[],
+  storeId: string,
+  saveKey?: string,
+): Promise<WrittenProduct> {
+  const written = await write(
+    'update_product_with_variants',
+    { ...changes, id: productId },
+    variants,
+    storeId,
+    saveKey,
+  )
+  await reopenCategories([changes], storeId)
+  await refreshProductCatalog(storeId)
+  return written
+}
+
+/** Writes what is given of the product alone; answers the row. */
+export async function updateProduct(
+  productId: string,
+  changes: ProductChanges,
+  storeId: string,
+): Promise<Product | { id: string }> {
+  await write('update_product_with_variants', { ...changes, id: productId }, [], storeId)
+  await refreshProductCatalog(storeId)
+  const { data } = await backendClient
+    .from('products')
+    .select('*')
+    .eq('id', productId)
+    .eq('store_id', storeId)
+    .maybeSingle()
+  return data ?? { id: productId }
+}
+
+/** Adds a variant with its stock and units to a product, or nothing at all; answers its id. */
+export async function addProductVariant(
+  productId: string,
+  variant: VariantFields,
+  storeId: string,
+): Promise<string> {
+  const { variantIds } = await updateProductWithAllVariants(productId, {}, [variant], storeId)
+  const [variantId] = variantIds
+  if (!variantId) throw new Error('The variant could not be added. Please try again.')
+  return variantId
+}
+
+/** Changes the stock or low-stock level of one variant. */
+export async function updateInventoryTracking(
+  variantId: string,
+  change: StockChange,
+  storeId: string,
+): Promise<InventoryTracking> {
+  await setStoreContext(storeId)
+  const { tracking, restocked } = answerOf(
+    await backendClient.rpc('change_variant_stock', {
+      p_store_id: storeId,
+      p_variant_id: variantId,
+      p_changes: { ...change },
+    }),
+    `Error changing the stock of variant ${variantId}:`,
+  )
+  for (const { quantity, unit_cost, product_name, variant_name, sku } of restocked) {
+    if (unit_cost <= 0) continue
+    const name = variant_name ? `${product_name} (${variant_name})` : product_name
+    // The goods are in stock whatever becomes of their entry.
+    await createInventoryRestockJournalEntry(variantId, quantity, unit_cost, name, sku, storeId).catch(
+      (error) => console.error('Error creating inventory restock journal entry:', error),
+    )
+  }
+  await refreshProductCatalog(storeId)
+  return tracking
+}
+
+/** It can be restored for 90 days. */
+export async function deleteProduct(productId: string, storeId: string): Promise<true> {
+  const { ok } = await softDeleteRow('products', productId, storeId)
+  if (!ok) throw new Error('This product could not be deleted — it may already have been removed.')
+  return true
+}
+
+const TAKEN: Record<string, string> = {
+  product_variants_sku_key:
+    'Another product has one of its SKUs by now. Give that one a different SKU first.',
+  barcode_inventory_barcode_key: 'Another product has one of its barcodes by now. Remove that one first.',
+}
+
+/** Brings a deleted product back with its variants and units, or says what stands in its way. */
+export async function restoreProduct(productId: string, storeId: string): Promise<void> {
+  const { ok, taken = '' } = await restoreRow('products', productId, storeId)
+  if (ok) return
+  throw new Error(
+    TAKEN[taken] ??
+      'This product could not be restored — it may already be back, or the 90-day window has passed.',
+  )
+}
+
+export {
+  createProduct as createInventoryItem,
+  deleteProduct as deleteInventoryItem,
+  getLowStockProducts as getLowStockInventory,
+  getProductById as getInventoryById,
+  getProducts as getInventory,
+  updateProduct as updateInventoryItem,
+}

@@ -1,0 +1,123 @@
+import { PostgrestError } from '@supabase/postgrest-js'
+import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
+import type { Json } from '@/foundation/backend/database'
+import type { Row } from '@/foundation/backend/records'
+
+export type OnboardingTemplate = Row<'merchant_onboarding_templates'>
+export type TemplateField = OnboardingTemplate['fields'][number]
+export type TemplateAnswers = Record<string, Json | undefined>
+
+/** The questions for an applicant; none picked leaves the choice to the category. */
+export async function resolveOnboardingTemplate(wanted: {
+  templateId?: string
+  categoryId?: string
+}): Promise<OnboardingTemplate | null> {
+  const { data, error } = await backendClient.rpc('resolve_onboarding_template', {
+    p_template_id: wanted.templateId ?? null,
+    p_category_id: wanted.categoryId ?? null,
+  })
+  if (error) throw new PostgrestError(error)
+  return data[0] ?? null
+}
+
+/** The sets of questions that an applicant may pick from. */
+export async function listSelectableOnboardingTemplates(): Promise<OnboardingTemplate[]> {
+  const { data, error } = await backendClient
+    .from('merchant_template_scopes')
+    .select('template:merchant_onboarding_templates(*)')
+    .eq('scope', 'selectable')
+    .limit(DEFAULT_QUERY_CAP)
+  if (error) throw new PostgrestError(error)
+  const active = data.flatMap(({ template }) => (template?.is_active ? [template] : []))
+  return [...new Map(active.map((template) => [template.id, template])).values()]
+}
+
+const TICKED = new Set<unknown>([true, 'true', 'on', 1, '1'])
+
+function answerTo({ label, type, required, options }: TemplateField, given: Json | undefined) {
+  const refuse = (what: string) => new Error(`"${label}" ${what}`)
+  if (type === 'checkbox') {
+    if (required && !TICKED.has(given)) throw refuse('is required.')
+    return TICKED.has(given)
+  }
+  if (given === undefined || given === null || given === '') {
+    if (required) throw refuse('is required.')
+    return undefined
+  }
+  if (type === 'number') {
+    const number = Number(given)
+    if (Number.isNaN(number)) throw refuse('must be a number.')
+    return number
+  }
+  const text = String(given).trim()
+  if (type === 'email' && !text.includes('@')) throw refuse('must be a valid email address.')
+  if (type === 'select' && options?.length && !options.includes(text)) {
+    throw refuse(`must be one of: ${options.join(', ')}.`)
+  }
+  return text
+}
+
+/** The answers as an application keeps them, or an error that names the first field that is wrong. */
+export function validateTemplateAnswers(fields: TemplateField[], answers: TemplateAnswers): TemplateAnswers {
+  const checked = fields.map((field) => [field.key, answerTo(field, answers[field.key])] as const)
+  return Object.fromEntries(checked.filter(([, answer]) => answer !== undefined))
+}
+
+export interface MerchantApplication {
+  applicant_user_id?: string
+  applicant_email?: string
+  applicant_name?: string
+  business_name: string
+  template_id?: string
+  field_values?: TemplateAnswers
+  selected_category_id?: string
+}
+
+async function questionsOf(templateId: string): Promise<TemplateField[]> {
+  const { data, error } = await backendClient
+    .from('merchant_onboarding_templates')
+    .select('id, fields, is_active')
+    .eq('id', templateId)
+    .maybeSingle()
+  if (error) throw new PostgrestError(error)
+  if (!data?.is_active) throw new Error('The selected application template is unavailable.')
+  return data.fields ?? []
+}
+
+/** Asks the operators to let someone sell on the marketplace. */
+export async function submitMerchantApplication(application: MerchantApplication): Promise<{ id: string }> {
+  const { applicant_user_id, template_id, selected_category_id, field_values = {} } = application
+  const questions = template_id ? await questionsOf(template_id) : []
+  const answers = template_id ? validateTemplateAnswers(questions, field_values) : field_values
+
+  let email = application.applicant_email?.trim()
+  let name = application.applicant_name?.trim()
+  if (applicant_user_id && !(email && name)) {
+    const { data } = await backendClient
+      .from('users')
+      .select('email, name')
+      .eq('id', applicant_user_id)
+      .maybeSingle()
+    email ||= data?.email
+    name ||= data?.name ?? undefined
+  }
+  if (!email) throw new Error('An email address is required to submit your request.')
+
+  const { data, error } = await backendClient
+    .from('merchant_applications')
+    .insert({
+      applicant_user_id: applicant_user_id ?? null,
+      applicant_email: email,
+      applicant_name: name || email,
+      business_name: application.business_name.trim(),
+      template_id: template_id ?? null,
+      template_snapshot: questions,
+      field_values: answers,
+      selected_category_id: selected_category_id ?? null,
+      status: 'pending',
+    })
+    .select('id')
+    .single()
+  if (error) throw new PostgrestError(error)
+  return data
+}

@@ -1,0 +1,191 @@
+import { answerOf } from '@/foundation/backend/answers'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { openStore } from '@/foundation/backend/open-store'
+import type { Row, RowChanges } from '@/foundation/backend/records'
+import { readCatalog, refreshCatalog } from '@/services/catalog-cache'
+
+export type Category = Row<'categories'>
+
+export interface CountedCategory extends Category {
+  subcategories: Pick<Row<'subcategories'>, 'id' | 'active'>[]
+  active_subcategory_count: number
+  total_subcategory_count: number
+}
+
+const refreshCategoryCatalog = (storeId: string) => refreshCatalog(['categories'], storeId, 'category')
+
+/** From the catalogue cache, those that are switched off included. */
+export async function getCategories(storeId: string): Promise<Category[]> {
+  await openStore(storeId, 'fetching categories')
+  return readCatalog('categories', storeId)
+}
+
+/** From the table, active ones first. */
+export async function getAllCategories(storeId: string): Promise<Category[]> {
+  await openStore(storeId, 'fetching all categories')
+  const categories = answerOf(
+    await backendClient
+      .from('categories')
+      .select('*')
+      .eq('store_id', storeId)
+      .order('active', { ascending: false })
+      .order('name')
+      .limit(DEFAULT_QUERY_CAP),
+    'Error fetching all categories:',
+  )
+  await refreshCategoryCatalog(storeId)
+  return categories
+}
+
+/** Changes this category alone; its subcategories keep their state. */
+export async function toggleCategoryActive(categoryId: string, storeId: string): Promise<Category> {
+  await openStore(storeId, 'toggling category active status')
+  const { active } = answerOf(
+    await backendClient
+      .from('categories')
+      .select('active')
+      .eq('id', categoryId)
+      .eq('store_id', storeId)
+      .single(),
+    'Error fetching current category status:',
+  )
+  const category = answerOf(
+    await backendClient
+      .from('categories')
+      .update({ active: !active })
+      .eq('id', categoryId)
+      .eq('store_id', storeId)
+      .select('*')
+      .single(),
+    'Error toggling category active status:',
+  )
+  await refreshCategoryCatalog(storeId)
+  return category
+}
+
+/** Switches on those of the categories that are off, for a record that is being saved into them. Never throws. */
+export async function ensureCategoriesActive(
+  categoryIds: readonly (string | null | undefined)[],
+  storeId: string,
+): Promise<number> {
+  const ids = [...new Set(categoryIds.filter((id): id is string => Boolean(id)))]
+  if (ids.length === 0 || !storeId) return 0
+  await setStoreContext(storeId)
+  const { data, error } = await backendClient
+    .from('categories')
+    .update({ active: true })
+    .in('id', ids)
+    .eq('store_id', storeId)
+    .eq('active', false)
+    .select('id')
+  if (error) {
+    console.warn('ensureCategoriesActive (non-fatal):', error.message)
+    return 0
+  }
+  if (data.length > 0) await refreshCategoryCatalog(storeId)
+  return data.length
+}
+
+/** Off takes every subcategory along, at every depth. */
+export async function setCategoryActiveCascade(
+  categoryId: string,
+  storeId: string,
+  active: boolean,
+): Promise<number> {
+  await openStore(storeId, 'toggling category active status')
+  const { data, error } = await backendClient.rpc('set_category_active_cascade', {
+    p_id: categoryId,
+    p_store_id: storeId,
+    p_active: active,
+  })
+  if (error) {
+    console.error('Error in set_category_active_cascade:', error)
+    throw new Error(error.message)
+  }
+  await refreshCategoryCatalog(storeId)
+  return data ?? 0
+}
+
+export async function getCategoriesWithSubcategoryCount(storeId: string): Promise<CountedCategory[]> {
+  await openStore(storeId, 'fetching categories with subcategory count')
+  const categories = answerOf(
+    await backendClient
+      .from('categories')
+      .select('*, subcategories!subcategories_category_id_fkey(id, active)')
+      .eq('store_id', storeId)
+      .eq('active', true)
+      .is('subcategories.deleted_at', null),
+    'Error fetching categories with subcategory count:',
+  )
+  return categories.map((category) => ({
+    ...category,
+    active_subcategory_count: category.subcategories.filter(({ active }) => active).length,
+    total_subcategory_count: category.subcategories.length,
+  }))
+}
+
+/** Exactly these categories are on afterwards. */
+export async function setCategoriesActiveBulk(storeId: string, activeIds: string[]): Promise<number> {
+  await openStore(storeId, 'setting active categories')
+  const { data, error } = await backendClient.rpc('set_categories_active_bulk', {
+    p_store_id: storeId,
+    p_active_ids: activeIds,
+  })
+  if (error) {
+    console.error('Error in set_categories_active_bulk:', error)
+    throw new Error(error.message)
+  }
+  await refreshCategoryCatalog(storeId)
+  return data ?? 0
+}
+
+export async function getCategoryById(categoryId: string, storeId: string): Promise<Category | null> {
+  await openStore(storeId, 'fetching category')
+  const category = answerOf(
+    await backendClient
+      .from('categories')
+      .select('*')
+      .eq('id', categoryId)
+      .eq('store_id', storeId)
+      .maybeSingle(),
+    `Error fetching category with ID ${categoryId}:`,
+  )
+  await refreshCategoryCatalog(storeId)
+  return category
+}
+
+/** The caller refreshes the catalogue cache. */
+export async function updateCategory(
+  categoryId: string,
+  changes: RowChanges<'categories'>,
+  storeId: string,
+): Promise<Category> {
+  await openStore(storeId, 'updating category')
+  return answerOf(
+    await backendClient
+      .from('categories')
+      .update(changes)
+      .eq('id', categoryId)
+      .eq('store_id', storeId)
+      .select('*')
+      .single(),
+    `Error updating category with ID ${categoryId}:`,
+  )
+}
+
+/** At every depth: each subcategory names its category. */
+export async function getCategoryActiveSubcategoryCount(
+  categoryId: string,
+  storeId: string,
+): Promise<number> {
+  await openStore(storeId)
+  const response = await backendClient
+    .from('subcategories')
+    .select('*', { count: 'exact', head: true })
+    .eq('category_id', categoryId)
+    .eq('store_id', storeId)
+    .eq('active', true)
+    .is('deleted_at', null)
+  answerOf(response, 'Error counting active subcategories:')
+  return response.count ?? 0
+}

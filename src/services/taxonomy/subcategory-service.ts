@@ -1,0 +1,305 @@
+import { answerOf, isAlreadyThere } from '@/foundation/backend/answers'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { messageOf } from '@/foundation/backend/backend-errors'
+import { openStore } from '@/foundation/backend/open-store'
+import type { NewRow, RowChanges } from '@/foundation/backend/records'
+import { readCatalog, refreshCatalog } from '@/services/catalog-cache'
+import { restoreRow, softDeleteRow } from '@/services/soft-deletion'
+import { chainUpwards, type Subcategory } from '@/services/taxonomy/subcategory-tree'
+
+export interface FiledSubcategory extends Subcategory {
+  categories: { id: string; name: string } | null
+}
+
+export type NewSubcategory = Pick<NewRow<'subcategories'>, 'name' | 'category_id'> &
+  Partial<Pick<NewRow<'subcategories'>, 'description' | 'parent_id' | 'image' | 'active'>>
+
+export interface BatchCreateResult {
+  created: number
+  /** Rows left out because the category has their name already. */
+  skipped: number
+  errors: string[]
+}
+
+export interface ActiveChainResult {
+  reactivated: number
+  /** The categories met on the way up. */
+  categoryIds: string[]
+}
+
+const WITH_CATEGORY = '*, categories(id, name)'
+const SLICE = 100
+
+const refreshSubcategoryCatalog = (storeId: string) =>
+  refreshCatalog(['subcategories'], storeId, 'subcategory')
+
+/** From the catalogue cache. */
+export async function getSubcategories(storeId: string, categoryId?: string): Promise<Subcategory[]> {
+  await openStore(storeId, 'fetching subcategories')
+  const subcategories = await readCatalog('subcategories', storeId)
+  return categoryId ? subcategories.filter((one) => one.category_id === categoryId) : subcategories
+}
+
+/** From the table, by category and name. */
+export async function getAllSubcategories(storeId: string, categoryId?: string): Promise<FiledSubcategory[]> {
+  await openStore(storeId, 'fetching all subcategories')
+  const filed = backendClient
+    .from('subcategories')
+    .select(WITH_CATEGORY)
+    .eq('store_id', storeId)
+    .is('deleted_at', null)
+  return answerOf(
+    await (categoryId ? filed.eq('category_id', categoryId) : filed)
+      .order('category_id')
+      .order('name')
+      .limit(DEFAULT_QUERY_CAP),
+    'Error fetching all subcategories:',
+  )
+}
+
+async function findByName(
+  name: string,
+  categoryId: string,
+  storeId: string,
+): Promise<FiledSubcategory | undefined> {
+  // A star stands for any text in a pattern and has no escape; the exact name is picked from what it finds.
+  const pattern = name.replace(/[\\%_]/g, '\\$&').replaceAll('*', '_')
+  const { data } = await backendClient
+    .from('subcategories')
+    .select(WITH_CATEGORY)
+    .eq('store_id', storeId)
+    .eq('category_id', categoryId)
+    .is('deleted_at', null)
+    .ilike('name', pattern)
+  return data?.find((one) => one.name.toLowerCase() === name.toLowerCase())
+}
+
+/** A name that the category has already gives the subcategory that bears it. */
+export async function createSubcategory(fields: NewSubcategory, storeId: string): Promise<FiledSubcategory> {
+  await openStore(storeId, 'creating subcategory')
+  // A backend that keeps the store with the session learns it here.
+  await backendClient.rpc('set_store_context', { p_store_id: storeId })
+  const { data, error } = await backendClient
+    .from('subcategories')
+    .insert({ ...fields, store_id: storeId })
+    .select(WITH_CATEGORY)
+    .single()
+  let subcategory: FiledSubcategory | null | undefined = data
+  if (error && isAlreadyThere(error)) {
+    await backendClient.rpc('set_store_context', { p_store_id: storeId })
+    subcategory = await findByName(fields.name, fields.category_id, storeId)
+  }
+  if (!subcategory) {
+    console.error('Error creating subcategory:', error)
+    throw error
+  }
+  await refreshSubcategoryCatalog(storeId)
+  return subcategory
+}
+
+/** Another category takes the whole branch along, unless a name there is taken. */
+export async function updateSubcategory(
+  subcategoryId: string,
+  changes: RowChanges<'subcategories'>,
+  storeId: string,
+): Promise<FiledSubcategory> {
+  await openStore(storeId, 'updating subcategory')
+  const subcategory = answerOf(
+    await backendClient
+      .from('subcategories')
+      .update(changes)
+      .eq('id', subcategoryId)
+      .eq('store_id', storeId)
+      .is('deleted_at', null)
+      .select(WITH_CATEGORY)
+      .single(),
+    `Error updating subcategory with ID ${subcategoryId}:`,
+  )
+  await refreshSubcategoryCatalog(storeId)
+  return subcategory
+}
+
+/** Switches on the subcategory and everything above it, for a product that is being saved into it. Never throws. */
+export async function ensureSubcategoryActiveChain(
+  subcategoryId: string | null | undefined,
+  storeId: string,
+): Promise<ActiveChainResult> {
+  if (!subcategoryId || !storeId) return { reactivated: 0, categoryIds: [] }
+  await setStoreContext(storeId)
+  const all = await backendClient
+    .from('subcategories')
+    .select('id, parent_id, category_id, active')
+    .eq('store_id', storeId)
+    .is('deleted_at', null)
+    .limit(DEFAULT_QUERY_CAP)
+  if (!all.data) {
+    console.warn('ensureSubcategoryActiveChain read (non-fatal):', all.error?.message)
+    return { reactivated: 0, categoryIds: [] }
+  }
+
+  const chain = chainUpwards(subcategoryId, all.data)
+  const categoryIds = [...new Set(chain.map((one) => one.category_id))]
+  const off = chain.filter((one) => one.active === false).map((one) => one.id)
+  if (off.length === 0) return { reactivated: 0, categoryIds }
+  const { data, error } = await backendClient
+    .from('subcategories')
+    .update({ active: true })
+    .in('id', off)
+    .eq('store_id', storeId)
+    .select('id')
+  if (error) {
+    console.warn('ensureSubcategoryActiveChain update (non-fatal):', error.message)
+    return { reactivated: 0, categoryIds }
+  }
+  if (data.length > 0) await refreshSubcategoryCatalog(storeId)
+  return { reactivated: data.length, categoryIds }
+}
+
+/** Its children become top-level and its products lose it; it can be brought back for 90 days. */
+export async function deleteSubcategory(subcategoryId: string, storeId: string): Promise<true> {
+  await openStore(storeId, 'deleting subcategory')
+  const { ok } = await softDeleteRow('subcategories', subcategoryId, storeId)
+  if (ok) return true
+  const error = new Error('This subcategory could not be deleted — it may already have been removed.')
+  console.error(`Error deleting subcategory with ID ${subcategoryId}:`, error)
+  throw error
+}
+
+export async function restoreSubcategory(subcategoryId: string, storeId: string): Promise<true> {
+  const { ok, reason } = await restoreRow('subcategories', subcategoryId, storeId)
+  if (ok) return true
+  throw new Error(
+    'This subcategory could not be restored — it may already be back, or the 90-day window has passed.',
+    { cause: reason },
+  )
+}
+
+/** Changes this subcategory alone; those below it keep their state. */
+export async function toggleSubcategoryActive(subcategoryId: string, storeId: string): Promise<Subcategory> {
+  await openStore(storeId, 'toggling subcategory active status')
+  const current = answerOf(
+    await backendClient
+      .from('subcategories')
+      .select('active')
+      .eq('id', subcategoryId)
+      .eq('store_id', storeId)
+      .is('deleted_at', null)
+      .maybeSingle(),
+    'Error fetching current subcategory status:',
+  )
+  if (!current) throw new Error('Subcategory not found or does not belong to this store')
+  const subcategory = answerOf(
+    await backendClient
+      .from('subcategories')
+      .update({ active: !current.active })
+      .eq('id', subcategoryId)
+      .eq('store_id', storeId)
+      .select('*')
+      .single(),
+    'Error toggling subcategory active status:',
+  )
+  await refreshSubcategoryCatalog(storeId)
+  return subcategory
+}
+
+/** The subcategory and everything below it. */
+export async function setSubcategoryActiveCascade(
+  subcategoryId: string,
+  storeId: string,
+  active: boolean,
+): Promise<number> {
+  await openStore(storeId)
+  const { data, error } = await backendClient.rpc('set_subcategory_active_cascade', {
+    p_id: subcategoryId,
+    p_store_id: storeId,
+    p_active: active,
+  })
+  if (error) throw new Error(error.message)
+  await refreshSubcategoryCatalog(storeId)
+  return data ?? 0
+}
+
+/** The subcategory, everything above it and its category. */
+export async function activateSubcategoryWithAncestors(
+  subcategoryId: string,
+  storeId: string,
+): Promise<number> {
+  await openStore(storeId)
+  const { data, error } = await backendClient.rpc('activate_subcategory_with_ancestors', {
+    p_id: subcategoryId,
+    p_store_id: storeId,
+  })
+  if (error) throw new Error(error.message)
+  await refreshCatalog(['subcategories', 'categories'], storeId, 'subcategory')
+  return data ?? 0
+}
+
+export async function getSubcategoryById(
+  subcategoryId: string,
+  storeId: string,
+): Promise<FiledSubcategory | null> {
+  await openStore(storeId, 'fetching subcategory')
+  return answerOf(
+    await backendClient
+      .from('subcategories')
+      .select(WITH_CATEGORY)
+      .eq('id', subcategoryId)
+      .eq('store_id', storeId)
+      .is('deleted_at', null)
+      .maybeSingle(),
+    `Error fetching subcategory with ID ${subcategoryId}:`,
+  )
+}
+
+export async function getSubcategoryProductCount(subcategoryId: string, storeId: string): Promise<number> {
+  await openStore(storeId, 'counting subcategory products')
+  const response = await backendClient
+    .from('products')
+    .select('*', { count: 'exact', head: true })
+    .eq('subcategory_id', subcategoryId)
+    .eq('store_id', storeId)
+    .is('deleted_at', null)
+  answerOf(response, 'Error counting subcategory products:')
+  return response.count ?? 0
+}
+
+type BatchRow = Omit<NewSubcategory, 'image' | 'active'>
+
+const nameInCategory = (row: { category_id: string; name: string }) =>
+  `${row.category_id}-${row.name.toLowerCase()}`
+
+/** Creates many at once, those left out whose name their category has. What fails is told in `errors`. */
+export async function batchCreateSubcategories(
+  rows: readonly BatchRow[],
+  storeId: string,
+): Promise<BatchCreateResult> {
+  await openStore(storeId, 'batch creating subcategories')
+  const result: BatchCreateResult = { created: 0, skipped: 0, errors: [] }
+  if (rows.length === 0) return result
+  try {
+    const existing = await backendClient
+      .from('subcategories')
+      .select('name, category_id')
+      .eq('store_id', storeId)
+      .is('deleted_at', null)
+    const taken = new Set(existing.data?.map(nameInCategory))
+    const wanted = rows.filter((row) => !taken.has(nameInCategory(row)))
+    result.skipped = rows.length - wanted.length
+    for (let start = 0; start < wanted.length; start += SLICE) {
+      const slice = wanted.slice(start, start + SLICE)
+      const { data, error } = await backendClient
+        .from('subcategories')
+        .insert(slice.map((row) => ({ ...row, store_id: storeId, active: true })))
+        .select('id')
+      if (error) {
+        console.error('Batch insert error:', error)
+        result.errors.push(error.message)
+      } else result.created += data.length
+    }
+    if (wanted.length > 0) await refreshSubcategoryCatalog(storeId)
+  } catch (error) {
+    console.error('Error in batch create subcategories:', error)
+    result.errors.push(messageOf(error, 'Unknown error'))
+  }
+  return result
+}

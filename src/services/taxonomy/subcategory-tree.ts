@@ -1,0 +1,80 @@
+import type { Row } from '@/foundation/backend/records'
+
+export type Subcategory = Row<'subcategories'>
+
+export type SubcategoryNode<Item extends Subcategory = Subcategory> = Item & {
+  children: SubcategoryNode<Item>[]
+}
+
+/** Roots and children keep the order of the list; one whose parent is not in the list is a root. */
+export function buildSubcategoryTree<Item extends Subcategory>(
+  subcategories: readonly Item[],
+): SubcategoryNode<Item>[] {
+  const nodes = new Map<string, SubcategoryNode<Item>>(
+    subcategories.map((subcategory) => [subcategory.id, { ...subcategory, children: [] }]),
+  )
+  const roots: SubcategoryNode<Item>[] = []
+  for (const node of nodes.values()) {
+    const parent = node.parent_id ? nodes.get(node.parent_id) : undefined
+    ;(parent?.children ?? roots).push(node)
+  }
+  return roots
+}
+
+function descendantsOf(subcategoryId: string, subcategories: readonly Subcategory[]) {
+  const byParent = new Map<string, Subcategory[]>()
+  for (const subcategory of subcategories) {
+    const siblings = byParent.get(subcategory.parent_id ?? '')
+    if (siblings) siblings.push(subcategory)
+    else byParent.set(subcategory.parent_id ?? '', [subcategory])
+  }
+  const found = new Map<string, Subcategory>()
+  const waiting = [subcategoryId]
+  for (const id of waiting) {
+    for (const child of byParent.get(id) ?? []) {
+      if (found.has(child.id)) continue
+      found.set(child.id, child)
+      waiting.push(child.id)
+    }
+  }
+  return found
+}
+
+export function getSubcategoryDescendantIds(
+  subcategoryId: string,
+  subcategories: readonly Subcategory[],
+): Set<string> {
+  return new Set(descendantsOf(subcategoryId, subcategories).keys())
+}
+
+/** Those below an inactive one count as well: they are all switched off together. */
+export function countActiveDescendants(subcategoryId: string, subcategories: readonly Subcategory[]): number {
+  return [...descendantsOf(subcategoryId, subcategories).values()].filter(({ active }) => active).length
+}
+
+/** The item with this id, its parent, and so on to the top; a loop ends the way. */
+export function chainUpwards<Item extends { id: string; parent_id: string | null }>(
+  id: string | null,
+  items: readonly Item[],
+): Item[] {
+  const byId = new Map<string | null, Item>(items.map((item) => [item.id, item]))
+  const chain = new Set<Item>()
+  let item = byId.get(id)
+  while (item && !chain.has(item)) {
+    chain.add(item)
+    item = byId.get(item.parent_id)
+  }
+  return [...chain]
+}
+
+/** Everything above that has to be on before this one can be, its category included. */
+export function countInactiveAncestors(
+  subcategoryId: string,
+  subcategories: readonly Subcategory[],
+  categories: readonly { id: string; active: boolean }[],
+): number {
+  const [start, ...above] = chainUpwards(subcategoryId, subcategories)
+  if (!start) return 0
+  const category = categories.filter(({ id }) => id === start.category_id)
+  return [...above, ...category].filter(({ active }) => !active).length
+}

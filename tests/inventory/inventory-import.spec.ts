@@ -1,0 +1,159 @@
+import { readFile } from 'node:fs/promises'
+import type { Page } from '@playwright/test'
+import { expect, expectAccessible, openStore, signIn, test } from '../support/journey.ts'
+
+const dialog = (page: Page) => page.getByRole('dialog', { name: 'Import Inventory' })
+
+async function choose(page: Page, text: string): Promise<void> {
+  await page.getByRole('button', { name: 'Import', exact: true }).click()
+  await dialog(page)
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'shop.csv', mimeType: 'text/csv', buffer: Buffer.from(text) })
+  await expect(dialog(page)).toContainText('(shop.csv)')
+}
+
+const MESSY = `Item,SKU,Cat,Selling Price,Cost,Qty,Handle,Option
+Desk Lamp,DL-1,Home Decor,"KES 2,500",1000,4,,
+Tea Towel,TT-S,kitchen,300,100,9,towel,Small
+Tea Towel,TT-L,kitchen,ask,150,9,towel,Large
+Shed,SH-1,Sheds,90000,50000,1,,
+Lamp again,dl-1,Home Decor,2500,1000,4,,
+`
+
+test('a messy file: mistakes are pointed out, mended and imported in a second pass', async ({ page }) => {
+  const store = await openStore()
+  await signIn(page, store, '/inventory')
+  await choose(page, MESSY)
+  await expect(dialog(page).getByLabel('Variant Name')).toHaveValue('Option')
+  await expectAccessible(page)
+  await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
+  await expect(dialog(page).getByLabel('Import Summary')).toContainText('3 selected rows will fail')
+  await dialog(page).getByLabel('Show only rows that will fail').check()
+  const failing = dialog(page).getByRole('table', { name: 'Rows of the file' }).getByRole('row')
+  await expect(failing).toHaveCount(4)
+  await expect(failing.nth(1)).toContainText('price (invalid number)')
+  await expect(failing.nth(2)).toContainText('Category "Sheds" does not exist')
+  await expect(failing.nth(3)).toContainText('Duplicate SKU within this file')
+  await expectAccessible(page)
+
+  await dialog(page).getByRole('button', { name: 'Import Products' }).click()
+  await expect(dialog(page)).toContainText('3 rows could not be imported')
+  await dialog(page).getByRole('button', { name: 'Fix 3 failed rows with AI' }).click()
+  await expect(dialog(page)).toContainText('The assistant is not connected')
+
+  const price = {
+    row: 3,
+    field: 'price',
+    original: 'ask',
+    corrected: '400',
+    action: 'flagged',
+    reason: 'Unclear',
+  }
+  const category = { row: 4, field: 'category_id', original: 'Sheds', corrected: 'Garden & Outdoor' }
+  await page.route('**/v1/assistant/generate', (route) =>
+    route.fulfill({ json: { content: [{ type: 'text', text: JSON.stringify([price, category]) }] } }),
+  )
+  await dialog(page).getByRole('button', { name: 'Try again' }).click()
+  await dialog(page).getByLabel('AI Suggestion: Price of row 3').fill('450')
+  await dialog(page).getByRole('button', { name: 'Accept Price of row 3' }).click()
+  await expectAccessible(page)
+  await dialog(page).getByRole('button', { name: 'Re-import fixed rows' }).click()
+  await expect(dialog(page)).toContainText('1 row could not be imported')
+  await dialog(page).getByRole('button', { name: 'Done' }).click()
+
+  const { data } = await store.client
+    .from('inventory_view')
+    .select('name, variant_name, price, stock, category_name')
+    .eq('store_id', store.id)
+    .order('price')
+  expect(data?.map((row) => Object.values(row).join(' / '))).toEqual([
+    'Tea Towel / Small / 300 / 9 / Kitchen & Dining',
+    'Tea Towel / Large / 450 / 9 / Kitchen & Dining',
+    'Desk Lamp / Default / 2500 / 4 / Home Decor',
+    'Shed / Default / 90000 / 1 / Garden & Outdoor',
+  ])
+})
+
+test('five thousand rows go in with the dialog closed, and the two that do not are told of', async ({
+  page,
+}) => {
+  test.slow()
+  const store = await openStore()
+  const rows = Array.from({ length: 5000 }, (_, at) => `Jar ${at + 1},J-${at + 1},Books,100,40,5`)
+  rows[1233] = 'Jar,J-X,Boks,100,40,5'
+  rows[4999] = 'Jar,J-Y,Books,100,40,-5'
+  await signIn(page, store, '/inventory')
+  await choose(page, ['Name,SKU,Category,Price,Cost,Qty', ...rows].join('\n'))
+  await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
+  await dialog(page).getByLabel('Show only rows that will fail').check()
+  await expect(dialog(page).locator('tbody tr')).toHaveText([/^1234 .*"Boks"/, /^5000 .*below 0/])
+  await dialog(page).getByRole('button', { name: 'Import Products' }).click()
+  await dialog(page).getByRole('button', { name: 'Close' }).click()
+  await page.getByText('2 rows could not be imported').waitFor()
+  await expect(page.getByText('4998 variants shown')).toBeVisible()
+  await page.getByLabel('Search products').fill('j-4321')
+  await expect(page.getByRole('table', { name: 'Products' }).locator('tbody tr')).toHaveText([/Jar 4321/])
+})
+
+test('an exported catalogue comes back unchanged, and edited it changes just that', async ({ page }) => {
+  const store = await openStore()
+  const cup = { sku: '=CUP', price: 9.5, cost_price: 4, stock: 3 }
+  const scale = { price: 80, cost_price: 40, tracking_mode: 'barcode' }
+  const { data: category } = await store.client
+    .from('categories')
+    .select('id')
+    .eq('store_id', store.id)
+    .eq('name', 'Kitchen & Dining')
+    .single()
+  const row = (name: string, ...variants: Record<string, string | number | string[]>[]) => ({
+    product: { name, category_id: category?.id ?? null, description: '<p>Made by <b>hand</b>, "slowly"</p>' },
+    variants,
+    custom_fields: [],
+  })
+  const laid = await store.client.rpc('write_product_rows', {
+    p_store_id: store.id,
+    p_rows: [
+      row('- cup, small', cup),
+      row(
+        'Scale',
+        { ...scale, sku: 'SC-1', scanned_barcodes: ['SN-7A'] },
+        { ...scale, sku: 'SC-2', name: 'Large' },
+      ),
+    ],
+  })
+  expect(laid.error).toBeNull()
+
+  await signIn(page, store, '/inventory')
+  await page.getByRole('button', { name: 'Export', exact: true }).click()
+  await page.getByLabel('Select All Fields').check()
+  const download = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Export 3 Products' }).click()
+  const text = await readFile(await (await download).path(), 'utf8')
+
+  await choose(page, text)
+  await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
+  await expect(dialog(page).getByLabel('Import Summary')).toContainText('3 products already up to date')
+  await dialog(page).getByRole('button', { name: 'Close' }).click()
+
+  await choose(page, text.replace('9.5,', '12,').replace('SN-7A', '"SN-7A, SN-7B"'))
+  await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
+  await expect(dialog(page)).toContainText('We found 2 products')
+  await expect(dialog(page).getByRole('region', { name: 'Row 1: - cup, small' })).toContainText(
+    'Major Changes',
+  )
+  await expectAccessible(page)
+  await dialog(page).getByRole('button', { name: 'Overwrite All Duplicates' }).click()
+  await dialog(page).getByRole('button', { name: 'Continue to Preview' }).click()
+  await dialog(page).getByRole('button', { name: 'Import Products' }).click()
+  await expect(dialog(page)).toContainText('Import Report')
+  const { data } = await store.client
+    .from('inventory_view')
+    .select('sku, price, stock')
+    .eq('store_id', store.id)
+    .order('sku')
+  expect(data).toEqual([
+    { sku: '=CUP', price: 12, stock: 3 },
+    { sku: 'SC-1', price: 80, stock: 2 },
+    { sku: 'SC-2', price: 80, stock: 0 },
+  ])
+})

@@ -1,0 +1,215 @@
+import { readFile } from 'node:fs/promises'
+import { read, utils } from '@e965/xlsx'
+import type { Page } from '@playwright/test'
+import { extractText } from 'unpdf'
+import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/journey.ts'
+import { expectStock, shelve } from '../support/shop.ts'
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const lines = (page: Page) => page.getByRole('table', { name: 'Products' }).locator('tbody tr')
+
+/** "Jar 001" and so on, each with five pieces at 100. */
+async function layJars({ client, id }: FreshStore, count: number): Promise<void> {
+  const { error } = await client.rpc('write_product_rows', {
+    p_store_id: id,
+    p_rows: Array.from({ length: count }, (_, at) => {
+      const number = String(at + 1).padStart(3, '0')
+      return { product: { name: `Jar ${number}` }, variants: [{ sku: `J-${number}`, price: 100, stock: 5 }] }
+    }),
+  })
+  expect(error).toBeNull()
+}
+
+async function stored({ client, id }: FreshStore, sku: string) {
+  const { data } = await client.from('inventory_view').select('*').eq('store_id', id).eq('sku', sku).single()
+  if (!data) throw new Error(`No variant ${sku}`)
+  return data
+}
+
+async function sell(store: FreshStore, sku: string, pieces: number): Promise<void> {
+  const { error } = await store.client.rpc('change_variant_stock', {
+    p_store_id: store.id,
+    p_variant_id: (await stored(store, sku)).variant_id,
+    p_changes: { stock_change: -pieces },
+  })
+  expect(error).toBeNull()
+}
+
+test('the list is searched and paged, counts beside the till, and gives back what was deleted', async ({
+  page,
+}) => {
+  const store = await openStore()
+  await layJars(store, 19)
+  const goods = await shelve(store, [
+    { name: 'Anvil', price: 900, units: ['AN-1'] },
+    { name: 'Zither', price: 500, stock: 0 },
+  ])
+  await page.route('**/catalog-cache', (route) => route.fulfill({ status: 500, body: 'Down' }))
+  await signIn(page, store, '/inventory')
+  await expect(page.getByText('Failed to load data. Please try again.')).toBeVisible()
+  await expect(button(page, 'Export')).toBeDisabled()
+  await page.unrouteAll()
+  await button(page, 'Try again').click()
+  await expect(page.getByText('21 variants shown')).toBeVisible()
+  await expectAccessible(page)
+
+  await button(page, 'Increase stock of Anvil').click()
+  await expect(page.getByText('Barcode-tracked product')).toBeVisible()
+  await expectStock(store, goods('Anvil'), 1)
+  await page.getByLabel('Search products').fill('j-007')
+  await expect(lines(page)).toHaveCount(1)
+  await sell(store, 'J-007', 2)
+  await button(page, 'Increase stock of Jar 007').click()
+  await expect(page.getByText('Stock increased by 1. New stock: 4')).toBeVisible()
+  await page.getByLabel('Search products').fill('')
+  await page.getByLabel('Stock', { exact: true }).selectOption('out')
+  await expect(lines(page)).toHaveText([/Zither.*Out of Stock/])
+  await page.getByLabel('Stock', { exact: true }).selectOption('all')
+
+  // The last page goes with its only product.
+  await button(page, 'Next').click()
+  await button(page, 'Delete Zither').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(lines(page)).toHaveCount(20)
+  const records = page.locator('select', { has: page.locator('option[value=deleted]') })
+  await records.selectOption('deleted')
+  const twin = await shelve(store, [{ name: 'Zither', price: 1 }])
+  await page.getByRole('button', { name: 'Restore' }).click()
+  await expect(page.getByText('Another product has one of its SKUs by now.')).toBeVisible()
+  await store.client.rpc('soft_delete_row', {
+    p_table: 'products',
+    p_store_id: store.id,
+    p_id: twin('Zither').product,
+  })
+  await page.getByRole('button', { name: 'Restore' }).click()
+  await expect(page.getByText('"Zither" is back.')).toBeVisible()
+  await records.selectOption('active')
+  await button(page, 'Grid').click()
+  await expect(page.getByText('21 products (21 total variants)')).toBeVisible()
+  await expectAccessible(page)
+})
+
+test('a cashier looks and exports in all four formats, and is offered nothing that writes', async ({
+  page,
+}) => {
+  await signIn(page, 'cashier', '/inventory?new=product&fix=pricing')
+  await expect(page.getByText(/\d+ variants shown/)).toBeVisible()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await expect(page.getByRole('button', { name: /Import|Quick Add|^Edit |^Delete |stock of/ })).toHaveCount(0)
+  const sku = await lines(page).first().locator('.font-mono').innerText()
+
+  const exported = async (format: string) => {
+    await button(page, 'Export').click()
+    await page.getByRole('radio', { name: format }).check()
+    const download = page.waitForEvent('download')
+    await page.getByRole('button', { name: /Export \d+ Products/ }).click()
+    return readFile(await (await download).path())
+  }
+  const records: { sku: string }[] = JSON.parse(String(await exported('JSON')))
+  const skus = records.map((record) => record.sku)
+  expect(skus[0]).toBe(sku)
+  for (const format of ['CSV', 'Excel']) {
+    const [sheet = {}] = Object.values(read(await exported(format), { raw: true }).Sheets)
+    expect(utils.sheet_to_json<{ SKU: string }>(sheet).map(({ SKU }) => SKU)).toEqual(skus)
+  }
+  const { text } = await extractText(new Uint8Array(await exported('PDF')), { mergePages: true })
+  expect(text).toContain(`Total Products: ${skus.length}`)
+  expect(text.replace(/\s/g, '')).toContain(sku)
+})
+
+test('a bulk edit outlasts a failing backend, marks what is wrong and saves the rest', async ({ page }) => {
+  const store = await openStore()
+  await layJars(store, 300)
+  await signIn(page, store, '/inventory')
+  await page.getByRole('link', { name: 'Bulk Edit' }).click()
+  // Down the column, past the lines that were drawn at first.
+  await page.getByLabel('Price of Jar 001').selectText()
+  for (let at = 1; at <= 30; at++) {
+    await expect(page.getByLabel(`Price of Jar ${String(at).padStart(3, '0')}`)).toBeFocused()
+    await page.keyboard.insertText(at === 2 ? 'ten' : String(200 + at))
+    await page.keyboard.press('Enter')
+  }
+  await page.getByLabel('Search products').fill('jar 300')
+  await page.getByLabel('Stock of Jar 300').fill('8')
+  await page.getByLabel('Search products').fill('jar 00')
+  await page.getByLabel('SKU of Jar 003').fill('J-299')
+  await expect(lines(page).nth(1)).toContainText('The price is no number')
+  await expectAccessible(page)
+  await sell(store, 'J-300', 1)
+
+  let rereads = 0
+  await page.route('**/rest/v1/**', (route) => {
+    if (route.request().url().includes('/subcategories?')) rereads++
+    return route.fulfill({ status: 500, json: { message: 'Down' } })
+  })
+  await button(page, 'Save all (31)').click()
+  await expect(page.getByText('Saved 0, 31 failed')).toBeVisible()
+  // The lists are read again after a save, twice when that fails.
+  await expect.poll(() => rereads).toBe(2)
+  await page.unrouteAll({ behavior: 'wait' })
+  // This one is written, but its answer is lost.
+  await page.route('**/rpc/write_product_rows', (route) => route.fetch().then(() => route.abort()), {
+    times: 1,
+  })
+  await button(page, 'Save all (31)').click()
+  await expect(lines(page).first()).toContainText('Check your connection and try again.')
+  await button(page, 'Save all (31)').click()
+  await expect(page.getByText('Saved 29, 2 failed')).toBeVisible()
+  await expect(lines(page).nth(2)).toContainText('"J-299" already exists')
+  expect(await stored(store, 'J-002')).toMatchObject({ price: 100 })
+  expect(await stored(store, 'J-030')).toMatchObject({ price: 230, stock: 5 })
+  expect(await stored(store, 'J-300')).toMatchObject({ price: 100, stock: 7 })
+
+  await button(page, 'Cancel').click()
+  await button(page, 'Discard changes').click()
+  await expect(lines(page).first()).toContainText('201.00')
+})
+
+test('products that are online for nothing get a price or go offline', async ({ page }) => {
+  const store = await openStore()
+  await shelve(store, [
+    { name: 'Bell', price: 0 },
+    { name: 'Whistle', price: 0 },
+  ])
+  await signIn(page, store, '/inventory?fix=pricing')
+  await page.getByLabel('Online price of Bell').fill('12.5')
+  await expectAccessible(page)
+  await button(page, 'Fix 1 ready').click()
+  await expect(page.getByText('0 of 1 ready')).toBeVisible()
+  await button(page, 'Take offline').click()
+  await button(page, 'Fix all 1').click()
+  await expect(page.getByText('No pricing issues')).toBeVisible()
+  expect(await stored(store, 'BELL')).toMatchObject({ online_price: 12.5, is_online_enabled: true })
+  expect(await stored(store, 'WHISTLE')).toMatchObject({ online_price: null, is_online_enabled: false })
+})
+
+test('the assistant says that it is not connected; connected, only accepted texts are written', async ({
+  page,
+}) => {
+  const store = await openStore()
+  await layJars(store, 2)
+  await signIn(page, store, '/inventory')
+  await button(page, 'Enhance with AI').click()
+  await page.getByRole('button', { name: 'Enhance product copy' }).click()
+  await button(page, 'Enhance 2 products').click()
+  await expect(page.getByRole('dialog')).toContainText('The assistant is not connected')
+
+  const description = 'Keeps jam<img src="x" onerror="alert(1)">'
+  const text = JSON.stringify(['p0', 'p1'].map((id) => ({ id, seo_title: 'Buy a jar', description })))
+  await page.route('**/v1/assistant/generate', (route) => route.fulfill({ json: { content: [{ text }] } }))
+  await button(page, 'Enhance 2 products').click()
+  await page.getByRole('region', { name: 'Jar 001' }).getByLabel('SEO Title').fill('Jam jar')
+  await expectAccessible(page)
+  await page.getByRole('region', { name: 'Jar 002' }).getByLabel('Accept').uncheck()
+  await button(page, 'Apply to 1 product').click()
+  await expect(page.getByText('AI enhancements applied to 1 product.')).toBeVisible()
+  const { data } = await store.client
+    .from('products')
+    .select('seo_title, description')
+    .eq('store_id', store.id)
+    .order('name')
+  expect(data).toEqual([
+    { seo_title: 'Jam jar', description: 'Keeps jam<img src="x">' },
+    { seo_title: null, description: null },
+  ])
+})

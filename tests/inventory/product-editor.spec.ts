@@ -1,0 +1,339 @@
+import type { Locator, Page } from '@playwright/test'
+import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/journey.ts'
+import { scan as scanCodes } from '../support/scanner.ts'
+import { expectStock, shelve } from '../support/shop.ts'
+
+const PICTURE = {
+  name: 'mug.png',
+  mimeType: 'image/png',
+  buffer: Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    'base64',
+  ),
+}
+
+async function chooseCategory(page: Page, name: string): Promise<void> {
+  await page.getByRole('combobox', { name: 'Category', exact: true }).click()
+  await page.getByPlaceholder('Search categories…').fill(name)
+  await page.getByRole('option', { name, exact: true }).click()
+}
+
+/** Types as a scanner does, the Enter at the end included. */
+async function scan(page: Page, field: Locator, code: string): Promise<void> {
+  await field.focus()
+  await scanCodes(page, code)
+}
+
+/** As a till or a colleague does while the editor is open. */
+async function takeOut({ client, id }: FreshStore, variant: string, pieces: number): Promise<void> {
+  const taking = { p_store_id: id, p_variant_id: variant, p_changes: { stock_change: -pieces } }
+  expect((await client.rpc('change_variant_stock', taking)).error).toBeNull()
+}
+
+async function upload(page: Page, button: Locator): Promise<void> {
+  const choosing = page.waitForEvent('filechooser')
+  await button.click()
+  await (await choosing).setFiles(PICTURE)
+}
+
+/** What the next save sends. */
+async function sentBy(page: Page, save: () => Promise<void>) {
+  const sending = page.waitForRequest(/rpc\/update_product_with_variants/)
+  await save()
+  return (await sending).postDataJSON()
+}
+
+test('a merchant adds a product, and a change of its price changes nothing else', async ({ page }) => {
+  const store = await openStore()
+  await signIn(page, store, '/inventory')
+  await page.getByRole('button', { name: 'Quick Add' }).click()
+  const editor = page.getByRole('dialog', { name: 'Add New Product' })
+  const save = editor.getByRole('button', { name: 'Add Product' })
+  await save.click()
+  await expect(editor.getByText('6 fields need your attention.')).toBeVisible()
+  await expect(editor.getByLabel('Product Name')).toBeFocused()
+  await expectAccessible(page)
+
+  await editor.getByLabel('Product Name').fill('Morning Mug')
+  await editor.getByLabel('SKU').fill('MUG-1')
+  await chooseCategory(page, 'Bakery')
+  await editor.getByLabel(/^Selling Price/).fill('1,250')
+  await editor.getByLabel(/^Cost Price/).fill('700')
+  await expect(editor.getByText('44.0%')).toBeVisible()
+  await editor.getByLabel('Stock Quantity').fill('12')
+  await scan(page, editor.getByLabel('UPC / EAN / GTIN'), '4006381333931')
+  await expect(editor.getByLabel('Barcode Format')).toHaveValue('EAN13')
+  await upload(page, editor.getByRole('button', { name: 'Upload Image' }))
+  await expect(editor.getByRole('img', { name: 'Product' })).toBeVisible()
+
+  const text = editor.getByRole('textbox', { name: 'Description' })
+  // The text editor begins to listen to a block's keys at the browser's next idle moment.
+  const listening = () => page.evaluate(() => new Promise<void>((done) => requestIdleCallback(() => done())))
+  await text.click()
+  await listening()
+  await page.keyboard.type('/')
+  await page.keyboard.type('Heading')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await expect(editor.locator('h2[contenteditable]')).toBeFocused()
+  await listening()
+  await page.keyboard.type('For slow mornings')
+  await page.keyboard.press('Enter')
+  await expect(text.last()).toBeEmpty()
+  await expect(text.last()).toBeFocused()
+  await page.keyboard.type('Salt & clay')
+  // Saved at once, before the text editor has told of the last words.
+  await save.click()
+  await expect(page.getByText('Product "Morning Mug" created successfully')).toBeVisible()
+  await expect(editor).toBeHidden()
+
+  const stored = async () => {
+    const { data } = await store.client
+      .from('products')
+      .select(
+        'name, description, image, updated_at, variants:product_variants(price, barcode, stock:inventory_tracking(stock))',
+      )
+      .eq('store_id', store.id)
+      .single()
+    return data
+  }
+  const first = await stored()
+  expect(first).toMatchObject({
+    description: '<h2>For slow mornings</h2>\n<p>Salt &amp; clay</p>',
+    image: expect.stringContaining('/mug.png'),
+    variants: [{ price: 1250, barcode: '4006381333931', stock: { stock: 12 } }],
+  })
+  expect((await page.request.get(first?.image ?? '')).status()).toBe(200)
+
+  await page.getByRole('button', { name: 'Edit Morning Mug' }).click()
+  const again = page.getByRole('dialog', { name: 'Edit Product' })
+  await expect(again.getByText('For slow mornings')).toBeVisible()
+  await again.getByLabel(/^Selling Price/).fill('1300')
+  const sent = await sentBy(page, () => again.getByRole('button', { name: 'Update Product' }).click())
+  expect(sent).toEqual({
+    p_store_id: store.id,
+    p_save_key: expect.any(String),
+    p_product: { id: expect.any(String) },
+    p_variants: [{ id: expect.any(String), price: 1300 }],
+  })
+  await expect(page.getByText('Price updated to KSh 1,300.00')).toBeVisible()
+  const [variant] = first?.variants ?? []
+  expect(await stored()).toEqual({ ...first, variants: [{ ...variant, price: 1300 }] })
+})
+
+test('a refused save keeps everything typed and names the SKU that is taken', async ({ page }) => {
+  const store = await openStore()
+  const taken = { p_store_id: store.id, p_product: { name: 'Old' }, p_variants: [{ sku: 'MUG-1', price: 5 }] }
+  expect((await store.client.rpc('create_product_with_variants', taken)).error).toBeNull()
+  await signIn(page, store, '/inventory')
+  await page.getByRole('button', { name: 'Quick Add' }).click()
+  const editor = page.getByRole('dialog', { name: 'Add New Product' })
+  await editor.getByLabel('Product Name').fill('New')
+  await editor.getByLabel('SKU').fill('MUG-1')
+  await chooseCategory(page, 'Bakery')
+  await editor.getByLabel(/^Selling Price/).fill('9')
+  await editor.getByLabel(/^Cost Price/).fill('5')
+  await editor.getByRole('radio', { name: 'Barcode-based' }).check()
+  const units = editor.getByLabel('Scan Barcodes to Receive Inventory')
+  for (const code of ['SN-001/A', 'SN-001/A']) await scan(page, units, code)
+  // The refused code stands in the field, and the next one takes its place.
+  await expect(units).toHaveValue('SN-001/A')
+  await scanCodes(page, 'SN-002/A')
+  await expect(page.getByText('Barcode SN-001/A already exists')).toBeVisible()
+  await expect(editor.getByText('Scanned Barcodes (2 items):')).toBeVisible()
+
+  await editor.getByRole('button', { name: 'Add Product' }).click()
+  await expect(editor.getByText(/A variant with SKU "MUG-1" already exists/)).toBeVisible()
+  await page.mouse.click(5, 5)
+  await page.keyboard.press('Escape')
+  await expect(editor.getByText('SN-002/A')).toBeVisible()
+  await editor.getByLabel('SKU').fill('MUG-2')
+  await editor.getByRole('button', { name: 'Add Product' }).click()
+  await expect(editor).toBeHidden()
+  const { data } = await store.client.from('barcode_inventory').select('barcode').eq('store_id', store.id)
+  expect(data?.map(({ barcode }) => barcode).sort()).toEqual(['SN-001/A', 'SN-002/A'])
+})
+
+test('a product of three options has sixty variants, and only the changed one is written', async ({
+  page,
+}) => {
+  test.slow()
+  const store = await openStore()
+  await signIn(page, store, '/inventory')
+  await page.getByRole('button', { name: 'Add with Variants' }).click()
+  const editor = page.getByRole('dialog', { name: 'Add New Product & Variants' })
+  await editor.getByLabel('Product Name').fill('Linen Shirt')
+  await chooseCategory(page, 'Bakery')
+  const options = [
+    ['Color', 'Red, Blue, Green, Sand, Black'],
+    ['Size', 'S, M, L, XL'],
+    ['Cut', 'Slim, Wide, Long'],
+  ]
+  for (const [at, [name = '', values = '']] of options.entries()) {
+    if (at > 0) await editor.getByRole('button', { name: 'Add option' }).click()
+    await editor.getByLabel(`Option ${at + 1}`, { exact: true }).fill(name)
+    await editor.getByLabel(`Values of option ${at + 1}`).fill(values)
+  }
+  await expect(editor.getByText('60 variants will be generated')).toBeVisible()
+  await editor.getByRole('button', { name: 'Generate variants' }).click()
+  await editor.getByLabel('Select all variants').check()
+  await editor.getByLabel('Price for the selected variants').fill('2400')
+  await page.keyboard.press('Enter')
+  await editor.getByLabel('Cost for the selected variants').fill('1100')
+  await editor.getByRole('button', { name: 'Set cost' }).click()
+  const skus = editor.getByRole('textbox', { name: 'SKU' })
+  await expect(skus).toHaveCount(60)
+  for (let at = 0; at < 60; at++) await skus.nth(at).fill(`LS-${at}`)
+  await editor.getByRole('textbox', { name: 'Stock' }).first().fill('7')
+
+  await editor.getByRole('button', { name: 'Details of Red / S / Wide' }).click()
+  await editor.getByRole('radio', { name: 'Barcode-based' }).check()
+  const units = editor.getByLabel('Scan barcodes to receive inventory')
+  for (const code of ['UNIT0001', 'UNIT0002']) await scan(page, units, code)
+  await expect(editor.getByText('Scanned barcodes (2 items):')).toBeVisible()
+  await upload(page, editor.getByRole('button', { name: 'Upload image', exact: true }))
+  await expect(editor.getByRole('img', { name: 'Variant' })).toBeVisible()
+  await expectAccessible(page)
+
+  await editor.getByLabel('Values of option 3').fill('Slim')
+  await editor.getByRole('button', { name: 'Generate variants' }).click()
+  const question = page.getByRole('alertdialog')
+  await expect(question).toContainText('will remove 40 variant(s) that already have data (Red / S / Wide,')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await editor.getByRole('button', { name: 'Add Product & Variants' }).click()
+  await expect(page.getByText('Linen Shirt with 60 variants has been created')).toBeVisible()
+
+  const stocked = async () => {
+    const { data } = await store.client
+      .from('inventory_view')
+      .select('variant_name, tracking_mode, stock, variant_id')
+      .eq('store_id', store.id)
+      .gt('stock', 0)
+      .order('sku')
+    return data
+  }
+  expect(await stocked()).toMatchObject([
+    { variant_name: 'Red / S / Slim', tracking_mode: 'quantity', stock: 7 },
+    { variant_name: 'Red / S / Wide', tracking_mode: 'barcode', stock: 2 },
+  ])
+
+  await page.getByRole('button', { name: 'Edit Linen Shirt' }).first().click()
+  const again = page.getByRole('dialog', { name: 'Edit Product & Variants' })
+  await again.getByRole('button', { name: 'Details of Red / S / Wide' }).click()
+  await expect(again.getByText('UNIT0002')).toBeVisible()
+  await scan(page, again.getByLabel('Scan barcodes to receive inventory'), 'UNIT0003')
+  await expect(again.getByText('3auto')).toBeVisible()
+  const sold = (await stocked())?.[0]?.variant_id ?? ''
+  await takeOut(store, sold, 2)
+  await again.getByRole('textbox', { name: 'Stock' }).first().fill('10')
+  const sent = await sentBy(page, () =>
+    again.getByRole('button', { name: 'Update Product & Variants' }).click(),
+  )
+  expect(sent.p_product).toEqual({
+    id: expect.any(String),
+    has_variants: true,
+    known_variant_ids: expect.any(Array),
+  })
+  const changed = sent.p_variants.filter((variant: object) => Object.keys(variant).length > 1)
+  expect(changed).toEqual([{ id: sold, stock_change: 3 }])
+  await expect(again).toBeHidden()
+  const before = await stocked()
+  expect(before?.map(({ stock }) => stock)).toEqual([8, 3])
+
+  await page.getByRole('button', { name: 'Delete Linen Shirt' }).first().click()
+  await expect(question).toContainText('with all its 60 variants')
+  await question.getByRole('button', { name: 'Delete' }).click()
+  await expect.poll(stocked).toEqual([])
+  await page.getByLabel('Show active or deleted records').selectOption('deleted')
+  await page.getByRole('button', { name: 'Restore' }).click()
+  await expect.poll(stocked).toEqual(before)
+})
+
+test('an edit keeps what was sold meanwhile, and takes the product’s own fields along', async ({ page }) => {
+  const store = await openStore()
+  const tea = (await shelve(store, [{ name: 'Tea', price: 5, stock: 10 }]))('Tea')
+  await signIn(page, store, '/inventory')
+  const edit = page.getByRole('button', { name: 'Edit Tea' })
+  await expect(edit).toBeVisible()
+  await takeOut(store, tea.variant, 3)
+  await edit.click()
+  const editor = page.getByRole('dialog', { name: 'Edit Product' })
+  await expect(editor.getByLabel('Stock Quantity')).toHaveValue('7')
+  await chooseCategory(page, 'Bakery')
+  await editor.getByLabel('Stock Quantity').fill('12')
+  await takeOut(store, tea.variant, 1)
+
+  await editor.getByRole('button', { name: 'Add a field' }).click()
+  await editor.getByLabel('Kind of information').selectOption('weight')
+  await editor.getByLabel('Name', { exact: true }).fill('Net')
+  await page.keyboard.press('Enter')
+  const net = editor.getByLabel('Net', { exact: true })
+  await net.fill('heavy')
+  const save = editor.getByRole('button', { name: 'Update Product' })
+  await save.click()
+  await expect(editor.getByText('Net must be written as JSON')).toBeVisible()
+  await expect(net).toBeFocused()
+  await net.clear()
+  await net.pressSequentially('1.05')
+  await save.dblclick()
+  await expect(editor).toBeHidden()
+  await expectStock(store, tea, 11)
+  const { data } = await store.client.rpc('custom_fields_for_entity', {
+    p_store_id: store.id,
+    p_entity_type: 'products',
+    p_entity_id: tea.product,
+  })
+  expect(data).toMatchObject([{ field_name: 'net', value: 1.05 }])
+})
+
+test('units of a saved product are received at once, one for each scan', async ({ page }) => {
+  const store = await openStore()
+  const radio = (await shelve(store, [{ name: 'Radio', price: 50, units: ['RADIO001'] }]))('Radio')
+  await signIn(page, store, '/inventory')
+  await page.getByRole('button', { name: 'Edit Radio' }).click()
+  const editor = page.getByRole('dialog', { name: 'Edit Product' })
+  // The second is longer than the codes that are told from typing.
+  for (const code of ['RADIO002', '356938035643809']) {
+    await editor.getByRole('button', { name: 'Activate Scanner' }).click()
+    await expect(editor.getByText('Scanner ready')).toBeVisible()
+    await scanCodes(page, code)
+    await expect(editor.getByRole('cell', { name: code })).toBeVisible()
+  }
+  await expect(editor.getByText('Scanned Barcodes (3 items):')).toBeVisible()
+  await editor.getByRole('button', { name: 'Cancel' }).click()
+  await expect(page.getByRole('row', { name: /Radio/ }).getByText('3', { exact: true })).toBeVisible()
+  await expectStock(store, radio, 3)
+})
+
+test('pictures of a product are stored at once, and the next one leads when the main one goes', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const mug = { p_store_id: store.id, p_product: { name: 'Mug' }, p_variants: [{ sku: 'MUG-1', price: 5 }] }
+  const created = await store.client.rpc('create_product_with_variants', mug)
+  await signIn(page, store, '/inventory')
+  await page.getByRole('button', { name: 'Edit Mug' }).click()
+  await page.getByRole('tab', { name: 'Media & Assets' }).click()
+  const gallery = page.getByRole('region', { name: 'Product Media' })
+  await expect(gallery.getByText('No media yet.')).toBeVisible()
+  const files = [PICTURE, { ...PICTURE, name: 'cup.png' }]
+  await gallery.getByLabel(/Drop files/).setInputFiles(files)
+  await expect(gallery.getByText('2 items')).toBeVisible()
+  const tiles = gallery.getByRole('listitem')
+  await expect(tiles.first().getByText('Primary')).toBeVisible()
+  await tiles.nth(1).getByText('Add alt text…').click()
+  await page.keyboard.type('A blue cup')
+  await page.keyboard.press('Enter')
+  await expect(tiles.nth(1).getByRole('img', { name: 'A blue cup' })).toBeVisible()
+  await expectAccessible(page)
+
+  await tiles.first().getByRole('button', { name: 'Delete' }).click()
+  await expect(gallery.getByText('1 item', { exact: true })).toBeVisible()
+  await expect(tiles.getByText('Primary')).toBeVisible()
+  const { data } = await store.client
+    .from('products')
+    .select('image')
+    .eq('id', created.data?.product_id ?? '')
+    .single()
+  expect(data?.image).toContain('cup.png')
+})

@@ -1,0 +1,272 @@
+import type { Download, Page } from '@playwright/test'
+import { openProviders, type Providers } from '../../backend/testing/providers.ts'
+import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/journey.ts'
+import { standInForPrintDialog } from '../support/print-dialog.ts'
+import { scan } from '../support/scanner.ts'
+import {
+  expectBooks,
+  expectStock,
+  hireCashier,
+  lastSale,
+  openTill,
+  receiptText,
+  shelve,
+} from '../support/shop.ts'
+
+// The program knows one address for all payment providers, so that one worker has to stand in for them.
+test.describe.configure({ mode: 'serial' })
+
+let providers: Providers
+test.beforeAll(async () => {
+  providers = await openProviders(Number(process.env.JOURNEY_PROVIDERS))
+})
+test.beforeEach(({ page }) => standInForPrintDialog(page))
+test.afterAll(() => providers.close())
+
+const CODE = '6001000000009'
+const summary = (page: Page) => page.getByRole('form', { name: 'Sales Summary' })
+const latestPayment = () => [...providers.payments.keys()].at(-1) ?? ''
+
+/** M-Pesa reports to the address that the program gave it; in a journey that names no port. */
+const report: typeof fetch = (url, init) => {
+  const { pathname, search } = new URL(String(url))
+  return fetch(`${process.env.JOURNEY_ADDRESS}${pathname}${search}`, init)
+}
+
+async function keepSecrets({ client, id }: FreshStore, provider: string, names: string[]) {
+  const kept: Record<string, string> = {}
+  for (const name of names) {
+    const { data, error } = await client.functions.invoke('encrypt-payment-credential', {
+      body: { storeId: id, secretName: `${name}_${id}`, secretValue: 'secret', provider },
+    })
+    if (error) throw error
+    kept[`${name}_vault_id`] = data.vaultRefId
+  }
+  const { error } = await client.rpc('upsert_store_settings', {
+    p_table: 'payment_settings',
+    p_store_id: id,
+    p_settings: kept,
+  })
+  if (error) throw new Error(error.message)
+}
+
+/** The one lamp is paid, off the shelf, in the bank and on the receipt. */
+async function expectSold(page: Page, store: FreshStore, receipt: Promise<Download>, fields: object) {
+  await expect(page.getByText('Sale completed: KSh 1,500.00').first()).toBeVisible()
+  const sale = await lastSale(store)
+  expect(sale).toMatchObject({ total: 1500, change: 0, ...fields })
+  expect((await receiptText(receipt)).replaceAll(' ', '')).toMatch(
+    new RegExp(`TOTAL:KSh1,500.00.*${sale.payment_reference}`),
+  )
+  await expectBooks(store, sale.id, { 1002: 1500, 4001: -1500, 5001: 1, 1201: -1 })
+}
+
+/** Takes one product to the checkout and chooses how it is paid. */
+async function payBy(page: Page, method: string): Promise<void> {
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  await scan(page, CODE)
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await summary(page).getByRole('button', { name: method }).click()
+}
+
+test('a payment link is refused, given up, and paid; a sale that fails then is not charged again', async ({
+  page,
+}) => {
+  test.slow()
+  const store = await openTill({ cash_instore: true, paystack_instore: true })
+  await keepSecrets(store, 'paystack', ['paystack_secret_key'])
+  const goods = await shelve(store, [{ name: 'Lamp', price: 1500, barcode: CODE, stock: 1 }])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await payBy(page, 'Paystack')
+  const start = summary(page).getByRole('button', { name: 'Show QR to customer' })
+  const code = summary(page).getByRole('img', { name: 'Paystack payment QR code' })
+  await expect(start).toBeDisabled()
+  await summary(page).getByLabel('Customer Email (Required)').fill('ada@mail.test')
+
+  await start.click()
+  await expect(code).toBeVisible()
+  await expect(page.getByLabel('Customer', { exact: true })).toBeDisabled()
+  await providers.settle(latestPayment(), 'refused')
+  await expect(page.getByText('Paystack payment was not completed.')).toBeVisible()
+
+  await start.click()
+  await expect(code).toBeVisible()
+  await summary(page).getByRole('button', { name: 'Cancel payment' }).click()
+  await expect(start).toBeEnabled()
+
+  // Someone else sells the last one while the customer pays.
+  await start.click()
+  await expect(code).toBeVisible()
+  const shelf = (stock: number) =>
+    store.client.rpc('change_variant_stock', {
+      p_store_id: store.id,
+      p_variant_id: goods('Lamp').variant,
+      p_changes: { stock },
+    })
+  expect((await shelf(0)).error).toBeNull()
+  const asked = providers.payments.size
+  await providers.settle(latestPayment(), 'paid')
+  await expect(
+    page.getByText('This sale could not be completed: one of the items no longer has enough stock.'),
+  ).toBeVisible()
+  await expect(page.getByText('refund them')).toBeVisible()
+
+  page.once('dialog', (dialog) => void dialog.accept())
+  await page.reload()
+  await expect(page.getByText('The customer has paid KSh 1,500.00.')).toBeVisible()
+  expect((await shelf(1)).error).toBeNull()
+  const receipt = page.waitForEvent('download')
+  await summary(page).getByRole('button', { name: 'Complete Payment' }).click()
+  await expectSold(page, store, receipt, { payment_provider: 'paystack', payment_reference: latestPayment() })
+  expect(providers.payments.size).toBe(asked)
+  await expectStock(store, goods('Lamp'), 0)
+})
+
+test('a customer who pays a link that was given up does not pay twice', async ({ page }) => {
+  const store = await openTill({ cash_instore: true, stripe_instore: true })
+  await keepSecrets(store, 'stripe', ['stripe_secret_key'])
+  await shelve(store, [{ name: 'Lamp', price: 1500, barcode: CODE }])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await payBy(page, 'Stripe (International)')
+  await summary(page).getByRole('button', { name: 'Show QR to customer' }).click()
+  await expect(summary(page).getByRole('img', { name: 'Stripe payment QR code' })).toBeVisible()
+  await summary(page).getByRole('button', { name: 'Cancel payment' }).click()
+  await providers.settle(latestPayment(), 'paid')
+
+  await page.getByRole('button', { name: 'Back to New Transaction' }).click()
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await summary(page).getByRole('button', { name: 'Cash' }).click()
+  await summary(page).getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(page.getByText('The customer has already paid by Stripe')).toBeVisible()
+  await expect(page.getByText('Sale completed: KSh 1,500.00').first()).toBeVisible()
+  expect(await lastSale(store)).toMatchObject({ payment_provider: 'stripe', change: 0 })
+
+  // What was paid for another cart buys nothing, and the cashier hears of it.
+  await payBy(page, 'Stripe (International)')
+  await summary(page).getByRole('button', { name: 'Show QR to customer' }).click()
+  await summary(page).getByRole('img', { name: 'Stripe payment QR code' }).waitFor()
+  await summary(page).getByRole('button', { name: 'Cancel', exact: true }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Leave' }).click()
+  await providers.settle(latestPayment(), 'paid')
+  await payBy(page, 'Cash')
+  await summary(page).getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(page.getByRole('alert')).toContainText('The customer has paid KSh 1,500.00 by Stripe')
+  await summary(page).getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(page.getByText('Sale completed: KSh 3,000.00').first()).toBeVisible()
+})
+
+test('the wait for a link outlives a reload, and the cart is fixed until it ends', async ({ page }) => {
+  const store = await openTill({ paypal_instore: true, paypal_default_currency: 'KES' })
+  await keepSecrets(store, 'paypal', ['paypal_client_id', 'paypal_secret'])
+  await shelve(store, [{ name: 'Lamp', price: 1500, barcode: CODE }])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await payBy(page, 'PayPal')
+  await summary(page).getByRole('button', { name: 'Show QR to customer' }).click()
+  const code = summary(page).getByRole('img', { name: 'PayPal payment QR code' })
+  await expect(code).toBeInViewport({ ratio: 1 })
+  await expectAccessible(page)
+
+  page.once('dialog', (dialog) => void dialog.accept())
+  await page.goto('/sales/new')
+  await expect(code).toBeVisible()
+  await scan(page, CODE)
+  await expect(page.getByText('Finish or cancel the payment first.')).toBeVisible()
+  const receipt = page.waitForEvent('download')
+  await providers.settle(latestPayment(), 'paid')
+  await expectSold(page, store, receipt, {
+    payment_method: 'paypal',
+    payment_reference: `capture_${latestPayment()}`,
+  })
+})
+
+test('mobile money: a prompt on the phone is refused, then paid', async ({ page }) => {
+  const store = await openTill({ mpesa_instore: true, mpesa_business_number: '600100' })
+  await keepSecrets(store, 'mpesa', ['mpesa_api_key', 'mpesa_api_secret', 'mpesa_passkey'])
+  await shelve(store, [{ name: 'Lamp', price: 1500, barcode: CODE }])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await payBy(page, 'M-Pesa (STK Push)')
+  await expect(page.getByText('Test mode — no real payment will be taken.')).toBeVisible()
+  await summary(page).getByLabel('Phone Number').fill('0712345678')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('STK Push sent to 0712345678.')).toBeVisible()
+  await providers.settle(latestPayment(), 'refused', report)
+  await expect(page.getByText('Request cancelled by user')).toBeVisible()
+
+  await summary(page).getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(summary(page).getByText('Select Payment Method')).toHaveCount(0)
+  const receipt = page.waitForEvent('download')
+  await providers.settle(latestPayment(), 'paid', report)
+  await expectSold(page, store, receipt, {
+    payment_method: 'mpesa',
+    payment_provider: 'mpesa_api',
+    payment_reference: `R${latestPayment()}`,
+  })
+})
+
+test('mobile money: the customer pays to the store’s own number', async ({ page }) => {
+  const store = await openTill({ mpesa_c2b_instore: true, mpesa_business_number: '600100' })
+  await shelve(store, [{ name: 'Lamp', price: 1500, barcode: CODE }])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await payBy(page, 'M-Pesa (Till/Paybill)')
+  await summary(page).getByRole('button', { name: 'Wait for M-Pesa payment' }).click()
+  await expect(page.getByText('Till/Paybill 600100 · Amount KSh 1,500.00')).toBeVisible()
+  const path = `/functions/v1/mpesa-c2b-callback?store_id=${store.id}&type=confirmation`
+  const paid = { TransID: 'QK7', TransAmount: '1500', MSISDN: '254700000001', BusinessShortCode: '600100' }
+  const pay = (payment: object) =>
+    fetch(`${process.env.JOURNEY_ADDRESS}${path}`, { method: 'POST', body: JSON.stringify(payment) })
+  await pay({ ...paid, TransID: 'QK6', TransAmount: '1000' })
+  await summary(page).getByRole('button', { name: 'QK6' }).click()
+  await expect(page.getByText('It is smaller than the total of KSh 1,500.00.')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Complete Payment' })).toBeDisabled()
+  await summary(page).getByRole('button', { name: 'Use another payment' }).click()
+  await summary(page).getByRole('button', { name: 'Wait for M-Pesa payment' }).click()
+  await expect(page.getByText('Waiting for the M-Pesa confirmation…')).toBeVisible()
+  await pay(paid)
+  await expect(page.getByText('KSh 1,500.00 · QK7 · 254700000001')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Complete Payment' })).toBeFocused()
+  const receipt = page.waitForEvent('download')
+  await page.keyboard.press('Enter')
+  await expectSold(page, store, receipt, { payment_method: 'mpesa_c2b', payment_reference: 'QK7' })
+})
+
+test('a merchant switches payment methods on and tries the keys, which nobody sees again', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const answers: string[] = []
+  page.on('response', async (response) => {
+    if (/functions|rpc/.test(response.url())) answers.push(await response.text().catch(() => ''))
+  })
+  await signIn(page, store, '/settings/payment')
+  const card = (name: string) => page.getByRole('region', { name, exact: true })
+  const save = async () => {
+    await page.getByRole('button', { name: 'Save Changes' }).click()
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Save' }).click()
+    await expect(page.getByText('Payment settings saved.')).toBeVisible()
+  }
+  await page.getByRole('switch', { name: 'Stripe online' }).click()
+  await expect(page.getByRole('switch', { name: 'Stripe in-store' })).toBeChecked()
+  await card('Stripe').getByLabel('Publishable Key').fill('pk_test_journey')
+  await card('Stripe').getByLabel('Secret Key').fill('sk_test_journey')
+  await expect(card('Stripe').getByRole('button', { name: 'Generate test QR code' })).toBeDisabled()
+  await page.getByRole('switch', { name: 'M-Pesa in-store' }).click()
+  await card('M-Pesa').getByRole('switch', { name: 'STK Push (automated prompt)' }).click()
+  await card('M-Pesa').getByLabel('Business Shortcode').fill('174379')
+  for (const key of ['Consumer Key', 'Consumer Secret', 'Passkey']) {
+    await card('M-Pesa').getByLabel(key).fill('mpesa_journey')
+  }
+  await expectAccessible(page)
+  await save()
+  await expect(card('Stripe').getByLabel('Secret Key')).toHaveValue(/^•+$/)
+
+  await card('Stripe').getByRole('button', { name: 'Generate test QR code' }).click()
+  await expect(card('Stripe').getByRole('img', { name: 'Test payment QR code' })).toBeVisible()
+  await card('M-Pesa').getByRole('button', { name: 'Test connection' }).click()
+  await expect(card('M-Pesa').getByText('✅ M-Pesa accepts your credentials.')).toBeVisible()
+
+  await page.reload()
+  await expect(card('M-Pesa')).toContainText('In-store only')
+  await card('M-Pesa').getByRole('button', { name: 'Configure' }).click()
+  await expect(card('M-Pesa').getByLabel('Passkey')).toHaveValue(/^•+$/)
+  expect(answers.join()).not.toMatch(/_journey/)
+})

@@ -1,0 +1,326 @@
+import type { Page } from '@playwright/test'
+import { expect, expectAccessible, type FreshStore, signIn, test } from '../support/journey.ts'
+import { standInForPrintDialog } from '../support/print-dialog.ts'
+import { scan } from '../support/scanner.ts'
+import {
+  expectBooks,
+  expectStock,
+  hireCashier,
+  lastSale,
+  openTill,
+  receiptText,
+  shelve,
+} from '../support/shop.ts'
+
+test.beforeEach(({ page }) => standInForPrintDialog(page))
+
+const cart = (page: Page) => page.getByRole('region', { name: 'Shopping Cart' })
+const summary = (page: Page) => page.getByRole('form', { name: 'Sales Summary' })
+
+test('a cash sale with change, by scanner and keyboard alone, and the next customer', async ({ page }) => {
+  const store = await openTill()
+  const goods = await shelve(store, [
+    { name: 'Soap', price: 120.5, barcode: '6001000000001' },
+    { name: 'Drill', price: 4000, units: ['UNIT0001', 'UNIT0002'] },
+    { name: 'Green Tea', price: 300 },
+  ])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  const search = page.getByRole('searchbox', { name: 'Search products' })
+  await expect(search).toBeFocused()
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+
+  await scan(page, '6001000000001', '6001000000001', 'UNIT0002')
+  await expect(cart(page)).toContainText('KSh 4,241.00')
+  await expect(search).toBeFocused()
+  await expect(search).toHaveValue('')
+  await scan(page, 'UNIT0002')
+  await expect(page.getByText('Barcode UNIT0002 already in cart')).toBeVisible()
+
+  await page.keyboard.type('green')
+  await page.keyboard.press('Enter')
+  await expect(cart(page)).toContainText('KSh 4,541.00')
+  // The last line is to be three of them.
+  await page.keyboard.press('*')
+  await page.keyboard.type('3')
+  await page.keyboard.press('Enter')
+  await expect(cart(page)).toContainText('KSh 5,141.00')
+  await expectAccessible(page)
+  await page.reload()
+  await expect(cart(page)).toContainText('KSh 5,141.00')
+  await expect(search).toBeFocused()
+
+  await page.keyboard.press('Enter')
+  await expect(page.getByLabel('Cash Amount')).toBeFocused()
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('5141.00')
+  await expectAccessible(page)
+  await page.keyboard.type('6000')
+  await expect(summary(page)).toContainText('KSh 859.00')
+  // A code that no product has is no amount, and its Enter completes nothing.
+  await scan(page, '16001000000008')
+  await expect(page.getByText('Barcode: 16001000000008')).toBeVisible()
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('6000')
+  // One thing more: a code is no amount, and the cart is as it was.
+  await scan(page, '6001000000001')
+  await expect(cart(page)).toContainText('KSh 5,261.50')
+  await page.keyboard.press('Enter')
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('5261.50')
+  await page.keyboard.type('6000')
+  const receipt = page.waitForEvent('download')
+  await page.keyboard.press('Enter')
+
+  await expect(page.getByRole('status').filter({ hasText: 'KSh 738.50' }).first()).toBeVisible()
+  await expect(cart(page)).toContainText('Your cart is empty')
+  await expect(search).toBeFocused()
+  const sale = await lastSale(store)
+  expect((await receipt).suggestedFilename()).toMatch(new RegExp(`^receipt-${sale.id}-[-\\d]+\\.pdf$`))
+  expect(sale).toMatchObject({
+    total: 5261.5,
+    change: 738.5,
+    payment_method: 'cash',
+    processed_by_name: 'Kip Cashier',
+  })
+  await expect(page.locator('body')).toHaveAttribute('data-printed', '1')
+  await expectStock(store, goods('Soap'), 7)
+  await expectStock(store, goods('Drill'), 1)
+  await scan(page, 'UNIT0002')
+  await expect(page.getByText('Barcode: UNIT0002')).toBeVisible()
+  const { data: units } = await store.client
+    .from('barcode_inventory')
+    .select('barcode, status')
+    .order('barcode')
+  expect(units).toEqual([
+    { barcode: 'UNIT0001', status: 'available' },
+    { barcode: 'UNIT0002', status: 'sold' },
+  ])
+  expect(await receiptText(receipt)).toMatch(
+    /Soap 3 × KSh 120.50 KSh 361.50 .*TOTAL: KSh 5,261.50 .*Change: KSh 738.50/,
+  )
+  await expectBooks(store, sale.id, { 1001: 5261.5, 4001: -5261.5, 5001: 7, 1201: -7 })
+})
+
+const RUNNING = { status: 'active', start_date: '2020-01-01', end_date: '2999-12-31' }
+
+/** Nia has a gift card of 500. */
+async function welcomeNia({ client, id: store_id }: FreshStore): Promise<string> {
+  const { data } = await client
+    .from('customers')
+    .insert({ store_id, name: 'Nia Otieno', email: 'nia@mail.test' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const card = { code: 'NIA-500', value: 500, balance: 500, expiry_date: '2999-12-31' }
+  await client
+    .from('gift_cards')
+    .insert({ ...card, store_id, customer_id: data.id })
+    .throwOnError()
+  return data.id
+}
+
+const balance = async ({ client }: FreshStore) =>
+  (await client.from('gift_cards').select('balance').single()).data?.balance
+
+// 1,200 less 120 for the promotion and 80 for the campaign, of which the card pays 500.
+for (const { taxes, inside, tax, due, withoutCampaign, revenue } of [
+  { taxes: 'on top of', inside: false, tax: 160, due: 660, withoutCampaign: '752.80', revenue: 1200 },
+  { taxes: 'inside', inside: true, tax: 137.93, due: 500, withoutCampaign: '580.00', revenue: 1062.07 },
+]) {
+  test(`a known customer gets every offer, with tax ${taxes} the prices`, async ({ page }) => {
+    const store = await openTill()
+    const goods = await shelve(store, [
+      { name: 'Beans', price: 1000, barcode: '6001000000002' },
+      { name: 'Filters', price: 200, barcode: '6001000000003' },
+    ])
+    const { client, id: store_id } = store
+    const offer = { ...RUNNING, store_id, min_purchase: 0 }
+    await client
+      .from('tax_settings')
+      .update({ default_tax_rate: 16, prices_include_tax: inside })
+      .match({ store_id })
+    const customer_id = await welcomeNia(store)
+    await client
+      .from('promotions')
+      .insert(
+        [
+          { ...offer, name: 'Tenth off', type: 'discount', value: '10%' },
+          {
+            ...offer,
+            name: 'Filters on us',
+            type: 'bogo',
+            value: 'KSh 200',
+            bogo_required_products: [{ productId: goods('Beans').product, quantity: 1 }],
+            bogo_free_products: [{ productId: goods('Filters').product, quantity: 1 }],
+          },
+        ],
+        { defaultToNull: false },
+      )
+      .throwOnError()
+    const budget = { discount_type: 'fixed_amount', discount_value: 80, budget: 100 }
+    await client
+      .from('campaigns')
+      .insert({ ...RUNNING, ...budget, store_id, name: 'Opening week', type: 'seasonal' })
+      .throwOnError()
+
+    await signIn(page, await hireCashier(store), '/sales/new')
+    await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+    await scan(page, '6001000000002', '6001000000003')
+    await expect(cart(page)).toContainText('KSh 1,200.00')
+    await page.keyboard.press('Enter')
+    const cash = page.getByLabel('Cash Amount')
+    await expect(cash).toHaveValue(`${due + 500}.00`)
+    await expect(page.getByText('Filters x 1 (BOGO Free)')).toBeVisible()
+    await page.getByLabel('Customer', { exact: true }).click()
+    await page.getByPlaceholder('Search by name, email, or phone...').fill('nia@')
+    await expect(
+      page.getByRole('option', { name: 'Nia Otieno (nia@mail.test)', selected: true }),
+    ).toBeVisible()
+    await page.keyboard.press('Enter')
+    await expect(page.getByText('Gift Card Available: KSh 500.00')).toBeVisible()
+    await expect(cash).toHaveValue(`${due}.00`)
+    await expectAccessible(page)
+
+    const week = page.getByRole('checkbox', { name: 'Opening week - seasonal' })
+    await week.uncheck()
+    await expect(cash).toHaveValue(withoutCampaign)
+    await week.check()
+    await expect(cash).toHaveValue(`${due}.00`)
+    await summary(page).getByRole('button', { name: 'KSh 1,000' }).click()
+    const receipt = page.waitForEvent('download')
+    await page.getByRole('button', { name: 'Complete Payment' }).dblclick()
+    await expect(cart(page)).toContainText(`ChangeKSh ${1000 - due}.00`)
+
+    const sale = await lastSale(store)
+    expect(sale).toMatchObject({
+      customer_id,
+      total: due,
+      tax_amount: tax,
+      gift_card_amount: 500,
+      sale_items: [
+        { quantity: 1, price: 1000 },
+        { quantity: 1, price: 200 },
+        { quantity: 1, price: 0, items: { isFreeItem: true } },
+      ],
+    })
+    await expectStock(store, goods('Filters'), 8)
+    expect(await balance(store)).toBe(0)
+    expect((await client.from('campaigns').select('budget_spent').single()).data?.budget_spent).toBe(80)
+    const lines = [
+      'FREE',
+      '1,200.00',
+      `(16%): KSh ${tax.toFixed(2)}`,
+      '120.00',
+      '80.00',
+      '500.00',
+      `TOTAL: KSh ${due}.00`,
+    ]
+    expect(await receiptText(receipt)).toMatch(new RegExp(lines.join('.*').replace(/[()]/g, '\\$&')))
+    await expectBooks(store, sale.id, {
+      1001: due,
+      4003: 200,
+      2003: 500,
+      4001: -revenue,
+      2101: -tax,
+      5001: 3,
+      1201: -3,
+    })
+  })
+}
+
+test('a gift card that is shown at the till pays all of a sale, in a store that takes no cash', async ({
+  page,
+}) => {
+  const store = await openTill({ cash: false, cash_instore: false, stripe_instore: true })
+  const goods = await shelve(store, [{ name: 'Soap', price: 120.5, barcode: '6001000000001' }])
+  await welcomeNia(store)
+  await signIn(page, await hireCashier(store), `/sales/new?product=${goods('Soap').product}`)
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await page.getByRole('button', { name: 'Enter a code' }).click()
+  await page.getByLabel('Gift card code').fill('NIA-501')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('Gift card not found or not usable')).toBeVisible()
+  await page.getByLabel('Gift card code').fill('NIA-500')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('Nothing is left to pay.')).toBeVisible()
+  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(cart(page)).toContainText('Sale completed: KSh 0.00')
+  expect(await balance(store)).toBe(379.5)
+})
+
+test('stock and prices change under an open checkout, and the answer to its commit gets lost', async ({
+  page,
+}) => {
+  const store = await openTill()
+  const goods = await shelve(store, [{ name: 'Soap', price: 100, barcode: '6001000000001', stock: 2 }])
+  const { variant } = goods('Soap')
+  const change = (p_changes: { stock: number }) =>
+    store.client
+      .rpc('change_variant_stock', { p_store_id: store.id, p_variant_id: variant, p_changes })
+      .throwOnError()
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  await scan(page, '6001000000001', '6001000000001')
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  const cash = page.getByLabel('Cash Amount')
+  const complete = page.getByRole('button', { name: 'Complete Payment' })
+  await expect(cash).toHaveValue('200.00')
+
+  await change({ stock: 1 })
+  await complete.click()
+  await expect(page.getByRole('alert')).toContainText('one of the items no longer has enough stock')
+  await expect(page.getByText('Soap: 1 of 2')).toBeVisible()
+  await page.getByRole('button', { name: 'Back to New Transaction' }).click()
+  await cart(page).getByRole('button', { name: 'One less: Soap' }).click()
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(cash).toHaveValue('100.00')
+
+  await store.client.from('product_variants').update({ price: 110 }).eq('id', variant).throwOnError()
+  await complete.click()
+  await expect(page.getByText('Prices have changed since these were added:')).toBeVisible()
+  await expect(cash).toHaveValue('110.00')
+
+  await page.route(
+    '**/rpc/create_pos_sale',
+    async (route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+  await complete.click()
+  await expect(page.getByRole('alert')).toContainText('It is never recorded twice.')
+  await complete.click()
+  await expect(cart(page)).toContainText('Sale completed: KSh 110.00')
+  expect((await store.client.from('sales').select('total')).data).toEqual([{ total: 110 }])
+})
+
+test('on a phone: from the day’s figures to a piece that is looked up by its digits', async ({ page }) => {
+  const store = await openTill()
+  await shelve(store, [
+    { name: 'Drill', price: 4000, units: ['UNIT70001', 'UNIT70002'] },
+    { name: 'Soap', price: 100 },
+  ])
+  await page.setViewportSize({ width: 360, height: 740 })
+  await signIn(page, await hireCashier(store), '/sales')
+  await page.getByRole('button', { name: 'Add to Cart: Soap' }).click()
+  await page.getByRole('button', { name: 'Cart (1)' }).click()
+  await page.getByRole('button', { name: 'Empty cart' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Empty' }).click()
+  await page.getByRole('button', { name: 'Close cart' }).click()
+
+  await page.getByRole('button', { name: 'Add to Cart: Drill' }).click()
+  await page.getByRole('button', { name: 'Open Barcode Lookup' }).click()
+  const lookup = page.getByRole('combobox', { name: 'Barcode lookup' })
+  await expect(lookup).toBeFocused()
+  await lookup.fill('(7*0[')
+  await expect(page.getByText('No products found with this barcode')).toBeVisible()
+  await lookup.fill('70002')
+  await expect(page.getByText('1 product found')).toBeVisible()
+  await expectAccessible(page)
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('4000.00')
+  expect(await page.locator('.main-content').evaluate((area) => area.scrollWidth)).toBe(360)
+  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  await page.getByRole('link', { name: 'Back', exact: true }).click()
+  await expect(page.getByText("Today's SalesKSh 4,000.00")).toBeVisible()
+  await expect(page.getByRole('row', { name: /Drill/ })).toContainText('1 in stock')
+})

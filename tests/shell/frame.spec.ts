@@ -1,0 +1,199 @@
+import { randomBytes } from 'node:crypto'
+import type { Page, Route } from '@playwright/test'
+import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/journey.ts'
+
+const menu = (page: Page) => page.getByRole('navigation', { name: 'Main' })
+
+test('each person begins where they may work, and a refused page says so', async ({ page }) => {
+  // Not the demo's owner: signing out would end that one's sessions in other journeys too.
+  await signIn(page, await openStore(), '')
+  await expect(page).toHaveURL('/dashboard')
+  // The till arrives late, and leaves open what was opened meanwhile.
+  const till = new Promise<Route>((hold) =>
+    page.route(/\/assets\/new-sale-page-[\w-]+\.js$/, hold, { times: 1 }),
+  )
+  await page.getByRole('main').getByRole('link', { name: 'Make a sale' }).click()
+  await expect(page).toHaveURL('/sales/new')
+  await page.getByRole('button', { name: /^Account of/ }).click()
+  await (await till).continue()
+  await expect(page.getByText('No products yet')).toBeVisible()
+  await page.getByRole('menuitem', { name: 'Sign out' }).click()
+  await page.waitForURL('/login')
+
+  await signIn(page, 'manager', '')
+  await expect(page).toHaveURL('/app/dashboard')
+  await expect(menu(page).getByRole('button', { name: 'Sales' })).toBeVisible()
+  await expect(menu(page).getByRole('button', { name: 'Integrations' })).toHaveCount(0)
+  await page.getByRole('main').getByRole('link', { name: 'Ways to pay' }).click()
+  await expect(page.getByText('You can look at these settings.')).toBeVisible()
+  await expect(page.getByRole('switch', { name: 'Cash online' })).toBeDisabled()
+
+  await signIn(page, 'developer', '/sales')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  await expect(page.getByRole('link', { name: 'New Transaction' })).toHaveCount(0)
+  await expect(page.getByRole('button', { name: /^Add to Cart/ })).toHaveCount(0)
+
+  await signIn(page, 'cashier', '')
+  await expect(page).toHaveURL(/\/sales$/)
+  await expect(menu(page).getByRole('link', { name: 'Dashboard' })).toHaveCount(0)
+
+  await page.goto('/accounting')
+  await expect(page.getByRole('dialog', { name: 'Access denied' })).toBeVisible()
+  await expectAccessible(page)
+  await page.keyboard.press('Enter')
+  await expect(page).toHaveURL(/\/sales$/)
+})
+
+test('after a switch everything on the page belongs to the other store', async ({ page }) => {
+  const { email, password, client, id: first } = await openStore('Harbour')
+  const code = randomBytes(3).toString('hex').toUpperCase()
+  const user = await client.auth.getUser()
+  const second = await client.rpc('create_owner_store', {
+    p_user_id: user.data.user?.id ?? null,
+    p_name: 'Ada Owner',
+    p_email: email,
+    p_permissions: ['all'],
+    p_store_name: 'Hillside',
+    p_store_code: code,
+  })
+  const order = { store_id: first, order_number: first, total_amount: 80 }
+  await connect(keys().service).from('online_orders').insert(order).throwOnError()
+
+  await signIn(page, { email, password }, '/inventory')
+  await page.getByRole('button', { name: /^Harbour/ }).click()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('button', { name: 'Notifications, 1 unread' })).toBeVisible()
+
+  await page.getByRole('button', { name: /^Harbour/ }).click()
+  await page.getByRole('combobox', { name: 'Store' }).click()
+  await page.keyboard.type(code)
+  const stores = new Set<string | undefined>()
+  page.on('request', (sent) => {
+    if (sent.url().includes('/rest/')) stores.add(sent.headers()['x-store-context'])
+  })
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('button', { name: /^Hillside/ })).toBeFocused()
+  await expect(page).toHaveTitle('Inventory · Hillside')
+  await expect(page.getByRole('button', { name: 'Notifications', exact: true })).toBeVisible()
+  await page.reload()
+  await expect(page.getByRole('button', { name: /^Hillside/ })).toBeVisible()
+  expect([...stores]).toEqual([second.data?.id])
+})
+
+test('a page that fails shows a way on, and the rest of the program stays', async ({ page }) => {
+  await signIn(page, await openStore(), '/profile')
+  await page.route(/\/assets\/sold-items-page-[\w-]+\.js$/, (route) =>
+    route.fulfill({
+      contentType: 'text/javascript',
+      body: `export default () => { throw new Error('Broken') }`,
+    }),
+  )
+  // The card's countdown stands still, or it would lead away while the card is being checked.
+  await page.addInitScript('window.setInterval = () => 0')
+  await page.goto('/sales/sold-items')
+  await expect(page.getByRole('heading', { name: 'This section hit a problem' })).toBeVisible()
+  await expect(page.getByText(/in \d+s\./)).toBeVisible()
+  await expectAccessible(page)
+  await menu(page).getByRole('link', { name: 'Dashboard' }).click()
+  await expect(page).toHaveURL(/\/dashboard$/)
+  await expect(page.getByRole('heading', { name: 'This section hit a problem' })).toBeHidden()
+})
+
+test('the whole frame works from the keyboard', async ({ page }) => {
+  await signIn(page, await openStore(), '/dashboard')
+  const frame = await menu(page).elementHandle()
+  const press = (key: string) => page.keyboard.press(key)
+  await press('Tab')
+  await expect(page.getByRole('button', { name: 'Skip to the page' })).toBeFocused()
+  await press('Tab')
+  await expect(menu(page).getByRole('link', { name: 'Dashboard' })).toBeFocused()
+  await press('Tab')
+  await press('Enter')
+  await press('Tab')
+  await press('Tab')
+  await press('Enter')
+  await expect(page).toHaveURL(/\/orders$/)
+  await expect(menu(page).getByRole('link', { name: 'Orders' })).toHaveAttribute('aria-current', 'page')
+  await expectAccessible(page)
+
+  await page.getByRole('button', { name: /^Corner Shop/ }).focus()
+  await press('Enter')
+  await expect(page.getByRole('dialog', { name: 'Switch Store' })).toBeVisible()
+  await expectAccessible(page)
+  await press('Escape')
+  await expect(page.getByRole('button', { name: /^Corner Shop/ })).toBeFocused()
+  await press('Tab')
+  await press('Enter')
+  await expect(page.getByRole('dialog', { name: 'Notifications' })).toBeVisible()
+  await expectAccessible(page)
+  await press('Escape')
+  await expect(page.getByRole('button', { name: 'Notifications' })).toBeFocused()
+  await page.getByRole('button', { name: /^Account of/ }).focus()
+  await press('Enter')
+  await expect(page.getByRole('menuitem', { name: 'My Profile' })).toBeFocused()
+  await expectAccessible(page)
+  await press('Enter')
+  await expect(page).toHaveURL(/\/profile$/)
+  expect(await frame?.evaluate((element) => element.isConnected)).toBe(true)
+
+  await page.setViewportSize({ width: 390, height: 780 })
+  const opener = page.getByRole('button', { name: 'Open menu' })
+  await expect(menu(page)).toBeHidden()
+  await opener.focus()
+  await press('Enter')
+  await expect(menu(page)).toBeVisible()
+  await expectAccessible(page)
+  await press('Escape')
+  await expect(menu(page)).toBeHidden()
+  await expect(opener).toBeFocused()
+})
+
+test("an agency's host has its name, look and menu, with room for everything in the bar", async ({
+  page,
+  context,
+}) => {
+  const appearance = {
+    palette: { 600: '#0f766e' },
+    density: { radius: 24, font_scale: 1.15, spacing: 1.25 },
+    nav: { hidden: ['/sales'] },
+  }
+  await context.route('**/rpc/resolve_branding', (route) =>
+    route.fulfill({ json: { is_agency: true, brand_name: 'Tealworks', appearance } }),
+  )
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await signIn(page, await openStore('The Worshipful Company of Coffee Roasters and Tea Merchants'))
+  const band = page.getByRole('complementary').getByText('Tealworks').locator('..')
+  await expect(band).toHaveCSS('background-color', 'rgb(15, 118, 110)')
+  await expect(page.getByRole('link', { name: 'Products and stock' })).toBeVisible()
+  await expect(page.getByRole('link', { name: 'Make a sale' })).toHaveCount(0)
+  const store = await page.getByRole('button', { name: /^The Worshipful/ }).boundingBox()
+  const bell = await page.getByRole('button', { name: 'Notifications' }).boundingBox()
+  expect(store && store.x + store.width).toBeLessThanOrEqual(bell?.x ?? 0)
+
+  // Without the program the launch panel stays to be looked at.
+  const tab = await context.newPage()
+  await tab.route('**/assets/*.js', (route) => route.fulfill({ contentType: 'text/javascript', body: '' }))
+  await tab.goto('/')
+  await expect(tab.locator('#mv-boot')).toHaveText('Tealworks')
+  await tab.reload()
+  await expect(tab.locator('#mv-boot')).toHaveCount(0)
+})
+
+test('a store left half set up is finished, also when the first try gets no answer', async ({ page }) => {
+  const store = await openStore()
+  await connect(keys().service)
+    .from('stores')
+    .update({ setup_complete: false })
+    .eq('id', store.id)
+    .throwOnError()
+  const repair = '**/rpc/repair_store_provisioning'
+  await page.route(repair, (route) => route.abort())
+  const failed = page.waitForEvent('requestfailed', (sent) => sent.url().endsWith('provisioning'))
+  await signIn(page, store)
+  await failed
+  await expect(menu(page)).toBeVisible()
+  await page.unroute(repair)
+  const repaired = page.waitForResponse(repair)
+  await page.reload()
+  expect((await repaired).ok()).toBe(true)
+})

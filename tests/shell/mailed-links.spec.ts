@@ -1,0 +1,150 @@
+import { randomBytes } from 'node:crypto'
+import type { Email } from 'postal-mime'
+import { unsubscribeLink } from '../../backend/server/mail/unsubscribe.ts'
+import { readSettings } from '../../backend/server/settings.ts'
+import {
+  connect,
+  expect,
+  expectAccessible,
+  keys,
+  mailTo,
+  openStore,
+  signIn,
+  test,
+} from '../support/journey.ts'
+
+const PASSWORD = 'Sunny-day-42'
+const address = () => `grace-${randomBytes(3).toString('hex')}@journey.co.ke`
+
+/** The path that a mail's button leads to, on whichever address the program runs. */
+function linkIn(mail: Email): string {
+  const link = new URL(mail.text?.match(/https?:\S+/)?.[0] ?? '')
+  return link.pathname + link.search
+}
+
+test('an invited cashier joins by the mailed link and begins at the till', async ({ page }) => {
+  const { client, id } = await openStore('Harbour Books')
+  const email = address()
+  const body = { action: 'create', store_id: id, email, role: 'cashier' }
+  expect((await client.functions.invoke('user-invitations', { body })).data).toEqual({ emailed: true })
+  const mail = await mailTo(email)
+  expect(mail.text).toContain('Ada Owner invites you to work at Harbour Books.')
+
+  await page.goto(linkIn(mail))
+  await expectAccessible(page)
+  // The name may be left out.
+  await page.getByLabel('Password', { exact: true }).fill('short')
+  await page.getByRole('button', { name: 'Accept invitation' }).click()
+  await expect(page.getByRole('alert')).toHaveText('Please use at least 8 characters.')
+  await page.getByLabel('Password', { exact: true }).fill(PASSWORD)
+  await page.getByLabel('Confirm password').fill(PASSWORD)
+  await page.getByRole('button', { name: 'Accept invitation' }).click()
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  await expect(page).toHaveURL(/\/login$/)
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Password', { exact: true }).fill(PASSWORD)
+  await page.keyboard.press('Enter')
+  await expect(page).toHaveURL(/\/sales$/)
+  await expect(page.getByRole('button', { name: `Account of ${email}` })).toContainText(email)
+
+  await page.goto(linkIn(mail))
+  await page.getByRole('button', { name: 'Accept invitation' }).click()
+  await expect(page.getByRole('alert')).toHaveText('This invitation has already been used.')
+})
+
+test('only a recovery link sets a new password, also where someone else is signed in', async ({ page }) => {
+  const colleague = await openStore()
+  const forgetful = await openStore()
+  await signIn(page, colleague)
+  await page.goto('/reset-password')
+  await expect(page.getByRole('alert')).toHaveText(
+    'Your reset link is invalid or has expired. Please request a new one.',
+  )
+  await page.getByLabel('New password').fill(PASSWORD)
+  await page.getByLabel('Confirm password').fill(PASSWORD)
+  await page.getByRole('button', { name: 'Update password' }).click()
+  await expect(page.getByRole('alert')).toHaveText('Failed to reset password')
+
+  await page.goto('/forgot-password')
+  await expectAccessible(page)
+  await page.getByLabel('Email').fill(forgetful.email)
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('If an account exists for this email')).toBeVisible()
+  const link = linkIn(await mailTo(forgetful.email))
+  await page.goto(link)
+  await expect(page).toHaveURL(/\/reset-password/)
+  await expectAccessible(page)
+  await page.getByLabel('New password').fill('lowercase')
+  await page.getByLabel('Confirm password').fill('lowercase')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('alert')).toHaveText(
+    'Password must contain at least one uppercase letter, Password must contain at least one number',
+  )
+  await page.getByLabel('New password').fill(PASSWORD)
+  await page.getByLabel('Confirm password').fill(PASSWORD)
+  await page.keyboard.press('Enter')
+  await expect(page).toHaveURL(/\/login$/)
+
+  await page.goto('/dashboard')
+  await expect(page).toHaveURL(/\/login\?redirect=/)
+  await signIn(page, { email: forgetful.email, password: PASSWORD })
+  await page.goto(link)
+  await expect(page.getByRole('alert')).toContainText('Your reset link is invalid or has expired.')
+})
+
+test('an approved supplier opens a wholesale store by the mailed link', async ({ page }) => {
+  const email = address()
+  const application = await connect(keys().service)
+    .from('b2b_supplier_applications')
+    .insert({ business_name: 'Grace Mills', applicant_email: email })
+    .select('id')
+    .single()
+  const operator = connect()
+  await operator.auth.signInWithPassword({ email: 'operator@demo.test', password: 'try-it-out' })
+  const call = async (name: string, body: object) => {
+    const { error } = await operator.functions.invoke(name, { body })
+    expect(error).toBeNull()
+  }
+  await call('super-admin-otp', { action: 'send', email: 'operator@demo.test' })
+  const code = (await mailTo('operator@demo.test')).text?.match(/\b\d{6}\b/)?.[0]
+  await call('super-admin-otp', { action: 'verify', email: 'operator@demo.test', code })
+  await call('b2b-supplier-onboarding', { action: 'approve', application_id: application.data?.id })
+
+  const link = linkIn(await mailTo(email))
+  await page.goto(link)
+  await expect(page.getByText('Welcome, Grace Mills.')).toBeVisible()
+  await expect(page.getByLabel('Work email')).toHaveValue(email)
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Create my wholesale store' }).click()
+  await expect(page.getByLabel('What kind of business are you?')).toHaveAccessibleDescription(
+    'Please tell us what kind of business you are',
+  )
+  await page.getByLabel('Your name').fill('Grace')
+  await page.getByLabel('Store name').fill('Grace Mills')
+  await page.getByLabel('What kind of business are you?').selectOption('manufacturer')
+  await page.getByLabel('Country').selectOption('Kenya')
+  await page.getByLabel('Password', { exact: true }).fill(PASSWORD)
+  await page.getByLabel('Confirm password').fill(PASSWORD)
+  await page.getByRole('button', { name: 'Create my wholesale store' }).click()
+  await expect(page).toHaveURL(/\/app\/dashboard$/)
+
+  await page.goto(link)
+  await expect(page.getByText('This invite has already been used to set up a store.')).toBeVisible()
+  await expectAccessible(page)
+})
+
+test('the last link of a mail ends its kind, and a broken one says so', async ({ page }) => {
+  const backend = { settings: readSettings({}), keys: keys() }
+  const link = new URL(await unsubscribeLink(backend, address(), 'onboarding'))
+  await page.goto(link.pathname + link.search)
+  await expect(page.getByRole('status')).toContainText("You're unsubscribed")
+  await expectAccessible(page)
+  for (const [query, text] of [
+    [`token=${'x'.repeat(20)}`, 'The link may have expired'],
+    [`token=${'x'.repeat(19)}`, 'This unsubscribe link is invalid or incomplete.'],
+    [`kind=news&token=${'x'.repeat(20)}`, 'This unsubscribe link is not recognized.'],
+  ]) {
+    await page.goto(`/unsubscribe?${query}`)
+    await expect(page.getByRole('status')).toContainText(text ?? '')
+  }
+})

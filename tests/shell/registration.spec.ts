@@ -1,0 +1,150 @@
+import { randomBytes } from 'node:crypto'
+import type { Page } from '@playwright/test'
+import { connect, expect, expectAccessible, mailTo, openStore, signIn, test } from '../support/journey.ts'
+
+const PASSWORD = 'Sunny-day-42'
+
+function newcomer() {
+  const code = randomBytes(3).toString('hex').toUpperCase()
+  return { code, email: `ada-${code.toLowerCase()}@journey.co.ke`, password: PASSWORD }
+}
+
+async function fillDetails(page: Page, email: string) {
+  await page.goto('/register/owner')
+  await page.getByLabel('Full Name').fill('Ada Lovelace')
+  await page.getByLabel('Email Address').fill(email)
+  await page.getByLabel('Password *', { exact: true }).fill(PASSWORD)
+  await page.getByLabel('Confirm Password').fill(PASSWORD)
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: 'Continue to Store Setup' }).click()
+}
+
+async function fillStore(page: Page, code: string) {
+  await page.getByLabel('Store Name').fill('Ada & Daughters')
+  await expect(page.getByLabel('Store Code')).toHaveValue('ADADAU')
+  await page.getByLabel('Store Code').fill(` ${code.toLowerCase()}-`)
+  await expect(page.getByLabel('Store Code')).toHaveValue(code)
+  await expect(page.getByText('Available')).toBeVisible()
+  await page.getByLabel('Country').click()
+  await page.keyboard.type('Kenya')
+  await page.keyboard.press('Enter')
+  await expect(page.getByLabel('Store currency')).toHaveText('KES — Kenyan Shilling')
+}
+
+async function mailedCode(email: string) {
+  return (await mailTo(email)).text?.match(/\b\d{6}\b/)?.[0] ?? ''
+}
+
+test('an owner registers with the mailed code, gets a whole store, signs out and in again', async ({
+  page,
+}) => {
+  const { code, ...owner } = newcomer()
+  await page.goto('/register/owner')
+  await page.getByRole('button', { name: 'Continue to Store Setup' }).click()
+  await expect(page.getByLabel('Full Name')).toBeFocused()
+  await expect(page.getByRole('alert')).toHaveCount(5)
+  await expectAccessible(page)
+
+  await fillDetails(page, owner.email)
+  await fillStore(page, code)
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Verify Email & Create' }).click()
+  const typed = page.getByLabel('Verification Code')
+  await expect(typed).toBeFocused()
+  await expectAccessible(page)
+  const right = await mailedCode(owner.email)
+  await typed.fill(right === '111111' ? '222222' : '111111')
+  await typed.press('Enter')
+  await expect(typed).toHaveAccessibleDescription('That code is incorrect.')
+  await typed.fill(`${right.slice(0, 3)} ${right.slice(3)}`)
+  await typed.press('Enter')
+  await expect(page).toHaveURL(/\/app\/dashboard$/)
+
+  const client = connect()
+  await client.auth.signInWithPassword(owner)
+  const { data: store } = await client.from('stores').select('*').eq('store_code', code).single()
+  expect(store).toMatchObject({
+    store_name: 'Ada & Daughters',
+    country: 'Kenya',
+    currency: 'KES',
+    timezone: 'Africa/Nairobi',
+  })
+  const storeId = store?.id ?? ''
+  const parts = await Promise.all([
+    client.from('categories').select('id').eq('store_id', storeId),
+    client.from('chart_of_accounts').select('id').eq('store_id', storeId),
+    client.from('payment_settings').select('id').eq('store_id', storeId),
+    client.from('roles').select('id').eq('store_id', storeId),
+  ])
+  for (const { data } of parts) expect(data?.length).toBeGreaterThan(0)
+
+  await page.getByRole('button', { name: /Ada Lovelace/ }).click()
+  await page.getByRole('menuitem', { name: 'Sign out' }).click()
+  await expect(page).toHaveURL(/\/login$/)
+  await signIn(page, owner)
+  await expect(page).toHaveURL(/\/dashboard$/)
+})
+
+test('a store that could not be created at once needs no second code', async ({ page }) => {
+  const { code, email } = newcomer()
+  let refusals = 1
+  await page.route('**/rpc/create_owner_store', (route) =>
+    refusals-- > 0
+      ? route.fulfill({ status: 400, json: { code: '22023', message: 'The store is not ready yet.' } })
+      : route.continue(),
+  )
+  await fillDetails(page, email)
+  await fillStore(page, code)
+  await page.getByRole('button', { name: 'Verify Email & Create' }).click()
+  await page.getByLabel('Verification Code').fill(await mailedCode(email))
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('main').getByRole('alert')).toHaveText('The store is not ready yet.')
+  await page.getByRole('button', { name: 'Verify Email & Create' }).click()
+  await expect(page).toHaveURL(/\/app\/dashboard$/)
+})
+
+test('an address with an account is sent to sign in, and then adds a store under it', async ({ page }) => {
+  const owner = await openStore()
+  const { code, email } = newcomer()
+  await connect().auth.signUp({ email, password: PASSWORD })
+  await fillDetails(page, email)
+  await fillStore(page, code)
+  await page.getByRole('button', { name: 'Verify Email & Create' }).click()
+  await expect(page.getByText(`An account already exists for ${email}.`)).toBeVisible()
+  await page.getByRole('link', { name: 'Sign in instead' }).click()
+
+  await signIn(page, owner)
+  await page.goto('/register/owner')
+  await page.getByLabel('Full Name').fill('Ada Owner')
+  await page.getByLabel('Email Address').fill(owner.email.toUpperCase())
+  await expect(page.getByText('This email is already registered with Merovant.')).toBeVisible()
+  await page.getByLabel('Password *', { exact: true }).fill(owner.password)
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: 'Continue to Store Setup' }).click()
+  await fillStore(page, code)
+  await page.getByRole('button', { name: 'Create Store' }).click()
+  await expect(page).toHaveURL(/\/app\/dashboard$/)
+  const stores = await owner.client.from('user_stores').select('role').eq('is_active', true)
+  expect(stores.data).toEqual([{ role: 'owner' }, { role: 'owner' }])
+
+  // The work goes on in the new store, also when the page is loaded again.
+  await expect(page.getByRole('banner').getByRole('button', { name: 'Ada & Daughters' })).toBeVisible()
+  await page.reload()
+  await expect(page.getByRole('banner').getByRole('button', { name: 'Ada & Daughters' })).toBeVisible()
+})
+
+test('where operators choose the merchants, people ask to join', async ({ page }) => {
+  await page.route('**/rest/v1/deployment_config*', (route) =>
+    route.fulfill({ json: { mode: 'marketplace', feature_overrides: {}, branding: {} } }),
+  )
+  await page.goto('/register/owner')
+  await expect(page.getByRole('heading', { name: 'Request to join' })).toBeVisible()
+  await expectAccessible(page)
+  const { email } = newcomer()
+  await page.getByLabel('Your name').fill('Ada')
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Business name').fill('Ada & Daughters')
+  await page.getByRole('button', { name: 'Submit request' }).click()
+  await expect(page.getByRole('heading', { name: 'Request received' })).toBeVisible()
+  await expect(page.getByText(email)).toBeVisible()
+})

@@ -1,0 +1,63 @@
+import { randomBytes } from 'node:crypto'
+import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/journey.ts'
+
+test('a merchant applies to sell on the marketplace with the answers that are asked for', async ({
+  page,
+}) => {
+  const service = connect(keys().service)
+  const name = `Food ${randomBytes(3).toString('hex')}`
+  const template = await service
+    .from('merchant_onboarding_templates')
+    .insert({
+      name,
+      listing_required: true,
+      fields: [
+        { key: 'tax', label: 'Tax number', type: 'text', required: true },
+        { key: 'volume', label: 'Orders a month', type: 'number', required: false },
+        { key: 'licence', label: 'Licence', type: 'file_url', required: true },
+        { key: 'fresh', label: 'I sell fresh food', type: 'checkbox', required: false },
+      ],
+    })
+    .select('id')
+    .single()
+  await service
+    .from('merchant_template_scopes')
+    .insert({ template_id: template.data?.id ?? '', scope: 'selectable' })
+
+  await signIn(page, await openStore(), '/marketplace/apply')
+  await page.getByLabel('Category').selectOption({ index: 1 })
+  await page.getByLabel('Application type').selectOption(name)
+  await expect(page.getByText("After approval you'll be asked to add your products")).toBeVisible()
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Submit application' }).click()
+  await expect(page.getByRole('alert')).toHaveText([
+    'Business name is required',
+    'Tax number is required',
+    'Licence is required',
+  ])
+  const business = `Ada ${name}`
+  await page.getByLabel('Business name').fill(business)
+  await page.getByLabel('Tax number').fill('P051')
+  await page.getByLabel('Orders a month').fill('12')
+  const file = { name: 'licence.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') }
+  await page.locator('input[type=file]').setInputFiles(file)
+  await expect(page.getByRole('link', { name: 'licence.pdf' })).toBeVisible()
+  await page.getByRole('button', { name: 'Submit application' }).click()
+  await expect(page.getByRole('heading', { name: 'Application submitted' })).toBeVisible()
+
+  const { data } = await service
+    .from('merchant_applications')
+    .select('applicant_name, status, field_values')
+    .eq('business_name', business)
+    .single()
+  expect(data).toEqual({
+    applicant_name: 'Ada Owner',
+    status: 'pending',
+    field_values: {
+      tax: 'P051',
+      volume: 12,
+      licence: expect.stringContaining('licence.pdf'),
+      fresh: false,
+    },
+  })
+})

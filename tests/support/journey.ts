@@ -1,0 +1,126 @@
+import { randomBytes } from 'node:crypto'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { AxeBuilder } from '@axe-core/playwright'
+import { test as base, expect, type Page } from '@playwright/test'
+import { createClient, type SupabaseClient } from '@supabase/supabase-js'
+import PostalMime, { type Email } from 'postal-mime'
+import ws from 'ws'
+import type { Keys } from '../../backend/server/keys.ts'
+import { DEFAULT_DEMO_PASSWORD } from '../../backend/server/settings.ts'
+import type { Database } from '../../src/foundation/backend/database.ts'
+
+export { expect }
+
+const address = process.env.JOURNEY_ADDRESS ?? ''
+const dataFolder = process.env.JOURNEY_DATA ?? ''
+
+/** A page of the running program; what it leaves uncaught fails the journey. */
+export const test = base.extend({
+  baseURL: address,
+  page: async ({ page }, use) => {
+    const uncaught: Error[] = []
+    page.on('pageerror', (error) => uncaught.push(error))
+    await use(page)
+    expect(uncaught).toEqual([])
+  },
+})
+
+type DemoPerson = 'owner' | 'manager' | 'cashier' | 'developer' | 'rival' | 'operator' | 'shopper'
+
+interface Credentials {
+  email: string
+  password: string
+}
+
+/** Signs a demo account or another person in, as they would do it, and opens the page they asked for. */
+export async function signIn(page: Page, who: DemoPerson | Credentials, path = '/dashboard'): Promise<void> {
+  const { email, password } =
+    typeof who === 'string' ? { email: `${who}@demo.test`, password: DEFAULT_DEMO_PASSWORD } : who
+  await page.goto(`/login?redirect=${encodeURIComponent(path)}`)
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  await page.waitForURL((url) => url.pathname !== '/login')
+}
+
+export interface FreshStore extends Credentials {
+  id: string
+  /** The owner's own client, to lay what a journey begins with. */
+  client: SupabaseClient<Database>
+}
+
+/** The keys of the running program. */
+export const keys = () => JSON.parse(readFileSync(join(dataFolder, 'keys.json'), 'utf8')) as Keys
+
+/** A client for what a journey does beside the browser; with the service key it may write everywhere. */
+export function connect(key = keys().anon): SupabaseClient<Database> {
+  return createClient<Database>(address, key, {
+    auth: { persistSession: false, autoRefreshToken: false },
+    realtime: { transport: ws as never },
+    // Each is another person somewhere else: the program lets one sender open only so many accounts.
+    global: { headers: { 'x-forwarded-for': `2001:db8::${randomBytes(2).toString('hex')}` } },
+  })
+}
+
+/** A store of one's own with its owner, so that journeys that run side by side don't disturb each other. */
+export async function openStore(name = 'Corner Shop'): Promise<FreshStore> {
+  const client = connect()
+  const code = randomBytes(3).toString('hex').toUpperCase()
+  const email = `owner-${code.toLowerCase()}@journey.test`
+  const password = randomBytes(12).toString('hex')
+  const account = await client.auth.signUp({ email, password, options: { data: { name: 'Ada Owner' } } })
+  if (account.error) throw account.error
+  const store = await client.rpc('create_owner_store', {
+    p_user_id: account.data.user?.id ?? null,
+    p_name: 'Ada Owner',
+    p_email: email,
+    p_permissions: ['all'],
+    p_store_name: name,
+    p_store_code: code,
+    p_country: 'KE',
+    p_currency: 'KES',
+  })
+  if (store.error) throw new Error(store.error.message)
+  const provisioned = await client.rpc('provision_store_defaults', {
+    p_store_id: store.data.id,
+    p_owner_id: account.data.user?.id ?? null,
+    p_business_type: 'retail',
+    p_country: 'KE',
+  })
+  if (provisioned.error) throw new Error(provisioned.error.message)
+  return { id: store.data.id, email, password, client }
+}
+
+/** The newest mail to this address; waits until there is one. */
+export async function mailTo(recipient: string): Promise<Email> {
+  const folder = join(dataFolder, 'outbox')
+  let found: Email | undefined
+  await expect
+    .poll(async () => {
+      // The program makes the folder for its first mail.
+      const files = existsSync(folder) ? readdirSync(folder).sort().reverse() : []
+      for (const file of files) {
+        const mail = await PostalMime.parse(readFileSync(join(folder, file)))
+        if (!mail.to?.some((one) => one.address === recipient)) continue
+        found = mail
+        return true
+      }
+      return false
+    })
+    .toBe(true)
+  if (!found) throw new Error(`No mail to ${recipient}`)
+  return found
+}
+
+/** Holds the open page to what people with a screen reader or weak eyes need. */
+export async function expectAccessible(page: Page): Promise<void> {
+  const { violations } = await new AxeBuilder({ page })
+    .withTags(['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa'])
+    // A notice that is just fading has no contrast to judge.
+    .exclude('[data-sonner-toaster]')
+    .analyze()
+  expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map((node) => node.target).join(', ')}`)).toEqual(
+    [],
+  )
+}
