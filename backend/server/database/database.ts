@@ -39,6 +39,8 @@ export function asCaller<T>(
   caller: Caller,
   storeContext: string | null,
   work: (inside: Queries) => Promise<T>,
+  /** The request's network address, for procedures that rate-limit visitors. */
+  sender?: string,
 ): Promise<T> {
   return database.transaction(async (inside) => {
     await inside.query(
@@ -46,7 +48,7 @@ export function asCaller<T>(
       [
         caller.role,
         JSON.stringify(caller.claims),
-        JSON.stringify({ 'x-store-context': storeContext ?? undefined }),
+        JSON.stringify({ 'x-store-context': storeContext ?? undefined, 'x-forwarded-for': sender }),
       ],
     )
     return work(inside)
