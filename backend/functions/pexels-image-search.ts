@@ -7,7 +7,7 @@ interface Photo {
 }
 
 const MAX_RESULTS = 80
-const PATIENCE_MS = 15_000
+const TIMEOUT_MS = 15_000
 
 export const byLink = true
 
@@ -34,7 +34,7 @@ const searchPhotos: EdgeFunction = async (call) => {
   )
   const answer = await fetch(`${photosUrl}/v1/search?${search}`, {
     headers: { authorization: photosKey },
-    signal: AbortSignal.timeout(PATIENCE_MS),
+    signal: AbortSignal.timeout(TIMEOUT_MS),
   }).catch((error) => {
     console.error('The image search cannot be reached:', error)
     throw unavailable

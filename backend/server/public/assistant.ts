@@ -6,7 +6,7 @@ import { requireMember } from './member.ts'
 
 const MODELS = ['claude-haiku-4-5']
 const MAX_ANSWER_TOKENS = 8192
-const PATIENCE_MS = 120_000
+const TIMEOUT_MS = 120_000
 /** The platform pays for every question. Enough for the texts of 12,000 products in an hour. */
 const QUESTIONS_AN_HOUR = 1500
 const LONGEST_QUESTION = 200_000
@@ -49,7 +49,7 @@ export async function generate(backend: Backend, request: Request): Promise<Resp
       system: system || undefined,
       messages: [{ role: 'user', content: prompt }],
     }),
-    signal: AbortSignal.timeout(PATIENCE_MS),
+    signal: AbortSignal.timeout(TIMEOUT_MS),
   }).catch((error) => {
     console.error('The assistant service cannot be reached:', error)
     throw unavailable

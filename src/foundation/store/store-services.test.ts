@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { openProgram } from '../../../backend/testing/program.ts'
+import { openAppBackend } from '../../../backend/testing/app-client.ts'
 import { employ, openShop, sessionToken } from '../../../backend/testing/shops.ts'
 
-const backend = await openProgram()
+const backend = await openAppBackend()
 const { backendClient: client, setGlobalStoreContext } = await import('../backend/backend-client.ts')
 const stores = await import('./store-service.ts')
 const { getStoreCurrencyDescriptor } = await import('../money/store-currencies.ts')

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { readSecret } from '../../../backend/server/vault.ts'
+import { actAs, openAppBackend } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../backend/testing/program.ts'
 import { employ, openShop, type Shop, sessionToken } from '../../../backend/testing/shops.ts'
 
 let backend: TestBackend
@@ -11,7 +11,7 @@ let expenses: typeof import('@/services/accounting/expense-accounts')
 let families: typeof import('@/services/taxonomy/specification-families')
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openAppBackend()
   service = await import('./store-provisioning-service.ts')
   expenses = await import('@/services/accounting/expense-accounts')
   families = await import('@/services/taxonomy/specification-families')
@@ -71,7 +71,7 @@ describe('a new store', () => {
     expect(error).toBeNull()
 
     const created = await openShop(backend, 'Created')
-    speakFor(backend, created.token)
+    actAs(backend, created.token)
     const first = await service.setupStoreAccountingWithRetry(created.id, OPTIONS)
     expect(first).toEqual({
       rolesCreated: 7,
@@ -139,7 +139,7 @@ test('an operator opens a whole store for someone else, and its secret stays in 
     session,
     operator?.id,
   ])
-  speakFor(backend, await sessionToken(backend, operator?.id ?? '', 3600, session))
+  actAs(backend, await sessionToken(backend, operator?.id ?? '', 3600, session))
   const { setSuperAdminContext, clearSuperAdminContext } = await import('@/foundation/backend/backend-client')
   const { createStore } = await import('./create-store.ts')
   await setSuperAdminContext()
@@ -161,7 +161,7 @@ test('an operator opens a whole store for someone else, and its secret stays in 
 
 describe('a set-up that fails', () => {
   const failing = (name: RegExp, token: string) => {
-    speakFor(backend, token)
+    actAs(backend, token)
     const working = globalThis.fetch
     globalThis.fetch = async (input, init) =>
       name.test(String(input))
