@@ -1,4 +1,4 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { callExtension, selectedExtension } from '../server/integrations/extensions.ts'
 import { storeOfCaller } from '../server/payments/store.ts'
 
@@ -28,7 +28,7 @@ const syncCampaign: EdgeFunction = async (call) => {
      from campaigns where id::text = $1 and store_id = $2 and environment = 'production'`,
     [campaign_id, storeId],
   )
-  if (!campaign) throw new Refusal('not_found', 'This campaign was not found.', 404)
+  if (!campaign) throw new HttpError('not_found', 'This campaign was not found.', 404)
   if (!campaign.is_current) return notSent('Only a campaign that is active and has not ended can be sent.')
   if (!campaign.channels.length) return notSent('This campaign has no channel to be sent by.')
   const extension = await selectedExtension(call.backend, storeId, 'MarketingProvider')

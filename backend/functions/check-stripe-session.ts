@@ -1,4 +1,4 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { storeOfCaller } from '../server/payments/store.ts'
 import { askStripe, noteSession } from '../server/payments/stripe.ts'
 
@@ -7,7 +7,7 @@ const checkSession: EdgeFunction = async (call) => {
   const store = await storeOfCaller(call, 'create_sales')
   const { sessionId } = call.body
   if (typeof sessionId !== 'string' || !/^\w+$/.test(sessionId)) {
-    throw new Refusal('invalid_request', 'The Stripe session is not named.')
+    throw new HttpError('invalid_request', 'The Stripe session is not named.')
   }
   const session = await askStripe(store, `/${sessionId}`)
   if (session.status !== 'complete') return { status: session.status ?? 'open' }

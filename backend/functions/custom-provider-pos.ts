@@ -1,4 +1,4 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { callExtension, selectedExtension } from '../server/integrations/extensions.ts'
 import { chargeOf, notePaid, noteRequest } from '../server/payments/money.ts'
 import { storeOfCaller } from '../server/payments/store.ts'
@@ -20,7 +20,7 @@ const customProvider: EdgeFunction = async (call) => {
   const { action, provider, amount, email, currency } = call.body
   const reference = String(call.body.reference ?? '')
   if (typeof provider !== 'string' || !reference || (action !== 'initialize' && action !== 'status')) {
-    throw new Refusal('invalid_request', 'The payment needs a provider, an action and a reference.')
+    throw new HttpError('invalid_request', 'The payment needs a provider, an action and a reference.')
   }
   const extension = await selectedExtension(call.backend, store.id, 'PaymentProvider')
   if (extension?.provider !== provider) return { resolved: false, output: null }

@@ -1,4 +1,4 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { chargeOf, noteRequest } from '../server/payments/money.ts'
 import { sendPush } from '../server/payments/mpesa.ts'
 import { storeOfCaller } from '../server/payments/store.ts'
@@ -13,7 +13,7 @@ const stkPush: EdgeFunction = async (call) => {
   }
   const shortcode = store.setting('mpesa_business_number')
   if (!shortcode) {
-    throw new Refusal(
+    throw new HttpError(
       'provider_not_configured',
       'M-Pesa is not set up for this store: its business shortcode is missing. Add it under Settings → Payments.',
     )

@@ -1,4 +1,4 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { chargeOf, notePaid, noteRequest, PAYPAL_WHOLE } from '../server/payments/money.ts'
 import { askProvider } from '../server/payments/provider.ts'
 import { type PayingStore, storeOfCaller } from '../server/payments/store.ts'
@@ -75,7 +75,7 @@ const paypalPos: EdgeFunction = async (call) => {
   }
 
   if (typeof orderId !== 'string' || !/^[\w-]+$/.test(orderId)) {
-    throw new Refusal('invalid_request', 'The PayPal order is not named.')
+    throw new HttpError('invalid_request', 'The PayPal order is not named.')
   }
   const order = await connect(store)
   if (action === 'status') return { status: (await order(`/${orderId}`)).status }
@@ -95,7 +95,7 @@ const paypalPos: EdgeFunction = async (call) => {
     })
     return { status: isEnough ? 'COMPLETED' : 'DECLINED', captureId: capture.id }
   }
-  throw new Refusal('unknown_action', 'This action is not known.')
+  throw new HttpError('unknown_action', 'This action is not known.')
 }
 
 export default paypalPos

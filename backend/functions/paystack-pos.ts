@@ -1,4 +1,4 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { chargeOf, notePaid, noteRequest } from '../server/payments/money.ts'
 import { askProvider } from '../server/payments/provider.ts'
 import { type PayingStore, storeOfCaller } from '../server/payments/store.ts'
@@ -25,7 +25,7 @@ const paystackPos: EdgeFunction = async (call) => {
   const store = await storeOfCaller(call, 'create_sales')
   const { action, amount, email, reference } = call.body
   if (typeof reference !== 'string' || !reference) {
-    throw new Refusal('invalid_request', 'The payment needs a reference.')
+    throw new HttpError('invalid_request', 'The payment needs a reference.')
   }
   if (action === 'initialize') {
     const charge = await chargeOf(store, amount)
@@ -51,7 +51,7 @@ const paystackPos: EdgeFunction = async (call) => {
     })
     return { status: isEnough ? 'success' : 'failed', channel: payment.channel ?? null }
   }
-  throw new Refusal('unknown_action', 'This action is not known.')
+  throw new HttpError('unknown_action', 'This action is not known.')
 }
 
 export default paystackPos

@@ -1,4 +1,4 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { connectMpesa, sendPush } from '../server/payments/mpesa.ts'
 import { storeOfCaller } from '../server/payments/store.ts'
 
@@ -27,7 +27,7 @@ const testConfig: EdgeFunction = async (call) => {
         }
       : { success: false, message: answer.ResponseDescription ?? 'M-Pesa refused the request.' }
   } catch (error) {
-    if (error instanceof Refusal) return { success: false, message: error.message }
+    if (error instanceof HttpError) return { success: false, message: error.message }
     throw error
   }
 }

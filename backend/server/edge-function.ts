@@ -20,7 +20,7 @@ export interface EdgeCall {
 export type EdgeFunction = (call: EdgeCall) => Promise<unknown>
 
 /** An answer of the form {error: {code, message}} with a failing status; the message is shown to people. */
-export class Refusal extends Error {
+export class HttpError extends Error {
   constructor(
     readonly code: string,
     message: string,
@@ -51,7 +51,7 @@ export function withFlatErrors(work: EdgeFunction): EdgeFunction {
 }
 
 /** The signed-in caller's id, or a refusal. */
-export function signedIn(call: EdgeCall): string {
-  if (!call.caller.userId) throw new Refusal('unauthorized', 'Please sign in again to continue.', 401)
+export function requireUserId(call: EdgeCall): string {
+  if (!call.caller.userId) throw new HttpError('unauthorized', 'Please sign in again to continue.', 401)
   return call.caller.userId
 }

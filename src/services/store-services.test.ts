@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { TestBackend } from '../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../backend/testing/program.ts'
-import { employ, openShop, type Shop } from '../../backend/testing/shops.ts'
+import { actAs, openTestApp } from '../../backend/testing/program.ts'
+import { addEmployee, openShop, type Shop } from '../../backend/testing/shops.ts'
 
 let backend: TestBackend
 let shop: Shop
@@ -12,7 +12,7 @@ let recurring: typeof import('./accounting/recurring-expense-service.ts')
 let profit: typeof import('./sales/product-profit-service.ts')
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   rival = await openShop(backend, 'Rival')
   for (const store of [shop, rival])
@@ -25,7 +25,7 @@ beforeAll(async () => {
 afterAll(() => backend.close())
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
 })
 
 const secretOf = async (store: Shop) => {
@@ -72,7 +72,7 @@ describe('the settings of a store', () => {
   })
 
   test('are changed by those who may manage them', async () => {
-    speakFor(backend, await employ(backend, shop, 'cashier'))
+    actAs(backend, await addEmployee(backend, shop, 'cashier'))
     await expect(settings.updatePrinterSettings(shop.id, { copies: 9 })).rejects.toMatchObject({
       code: '42501',
     })

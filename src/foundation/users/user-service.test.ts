@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { createAccount } from '../../../backend/server/auth/accounts.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram } from '../../../backend/testing/program.ts'
+import { openTestApp } from '../../../backend/testing/program.ts'
 
 let backend: TestBackend
 let users: typeof import('./user-service.ts')
@@ -16,7 +16,7 @@ const password = 'Difference1'
 const signInAs = (name: keyof typeof people) => signIn({ email: `${name}@shop.test`, password })
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   context = await import('../backend/backend-client.ts')
   users = await import('./user-service.ts')
   const auth = await import('../auth/auth-service.ts')

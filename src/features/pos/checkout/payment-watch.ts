@@ -2,12 +2,12 @@ import { checkMpesaPush } from '@/services/checkout/mpesa'
 import { type AskedPayment, checkPaymentLink, type PaymentOutcome } from '@/services/checkout/payment-links'
 
 const POLL_MS = 3000
-const PUSH_PATIENCE_MS = 180_000
+const PUSH_TIMEOUT_MS = 180_000
 const LINK_POLLS = 200
 
 /** After so many questions an open payment is given up. A Stripe session ends by itself. */
 function patienceFor(method: string): number {
-  if (method === 'mpesa') return PUSH_PATIENCE_MS / POLL_MS
+  if (method === 'mpesa') return PUSH_TIMEOUT_MS / POLL_MS
   return method === 'stripe' ? Number.POSITIVE_INFINITY : LINK_POLLS
 }
 
