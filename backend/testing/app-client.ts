@@ -16,9 +16,9 @@ function connect(backend: TestBackend, token?: string): void {
 
 /**
  * A test backend that the program's own client talks to. The client takes its settings when its module loads, so
- * import what uses it after this: `const { getRoles } = await import('@/foundation/users/role-service')`.
+ * import what uses it after this: `const { getRoles } = await import('@/foundation/users/user-service')`.
  */
-export async function openAppBackend(): Promise<TestBackend> {
+export async function openTestApp(): Promise<TestBackend> {
   const backend = await openTestBackend()
   globalThis.merovantSettings = { backendUrl: 'http://merovant.test', anonKey: backend.keys.anon }
   connect(backend)
@@ -32,7 +32,7 @@ export const actAs = (backend: TestBackend, token: string): void => connect(back
  * The next call of a procedure fails as if the line had broken: after it has arrived, or while it is still on its way.
  * Answers a function that lets the same request arrive now.
  */
-export function dropResponse(procedure: string, { arrives = true } = {}): () => Promise<Response> {
+export function dropNextResponse(procedure: string, { arrives = true } = {}): () => Promise<Response> {
   const answering = globalThis.fetch
   let deliver = (): Promise<Response> => Promise.reject(new Error(`${procedure} was not called.`))
   globalThis.fetch = async (input, init) => {

@@ -1,4 +1,4 @@
-import { Refusal } from '../edge-function.ts'
+import { HttpError } from '../edge-function.ts'
 
 export type ProviderName = 'stripe' | 'paypal' | 'paystack' | 'mpesa'
 
@@ -54,11 +54,11 @@ export async function askProvider<Answer>(
     response = await fetch(url, { method, headers, body, signal: AbortSignal.timeout(TIMEOUT_MS) })
     answer = await response.json().catch(() => null)
   } catch {
-    throw new Refusal('provider_unreachable', `${label} does not answer. Please try again.`, 502)
+    throw new HttpError('provider_unreachable', `${label} does not answer. Please try again.`, 502)
   }
   if (!response.ok) {
     const reason = reasonIn(answer) ?? `status ${response.status}`
-    throw new Refusal('provider_refused', `${label} refused: ${reason}`, 502)
+    throw new HttpError('provider_refused', `${label} refused: ${reason}`, 502)
   }
   return answer as Answer
 }

@@ -2,7 +2,7 @@ import { read, utils } from '@e965/xlsx'
 import { extractText } from 'unpdf'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import type { InventoryItem } from '@/services/products/product-records'
-import { actAs, openAppBackend } from '../../../backend/testing/app-client.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../backend/testing/shops.ts'
 import { type CatalogueFilter, getVisibleProducts, stockStatusOf } from './catalogue.ts'
@@ -15,7 +15,7 @@ let shop: Shop
 let items: InventoryItem[]
 
 beforeAll(async () => {
-  backend = await openAppBackend()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   actAs(backend, shop.token)
   const { setBulkRefreshSuppressed } = await import('@/services/products/product-catalog')

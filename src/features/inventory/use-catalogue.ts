@@ -1,6 +1,6 @@
 import { type QueryClient, useQueryClient } from '@tanstack/react-query'
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { getStoreProducts } from '@/services/products/product-items'
@@ -15,7 +15,7 @@ const NONE: never[] = []
 /** What the list opens with: ten thousand products take a moment to arrive. */
 async function readFirstPage(storeId: string): Promise<InventoryItem[]> {
   await setStoreContext(storeId)
-  return answerOf(
+  return unwrap(
     await backendClient
       .from('inventory_view')
       .select('*')

@@ -4,14 +4,14 @@ import { act } from 'react'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { find, render, type } from '@/ui/testing/render'
 import { takeToasts } from '@/ui/toast'
-import { actAs, openAppBackend } from '../../../backend/testing/app-client.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
 import { mugCosting } from './testing/mug.ts'
 
 vi.mock('@/foundation/auth/use-permissions', () => ({
   usePermissions: () => ({ hasPermission: () => true }),
 }))
-const backend = await openAppBackend()
+const backend = await openTestApp()
 const shop = await openShop(backend, 'Corner')
 actAs(backend, shop.token)
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { actAs, openAppBackend } from '../../../backend/testing/app-client.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 import { toPrinterForm, toPrinterRow } from './printer/printer-form.ts'
 import { readSettingsPath, visibleSettingsGroups } from './settings-tabs.ts'
 
@@ -11,7 +11,7 @@ let codes: typeof import('./tax/tax-codes.ts')
 let stores: typeof import('@/services/settings/store-settings-service')
 
 beforeAll(async () => {
-  backend = await openAppBackend()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   actAs(backend, shop.token)
   codes = await import('./tax/tax-codes.ts')
@@ -61,7 +61,7 @@ test('a category takes the platform’s tax code until the store has its own', a
   await codes.saveTaxCodeMapping(shop.id, 'Bread', ' ')
   expect(await mapped()).toEqual(['Apples,P0000000,false', 'Bread,PF01,false'])
 
-  actAs(backend, await employ(backend, shop, 'cashier'))
+  actAs(backend, await addEmployee(backend, shop, 'cashier'))
   vi.spyOn(console, 'error').mockImplementation(() => {})
   await expect(codes.saveTaxCodeMapping(shop.id, 'Bread', 'PF04')).rejects.toMatchObject({ code: '42501' })
   actAs(backend, shop.token)

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
-import { openAppBackend } from '../../../backend/testing/app-client.ts'
+import { openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import type { RegistrationData } from './auth-service.ts'
 
@@ -9,7 +9,7 @@ let client: typeof import('../backend/backend-client.ts')['backendClient']
 let stores: typeof import('../store/store-service.ts')
 
 beforeAll(async () => {
-  backend = await openAppBackend()
+  backend = await openTestApp()
   service = await import('./auth-service.ts')
   stores = await import('../store/store-service.ts')
   client = (await import('../backend/backend-client.ts')).backendClient

@@ -1,7 +1,7 @@
 import { type AuthError, isAuthRetryableFetchError, type Session } from '@supabase/auth-js'
 import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient } from '@/foundation/backend/backend-client'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import type { Store } from '@/foundation/backend/records'
 import { removeLocal } from '@/foundation/runtime/local-storage'
@@ -85,7 +85,7 @@ const failed = (error: unknown, fallback: string): LoginResult => ({
   defaultStore: null,
   availableStores: [],
   session: null,
-  error: messageOf(error, fallback),
+  error: getErrorMessage(error, fallback),
 })
 
 async function readMemberships(profile: Omit<AuthUser, 'stores'>): Promise<StoreMembership[]> {

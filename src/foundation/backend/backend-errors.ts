@@ -22,11 +22,11 @@ export function normalizeBackendError(error: unknown): NormalizedBackendError {
 const NO_ANSWER =
   /^(TypeError: )?(Failed to fetch|Load failed|NetworkError when attempting to fetch resource\.)$/
 
-export const isNoAnswer = (error: unknown) => NO_ANSWER.test(normalizeBackendError(error).message)
+export const isNetworkError = (error: unknown) => NO_ANSWER.test(normalizeBackendError(error).message)
 
 /** What a failure says of itself, or the fallback where it says nothing. */
-export function messageOf(error: unknown, fallback: string): string {
-  if (isNoAnswer(error)) return 'Check your connection and try again.'
+export function getErrorMessage(error: unknown, fallback: string): string {
+  if (isNetworkError(error)) return 'Check your connection and try again.'
   return normalizeBackendError(error).message || fallback
 }
 
@@ -86,5 +86,9 @@ export function explainBackendError(
       isPermission: true,
     }
   }
-  return { title: fallbackTitle, description: messageOf(error, 'Please try again.'), isPermission: false }
+  return {
+    title: fallbackTitle,
+    description: getErrorMessage(error, 'Please try again.'),
+    isPermission: false,
+  }
 }

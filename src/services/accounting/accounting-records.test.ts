@@ -1,8 +1,8 @@
 import { afterAll, expect, test, vi } from 'vitest'
-import { actAs, openAppBackend } from '../../../backend/testing/app-client.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
 
-const backend = await openAppBackend()
+const backend = await openTestApp()
 const records = await import('./accounting-records.ts')
 const { createExpenseJournalEntry } = await import('./event-postings.ts')
 afterAll(() => backend.close())

@@ -1,8 +1,8 @@
 import { afterAll, expect, test } from 'vitest'
-import { actAs, openAppBackend } from '../../../backend/testing/app-client.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
 
-const backend = await openAppBackend()
+const backend = await openTestApp()
 const {
   buildTranscriptMarkdown,
   deleteAssistantConversation,

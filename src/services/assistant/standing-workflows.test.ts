@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { actAs, openAppBackend } from '../../../backend/testing/app-client.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 import { formatWorkflowInterval, minWorkflowIntervalHours } from './workflow-intervals.ts'
 
 let backend: TestBackend
@@ -9,7 +9,7 @@ let shop: Shop
 let setAutonomyEnabled: typeof import('./standing-workflows.ts')['setAutonomyEnabled']
 
 beforeAll(async () => {
-  backend = await openAppBackend()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   setAutonomyEnabled = (await import('./standing-workflows.ts')).setAutonomyEnabled
 })
@@ -33,7 +33,7 @@ test('the assistant is given the workflows by those who manage the settings', as
   expect(await setAutonomyEnabled(shop.id, true)).toEqual({ enabled: true })
   expect(await state()).toMatchObject({ enabled: true, paused_reason: null })
 
-  actAs(backend, await employ(backend, shop, 'cashier'))
+  actAs(backend, await addEmployee(backend, shop, 'cashier'))
   await expect(setAutonomyEnabled(shop.id, false)).rejects.toThrow('Your role does not allow this action.')
   expect(await state()).toMatchObject({ enabled: true })
 })

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { signatureOf } from '../../../backend/server/payments/signature.ts'
-import { keepSecret } from '../../../backend/server/vault.ts'
-import { actAs, openAppBackend } from '../../../backend/testing/app-client.ts'
+import { storeSecret } from '../../../backend/server/vault.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { openProviders, type Providers, TILL_NUMBER } from '../../../backend/testing/providers.ts'
-import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 import type { PaymentLinkRequest } from './payment-links.ts'
 
 let backend: TestBackend
@@ -18,14 +18,14 @@ let store: typeof import('../settings/store-settings-service.ts')
 let edge: typeof import('@/foundation/backend/edge-functions')
 
 beforeAll(async () => {
-  backend = await openAppBackend()
+  backend = await openTestApp()
   providers = await openProviders()
   const { url } = providers
   backend.settings.providerUrls = { stripe: url, paypal: url, paystack: url, mpesa: url }
   vi.stubGlobal('location', { origin: 'http://merovant.test' })
   shop = await openShop(backend, 'Corner')
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
-  cashier = await employ(backend, shop, 'cashier')
+  cashier = await addEmployee(backend, shop, 'cashier')
   await backend.database.query(
     `insert into store_currencies (store_id, currency_code, exchange_rate, is_default) values ($1, 'KES', 130, true), ($1, 'USD', 1, false)`,
     [shop.id],
@@ -160,7 +160,7 @@ async function install(provides: string, endpoint: string): Promise<void> {
        insert into merchant_extensions (store_id, name, enabled, tier, kind, execution, is_sync, endpoint_url, endpoint_secret_vault_id)
        values ($1, 'Our Own!', true, 'function', 'payment_adapter', 'remote', true, $2, $3) returning id)
      insert into store_provider_selection (store_id, interface, extension_id) select $1, $4, id from extension`,
-    [shop.id, endpoint, await keepSecret(backend, 'endpoint_signing', 'signing'), provides],
+    [shop.id, endpoint, await storeSecret(backend, 'endpoint_signing', 'signing'), provides],
   )
 }
 

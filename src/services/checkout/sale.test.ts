@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
-import { actAs, openAppBackend } from '../../../backend/testing/app-client.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 import type { Campaign } from '../marketing/campaigns-service.ts'
 import type { GiftCard } from '../marketing/gift-cards-service.ts'
 import type { Promotion } from '../marketing/promotions-service.ts'
@@ -46,11 +46,11 @@ const NO_OFFERS: ChosenOffers = {
 }
 
 beforeAll(async () => {
-  backend = await openAppBackend()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   rival = await openShop(backend, 'Rival')
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
-  cashier = await employ(backend, shop, 'cashier')
+  cashier = await addEmployee(backend, shop, 'cashier')
   offers = await import('./offers-service.ts')
   rules = await import('./offers.ts')
   totals = await import('./totals-service.ts')

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { NewRow } from '@/foundation/backend/records'
-import { actAs, openAppBackend } from '../../../backend/testing/app-client.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 
 let backend: TestBackend
 let shop: Shop
@@ -14,7 +14,7 @@ let cards: typeof import('./gift-cards-service.ts')
 let deletion: typeof import('./gift-card-deletion.ts')
 
 beforeAll(async () => {
-  backend = await openAppBackend()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   rival = await openShop(backend, 'Rival')
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
@@ -151,7 +151,7 @@ describe('campaigns', () => {
 
   test('count each offer, from several tills at once', async () => {
     const one = await create({ name: 'Counted' })
-    const cashier = await employ(backend, shop, 'cashier')
+    const cashier = await addEmployee(backend, shop, 'cashier')
     actAs(backend, cashier)
     const counts = [1, 2, 3].map(() => campaigns.trackCampaignReach([one.id, rival.id], shop.id))
     expect(await Promise.all(counts)).toEqual([true, true, true])

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
-import { actAs, openAppBackend } from '../../../backend/testing/app-client.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../backend/testing/shops.ts'
 
@@ -24,7 +24,7 @@ const add = async (table: string, row: Record<string, unknown>): Promise<string>
 }
 
 beforeAll(async () => {
-  backend = await openAppBackend()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   rival = await openShop(backend, 'Rival')
   uploads = await import('./uploads.ts')

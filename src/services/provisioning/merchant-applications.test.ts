@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { actAs, openAppBackend } from '../../../backend/testing/app-client.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
 import type { TemplateField } from './merchant-applications.ts'
@@ -9,7 +9,7 @@ let applications: typeof import('./merchant-applications.ts')
 let categories: { id: string; name: string }[]
 
 beforeAll(async () => {
-  backend = await openAppBackend()
+  backend = await openTestApp()
   applications = await import('./merchant-applications.ts')
   const { listActiveCategories } = await import('../taxonomy/platform-categories.ts')
   actAs(backend, (await openShop(backend, 'Corner')).token)

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
-import { actAs, openAppBackend } from '../../../backend/testing/app-client.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../backend/testing/shops.ts'
 
@@ -25,7 +25,7 @@ const branch = (name: string, category_id: string, parent_id: string | null = nu
   add('subcategories', { name, category_id, parent_id, active })
 
 beforeAll(async () => {
-  backend = await openAppBackend()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   rival = await openShop(backend, 'Rival')
   categories = await import('./category-service.ts')

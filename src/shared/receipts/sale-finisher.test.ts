@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { openAppBackend } from '../../../backend/testing/app-client.ts'
+import { openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { openDesktopShell } from '../../devices/testing/desktop-shell.ts'
 import type { PosPaymentDetails } from '../../services/checkout/sale-payload.ts'
@@ -63,7 +63,7 @@ const lastEvent = async () => {
 }
 
 beforeAll(async () => {
-  backend = await openAppBackend()
+  backend = await openTestApp()
   vi.stubGlobal('location', { origin: 'https://till.test' })
   const auth = await import('../../foundation/auth/auth-service.ts')
   settings = await import('../../services/settings/store-settings-service.ts')

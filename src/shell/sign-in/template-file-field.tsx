@@ -1,6 +1,6 @@
 import { FileText } from 'lucide-react'
 import { useId, useState } from 'react'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { uploadViaPresignedUrl } from '@/services/media/uploads'
 import { Button } from '@/ui/button'
 import { FileDrop } from '@/ui/file-drop'
@@ -20,7 +20,7 @@ export function TemplateFileField({ field, value, error, onChange }: TemplateFie
     try {
       onChange((await uploadViaPresignedUrl(file, { scope: 'onboarding' })).publicUrl)
     } catch (failure) {
-      setUploadError(messageOf(failure, 'Upload failed'))
+      setUploadError(getErrorMessage(failure, 'Upload failed'))
     }
     setUploading(false)
   }

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { actAs, openAppBackend } from '../../../../backend/testing/app-client.ts'
+import { actAs, openTestApp } from '../../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
 import type { EnhancerProduct } from './enhancer-candidates.ts'
@@ -10,7 +10,7 @@ let texts: typeof import('./product-texts.ts')
 let candidates: typeof import('./enhancer-candidates.ts')
 
 beforeAll(async () => {
-  backend = await openAppBackend()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
   actAs(backend, shop.token)

@@ -1,6 +1,6 @@
 import Papa from 'papaparse'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
-import { actAs, dropResponse, openAppBackend } from '../../../../backend/testing/app-client.ts'
+import { actAs, dropNextResponse, openTestApp } from '../../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
 import { buildInitialMappings } from './columns/column-mapping.ts'
@@ -16,7 +16,7 @@ let reading: typeof import('./read-import.ts')
 let fields: typeof import('@/services/custom-fields.ts')
 
 beforeAll(async () => {
-  backend = await openAppBackend()
+  backend = await openTestApp()
   service = await import('./import-service.ts')
   reading = await import('./read-import.ts')
   fields = await import('@/services/custom-fields.ts')
@@ -234,7 +234,7 @@ describe('a first import', () => {
       ...(await imported([{ 'Stock Quantity': 5 }, { 'Stock Quantity': 5 }])),
       actions: overwrite,
     }
-    dropResponse('write_product_rows')
+    dropNextResponse('write_product_rows')
     expect(await service.runImport(run)).toMatchObject({
       failures: [{ interrupted: true }, { interrupted: true }],
     })

@@ -1,6 +1,6 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Json } from '@/foundation/backend/database'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { type CustomFieldDefinition, getCustomFieldValues } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/products/product-records'
 import { getDescriptions, getProducts } from '@/services/products/product-service'
@@ -55,7 +55,7 @@ async function readDetails(
       .filter(({ tracking_mode }) => tracking_mode === 'barcode')
       .map(({ variant_id }) => variant_id)
     for (let start = 0; start < ids.length; start += IDS_AT_ONCE) {
-      const found = answerOf(
+      const found = unwrap(
         await backendClient
           .from('barcode_inventory')
           .select('variant_id, barcode')
@@ -74,7 +74,7 @@ async function readDetails(
     if (!someGiven((target) => target === 'product_group') || about('image').length === 0) {
       return new Map<string, string>()
     }
-    const found = answerOf(
+    const found = unwrap(
       await backendClient
         .from('product_variants')
         .select('id, image')

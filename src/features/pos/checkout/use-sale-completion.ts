@@ -2,7 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
-import { isNoAnswer, normalizeBackendError } from '@/foundation/backend/backend-errors'
+import { isNetworkError, normalizeBackendError } from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import type { StoreDetails } from '@/services/checkout/cart'
@@ -76,7 +76,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
       setError({
         text: isShortage
           ? OUT_OF_STOCK
-          : `Failed to complete transaction. ${isNoAnswer(failure) ? '' : message}`.trim(),
+          : `Failed to complete transaction. ${isNetworkError(failure) ? '' : message}`.trim(),
         isUnanswered: !code,
       })
       if (isShortage) void catalogue.readStock(cart)

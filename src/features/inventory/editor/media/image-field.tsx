@@ -1,6 +1,6 @@
 import { Upload, X } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
@@ -58,7 +58,7 @@ export function ImageField({
       onChange(await upload(file), true)
       onUploaded?.()
     } catch (failure) {
-      tellFailure('Image upload failed', messageOf(failure, 'Unable to upload image'))
+      tellFailure('Image upload failed', getErrorMessage(failure, 'Unable to upload image'))
     }
     setIsUploading(false)
   }
