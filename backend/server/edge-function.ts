@@ -1,5 +1,6 @@
 import type { Backend } from './backend.ts'
 import type { Caller, Queries } from './database/database.ts'
+import { isUuid } from './uuid.ts'
 
 /** One call of an edge function. The backend's own database and mail come with it. */
 export interface EdgeCall {
@@ -54,4 +55,23 @@ export function withFlatErrors(work: EdgeFunction): EdgeFunction {
 export function requireUserId(call: EdgeCall): string {
   if (!call.caller.userId) throw new HttpError('unauthorized', 'Please sign in again to continue.', 401)
   return call.caller.userId
+}
+
+/** Returns the store's id if the signed-in caller holds one of the permissions there, and refuses otherwise. */
+export async function storeOfCaller(
+  call: EdgeCall,
+  storeId: unknown,
+  ...permissions: string[]
+): Promise<string> {
+  requireUserId(call)
+  const [answer] = isUuid(storeId)
+    ? await call.asCaller((inside) =>
+        inside.query<{ may: boolean }>(`select app.may($1, variadic string_to_array($2, ',')) as may`, [
+          storeId,
+          permissions.join(),
+        ]),
+      )
+    : []
+  if (!answer?.may) throw new HttpError('forbidden', 'You may not do this in this store.', 403)
+  return String(storeId)
 }

@@ -15,7 +15,9 @@ export function schemaScript(folder = FOLDER): string {
     .map((file) => ({ file, passes: read(file).split(MARKS) }))
   for (const { file, passes } of domains) {
     if (passes.length !== 3)
-      throw new Error(`${file} needs its three sections: tables, keys and policies, procedures`)
+      throw new Error(
+        `${file} needs its tables, then "-- == keys and policies ==", then "-- == procedures =="`,
+      )
   }
   const pass = (n: number) => domains.map((domain) => domain.passes[n]).join('\n')
   return [
