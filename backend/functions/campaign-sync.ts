@@ -1,6 +1,5 @@
-import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError, storeOfCaller } from '../server/edge-function.ts'
 import { callExtension, selectedExtension } from '../server/integrations/extensions.ts'
-import { storeOfCaller } from '../server/payments/store.ts'
 
 interface Delivery {
   dispatched?: boolean
@@ -20,7 +19,7 @@ const notSent = (reason: string): Delivery => ({ dispatched: false, channels: []
 /** Hands a campaign to the store's marketing provider, for the customers who agreed to marketing. */
 const syncCampaign: EdgeFunction = async (call) => {
   const { store_id, campaign_id, audience_id = null } = call.body
-  const { id: storeId } = await storeOfCaller({ ...call, body: { storeId: store_id } }, 'view_campaigns')
+  const storeId = await storeOfCaller(call, store_id, 'view_campaigns')
   const { database } = call.backend
   const [campaign] = await database.query<Campaign>(
     `select id, name, type, target_audience, discount_type, discount_value::float8, start_date, end_date, image, coalesce(channels, '{}') as channels,

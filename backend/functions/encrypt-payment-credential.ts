@@ -1,5 +1,5 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
-import { storeOfCaller } from '../server/payments/store.ts'
+import { payingStoreOfCaller } from '../server/payments/store.ts'
 import { storeSecret } from '../server/vault.ts'
 
 const NAMES =
@@ -7,7 +7,7 @@ const NAMES =
 
 /** Keeps a credential of a payment provider; nobody gets it back. */
 const encryptCredential: EdgeFunction = async (call) => {
-  const store = await storeOfCaller(call, 'manage_settings', 'manage_payment_providers')
+  const store = await payingStoreOfCaller(call, 'manage_settings', 'manage_payment_providers')
   const { secretValue, secretName } = call.body
   if (typeof secretValue !== 'string' || !secretValue.trim()) {
     throw new HttpError('invalid_request', 'The credential is empty.')

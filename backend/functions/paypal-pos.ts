@@ -1,7 +1,7 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { chargeOf, notePaid, noteRequest, PAYPAL_WHOLE } from '../server/payments/money.ts'
 import { askProvider } from '../server/payments/provider.ts'
-import { type PayingStore, storeOfCaller } from '../server/payments/store.ts'
+import { type PayingStore, payingStoreOfCaller } from '../server/payments/store.ts'
 
 interface Order {
   id: string
@@ -41,7 +41,7 @@ async function connect(store: PayingStore) {
 
 /** Takes payments at the till through the store's own PayPal account. */
 const paypalPos: EdgeFunction = async (call) => {
-  const store = await storeOfCaller(call, 'create_sales')
+  const store = await payingStoreOfCaller(call, 'create_sales')
   const { action, amount, reference, orderId } = call.body
   if (action === 'create') {
     const charge = await chargeOf(store, amount, store.setting('paypal_default_currency'))

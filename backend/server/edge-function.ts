@@ -1,6 +1,7 @@
 import type * as z from 'zod'
 import type { Backend } from './backend.ts'
 import type { Caller, Queries } from './database/database.ts'
+import { isUuid } from './uuid.ts'
 
 /** One call of an edge function. The backend's own database and mail come with it. */
 export interface EdgeCall {
@@ -64,4 +65,23 @@ export function parseBody<Body>(call: Pick<EdgeCall, 'body'>, schema: z.ZodType<
   })
   if (result.success) return result.data
   throw new HttpError('invalid_request', result.error.issues[0]?.message ?? 'The request is invalid.')
+}
+
+/** Returns the store's id if the signed-in caller holds one of the permissions there, and refuses otherwise. */
+export async function storeOfCaller(
+  call: EdgeCall,
+  storeId: unknown,
+  ...permissions: string[]
+): Promise<string> {
+  requireUserId(call)
+  const [answer] = isUuid(storeId)
+    ? await call.asCaller((inside) =>
+        inside.query<{ may: boolean }>(`select app.may($1, variadic string_to_array($2, ',')) as may`, [
+          storeId,
+          permissions.join(),
+        ]),
+      )
+    : []
+  if (!answer?.may) throw new HttpError('forbidden', 'You may not do this in this store.', 403)
+  return String(storeId)
 }

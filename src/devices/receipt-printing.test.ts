@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { openTestApp } from '../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../backend/testing/backend.ts'
-import { openTestApp } from '../../backend/testing/program.ts'
 import { openDesktopShell } from './testing/desktop-shell.ts'
 import type { ThermalReceipt } from './thermal-receipt-data.ts'
 

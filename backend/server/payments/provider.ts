@@ -1,6 +1,5 @@
 import { HttpError } from '../edge-function.ts'
-
-export type ProviderName = 'stripe' | 'paypal' | 'paystack' | 'mpesa'
+import type { ProviderName } from './provider-name.ts'
 
 /** The providers' published addresses; the second takes no real money. */
 const ADDRESSES: Record<ProviderName, { live: string; test: string }> = {

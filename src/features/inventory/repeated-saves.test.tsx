@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { render } from '@/ui/testing/render'
-import { actAs, dropNextResponse, openTestApp } from '../../../backend/testing/program.ts'
+import { actAs, dropNextResponse, openTestApp } from '../../../backend/testing/app-client.ts'
 import { openShop, type Shop } from '../../../backend/testing/shops.ts'
 import { type BulkAction, bulkReducer, openBulkState } from './bulk/bulk-state.ts'
 import { blankVariant } from './editor/variants/variant-rows.ts'
@@ -11,7 +11,7 @@ import {
   type ProductFormSubmission,
   type VariantDraft,
   variantDraftOf,
-} from './product-forms.ts'
+} from './editor-submissions.ts'
 import { mugCosting } from './testing/mug.ts'
 
 const backend = await openTestApp()

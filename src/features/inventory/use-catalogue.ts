@@ -1,5 +1,4 @@
 import { type QueryClient, useQueryClient } from '@tanstack/react-query'
-import { INVENTORY_PAGE_SIZE } from '@/features/inventory/catalogue'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { useCurrentStore } from '@/foundation/store/use-store'
@@ -7,6 +6,7 @@ import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { getStoreProducts } from '@/services/products/product-items'
 import type { InventoryItem } from '@/services/products/product-records'
 import { getAllCategories } from '@/services/taxonomy/category-service'
+import { INVENTORY_PAGE_SIZE } from './catalogue'
 
 const ITEMS = ['products', 'catalogue']
 const FIRST_PAGE = ['products', 'first-page']

@@ -4,7 +4,7 @@ import { act } from 'react'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { find, render, type } from '@/ui/testing/render'
 import { takeToasts } from '@/ui/toast'
-import { actAs, openTestApp } from '../../../backend/testing/program.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
 import { mugCosting } from './testing/mug.ts'
 

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { actAs, openTestApp } from '../../../backend/testing/program.ts'
 import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 import { toPrinterForm, toPrinterRow } from './printer/printer-form.ts'
 import { readSettingsPath, visibleSettingsGroups } from './settings-tabs.ts'

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openTestApp } from '../../../backend/testing/program.ts'
 import type { RegistrationData } from './auth-service.ts'
 
 let backend: TestBackend

@@ -30,7 +30,7 @@ export function getErrorMessage(error: unknown, fallback: string): string {
   return normalizeBackendError(error).message || fallback
 }
 
-/** The table whose row rules refused a write. */
+/** The table whose row-level security policies refused a write. */
 export function rlsTableFromError(message: string): string | null {
   const named = (kind: string) =>
     message.match(new RegExp(`row-level security policy for ${kind} "([^"]+)"`, 'i'))?.[1]

@@ -1,5 +1,5 @@
 import { afterAll, expect, test, vi } from 'vitest'
-import { openTestApp } from '../../../backend/testing/program.ts'
+import { openTestApp } from '../../../backend/testing/app-client.ts'
 
 const kept = new Map<string, string>()
 const read = vi.fn(async ({ key }: { key: string }) => ({ value: kept.get(key) ?? null }))

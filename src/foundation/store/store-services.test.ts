@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { openTestApp } from '../../../backend/testing/program.ts'
+import { openTestApp } from '../../../backend/testing/app-client.ts'
 import { addEmployee, openShop, sessionToken } from '../../../backend/testing/shops.ts'
 
 const backend = await openTestApp()

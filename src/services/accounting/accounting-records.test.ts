@@ -1,5 +1,5 @@
 import { afterAll, expect, test, vi } from 'vitest'
-import { actAs, openTestApp } from '../../../backend/testing/program.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
 
 const backend = await openTestApp()

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { actAs, openTestApp } from '../../../backend/testing/program.ts'
 import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 import { formatWorkflowInterval, minWorkflowIntervalHours } from './workflow-intervals.ts'
 

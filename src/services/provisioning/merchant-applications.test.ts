@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { actAs, openTestApp } from '../../../backend/testing/program.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
 import type { TemplateField } from './merchant-applications.ts'
 

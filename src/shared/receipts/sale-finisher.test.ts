@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openTestApp } from '../../../backend/testing/program.ts'
 import { openDesktopShell } from '../../devices/testing/desktop-shell.ts'
 import type { PosPaymentDetails } from '../../services/checkout/sale-payload.ts'
 import type { ReceiptData } from './receipt-data.ts'

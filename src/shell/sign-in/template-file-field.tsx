@@ -4,7 +4,7 @@ import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { uploadViaPresignedUrl } from '@/services/media/uploads'
 import { Button } from '@/ui/button'
 import { FileDrop } from '@/ui/file-drop'
-import type { TemplateFieldProps } from './template-field-input'
+import type { TemplateFieldProps } from './template-field-props'
 
 /** A question that is answered with a file; the answer is its address. */
 export function TemplateFileField({ field, value, error, onChange }: TemplateFieldProps) {

@@ -1,10 +1,10 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { type Dispatch, useState } from 'react'
-import type { BulkAction, Change } from '@/features/inventory/bulk/bulk-state'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useProductMediaUpload } from '@/shared/use-product-media-upload'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import { useNotify } from '@/ui/use-notify'
+import type { BulkAction, Change } from './bulk-state'
 
 export interface ImageTarget {
   productId: string

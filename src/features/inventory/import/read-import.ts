@@ -1,13 +1,3 @@
-import { categoryFinder } from '@/features/inventory/import/columns/category-names'
-import type { ColumnMapping } from '@/features/inventory/import/columns/column-mapping'
-import {
-  type ImportFile,
-  type ImportTarget,
-  isCustomTarget,
-} from '@/features/inventory/import/columns/target-fields'
-import { bySku, type PlannedRow, planImport } from '@/features/inventory/import/import-plan'
-import type { KnownDetails } from '@/features/inventory/import/rows/row-changes'
-import { type ImportRow, type RowFixes, rowReader } from '@/features/inventory/import/rows/row-record'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Json } from '@/foundation/backend/database'
 import { unwrap } from '@/foundation/backend/unwrap'
@@ -15,6 +5,12 @@ import { type CustomFieldDefinition, getCustomFieldValues } from '@/services/cus
 import type { InventoryItem } from '@/services/products/product-records'
 import { getDescriptions, getProducts } from '@/services/products/product-service'
 import { type Category, getAllCategories } from '@/services/taxonomy/category-service'
+import { categoryFinder } from './columns/category-names'
+import type { ColumnMapping } from './columns/column-mapping'
+import { type ImportFile, type ImportTarget, isCustomTarget } from './columns/target-fields'
+import { bySku, type PlannedRow, planImport } from './import-plan'
+import type { KnownDetails } from './rows/row-changes'
+import { type ImportRow, type RowFixes, rowReader } from './rows/row-record'
 
 export interface Import {
   storeId: string

@@ -10,7 +10,7 @@ import { createPosSale } from '@/services/checkout/sale-commit'
 import type { StoreCustomer } from '@/services/customers/customers-service'
 import { finishSale } from '@/shared/receipts/sale-finisher'
 import { type TenderedSale, useSaleMemory } from '../cart-memory'
-import { NEW_SALE, type NewSaleState } from '../routes'
+import { NEW_SALE, type NewSaleState } from '../navigation-state'
 import { useCatalogueChanges } from '../use-products'
 
 /** A printer that doesn't answer may not keep the next customer waiting. */

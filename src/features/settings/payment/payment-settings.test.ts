@@ -4,8 +4,8 @@ import {
   MASKED_SECRET,
   type PaymentSettingsForm,
 } from '@/services/settings/payment-settings'
+import { actAs, openTestApp } from '../../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
-import { actAs, openTestApp } from '../../../../backend/testing/program.ts'
 import { addEmployee, openShop, type Shop } from '../../../../backend/testing/shops.ts'
 import { switchMethod, toPaymentForm, toPaymentRow } from './payment-form.ts'
 

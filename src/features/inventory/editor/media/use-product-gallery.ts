@@ -1,6 +1,4 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { tellFailure } from '@/features/inventory/editor/failures'
-import { markListsOutdated } from '@/features/inventory/editor/outdated-lists'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import {
   addProductMedia,
@@ -14,6 +12,8 @@ import {
 } from '@/services/products/product-media'
 import { useProductMediaUpload } from '@/shared/use-product-media-upload'
 import { toast } from '@/ui/toast'
+import { tellFailure } from '../failures'
+import { markListsOutdated } from '../outdated-lists'
 
 export interface GalleryOwner {
   storeId: string

@@ -1,6 +1,4 @@
 import { type QueryClient, queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
-import { tellFailure } from '@/features/inventory/editor/failures'
-import { markListsOutdated } from '@/features/inventory/editor/outdated-lists'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import {
   addUnitBarcode,
@@ -9,6 +7,8 @@ import {
   removeUnitBarcode,
 } from '@/services/products/barcode-units'
 import { toast } from '@/ui/toast'
+import { tellFailure } from '../failures'
+import { markListsOutdated } from '../outdated-lists'
 
 /** A piece with a code of its own, stored or still in the form. */
 export type ListedUnit = Pick<BarcodeUnit, 'id' | 'barcode' | 'status'>

@@ -16,7 +16,7 @@ function connect(backend: TestBackend, token?: string): void {
 
 /**
  * A test backend that the program's own client talks to. The client takes its settings when its module loads, so
- * import what uses it after this: `const { getRoles } = await import('@/foundation/users/user-service')`.
+ * import what uses it after this: `const { getRoles } = await import('@/foundation/users/role-service')`.
  */
 export async function openTestApp(): Promise<TestBackend> {
   const backend = await openTestBackend()
