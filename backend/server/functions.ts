@@ -52,7 +52,7 @@ export function functionRoutes(backend: Backend): Hono {
     const module: Module = await import(/* @vite-ignore */ file)
     if (request.method === 'GET' && !module.byLink)
       throw new HttpError('method_not_allowed', 'Call this function with POST', 405)
-    const caller = await callerOf(request, backend.keys)
+    const caller = await callerOf(request, backend)
     const storeContext = request.headers.get('x-store-context')
     const text = await readBodyText(request)
     return module.default({

@@ -10,6 +10,10 @@ const MAX_BYTES = 32 * 1024 * 1024
 export const isRecord = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** A field that should be a text; a number counts as its digits, anything else as empty. */
+export const asText = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : ''
+
 /** Whether the lists and objects of a JSON text lie too deep within each other. */
 export function nestsTooDeep(text: string): boolean {
   let depth = 0

@@ -33,7 +33,7 @@ export async function mayJoin(backend: Backend, caller: Caller, topic: string): 
 
 /** Serves live channels on a running server; what it answers ends them. */
 export function attachRealtime(server: Server, backend: Backend): () => Promise<void> {
-  const { database, keys } = backend
+  const { database } = backend
   const topics = new Map<string, Set<Channel>>()
   const sockets = new Map<WebSocket, Map<string, Channel>>()
   const members = (topic: string): Iterable<Channel> => topics.get(topic) ?? []
@@ -52,6 +52,12 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
     database.listen('realtime_broadcast', (text) => {
       const { topic, event, payload } = JSON.parse(text) as { topic: string; event: string; payload: unknown }
       broadcast(topic, event, 1, Buffer.from(JSON.stringify(payload ?? {})))
+    }),
+    database.listen('session_ended', (sessionId) => {
+      for (const channels of sockets.values()) {
+        for (const channel of channels.values())
+          if (channel.caller.sessionId === sessionId) end(channel, 'The session has ended')
+      }
     }),
   ])
 
@@ -88,7 +94,7 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
   }
 
   async function admit(token: unknown, topic: string, closed: boolean): Promise<Caller> {
-    const caller = await bearerOf(typeof token === 'string' ? token : '', keys)
+    const caller = await bearerOf(typeof token === 'string' ? token : '', backend)
     const may = await mayJoin(backend, caller, topic)
     if (may === false || (closed && may === null)) throw new JoinRefused('You do not belong to this channel')
     return caller
@@ -243,7 +249,7 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
     if (path !== PATH) return server.listenerCount('upgrade') > 1 ? undefined : refuse('404 Not Found')
     const key = new URLSearchParams(query).get('apikey') ?? ''
     try {
-      await bearerOf(key, keys)
+      await bearerOf(key, backend)
     } catch {
       return refuse('401 Unauthorized')
     }

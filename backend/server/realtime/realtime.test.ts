@@ -218,6 +218,16 @@ describe('channels', () => {
     },
   )
 
+  it('end when their session is ended', async () => {
+    const session = crypto.randomUUID()
+    const client = await connect(await sessionToken(backend, shop.ownerId, 3600, session))
+    const states: string[] = []
+    client.channel(`messaging:${shop.id}`).subscribe((state) => states.push(state))
+    await vi.waitFor(() => expect(states).toEqual(['SUBSCRIBED']))
+    await backend.database.query('delete from auth.sessions where id = $1', [session])
+    await vi.waitFor(() => expect(states).toContain('CHANNEL_ERROR'))
+  })
+
   it('end with the session’s token', async () => {
     const heard: unknown[] = []
     const client = await connect(await sessionToken(backend, shop.ownerId, 2))

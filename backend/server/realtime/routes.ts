@@ -14,7 +14,7 @@ export function realtimeRoutes(backend: Backend): Hono {
   const app = new Hono()
 
   async function pass(request: Request, messages: unknown[]): Promise<Response> {
-    const caller = await callerOf(request, backend.keys)
+    const caller = await callerOf(request, backend)
     for (const message of messages) {
       const { topic, event, payload } = isRecord(message) ? message : {}
       if (typeof topic !== 'string' || typeof event !== 'string')

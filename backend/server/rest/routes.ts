@@ -172,7 +172,7 @@ export function restRoutes(backend: Backend): Hono {
   async function handle(request: Request, name: string, procedure: boolean): Promise<Response> {
     let caller: Caller | null = null
     try {
-      caller = await callerOf(request, backend.keys)
+      caller = await callerOf(request, backend)
       const { role } = caller
       const ask = await asked(request, name, procedure)
       if (procedure) ask.text = withSealedSecret(backend, ask.text)

@@ -66,7 +66,7 @@ export function storageRoutes(backend: Backend): Hono {
   const app = new Hono()
 
   async function mayTouch(request: Request, owner: Owner, reading = false): Promise<boolean> {
-    const caller = await callerOf(request, backend.keys)
+    const caller = await callerOf(request, backend)
     const [answer] = await asCaller(backend.database, caller, null, (inside) =>
       inside.query<{ may: boolean }>(
         `select app.owns_files($1, $2, $3) or ($4::boolean and app.is_operator()) as may`,
