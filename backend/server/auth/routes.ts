@@ -33,7 +33,7 @@ async function signedIn(
 }
 
 async function passwordSignIn(backend: Backend, sender: string, body: Fields) {
-  const email = emailOf(body.email)
+  const email = parseEmail(body.email)
   // The narrowest limit comes first: what it refuses doesn't count against the address's owner.
   const counted = [`password:${email} ${sender}`, `password:${sender}`, `password:${email}`] as const
   await limit(backend, counted[0], 10)
