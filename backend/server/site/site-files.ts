@@ -24,7 +24,18 @@ const CRAWL_HINTS: Record<string, CrawlHint> = {
   '/refunds': LEGAL_PAGE,
 }
 
-const NOT_FOR_CRAWLERS = ['/app/', '/dashboard', '/login', '/register', '/settings', '/super', '/developers/', '/connect/', '/payment-success', '/payment-cancelled']
+const NOT_FOR_CRAWLERS = [
+  '/app/',
+  '/dashboard',
+  '/login',
+  '/register',
+  '/settings',
+  '/super',
+  '/developers/',
+  '/connect/',
+  '/payment-success',
+  '/payment-cancelled',
+]
 
 export function writeSitemap(origin: string): string {
   const entries = Object.keys(LANDING_ROUTE_META).map((path) => {
@@ -54,7 +65,9 @@ Sitemap: ${origin}/sitemap.xml
 }
 
 export function writeLlmsText(origin: string, { docsUrl, companyLegalName }: Settings['client']): string {
-  const pages = Object.entries(LANDING_ROUTE_META).map(([path, { title, description }]) => `- [${title}](${origin}${path}): ${description}`)
+  const pages = Object.entries(LANDING_ROUTE_META).map(
+    ([path, { title, description }]) => `- [${title}](${origin}${path}): ${description}`,
+  )
   const developerLinks = [`- [Developer portal](${origin}/developers)`]
   if (docsUrl) developerLinks.push(`- [Documentation](${docsUrl})`)
   return `# Merovant
