@@ -66,7 +66,7 @@ async function describeSession(keys: Keys, session: Session, account: Account) {
 
 export type OpenSession = Awaited<ReturnType<typeof describeSession>>
 
-export const wrongCredentials = () => new Refusal('invalid_credentials', 'Invalid email or password')
+export const wrongCredentials = () => new HttpError('invalid_credentials', 'Invalid email or password')
 
 /**
  * Signs a person in; the answer is what the client keeps as its session. `checkedHash` is the hash that their password
