@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { callerOf, SessionEnded, Unauthorized } from '../caller.ts'
 import { HttpError } from '../edge-function.ts'
+import { httpErrorOf } from '../http-error-of.ts'
 import { asText, type Fields, isRecord, readJsonBody } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { senderOf } from '../sender.ts'
@@ -55,7 +56,8 @@ export function authRoutes(backend: Backend): Hono {
     context.header('x-supabase-api-version', '2024-01-01')
     await next()
   })
-  app.onError((error) => {
+  app.onError((thrown) => {
+    const error = httpErrorOf(thrown) ?? thrown
     const answer = (code: string, message: string, status: number, more = {}, headers = {}) =>
       Response.json({ code, message, ...more }, { status, headers })
     if (error instanceof SessionEnded) return answer('session_not_found', error.message, 403)

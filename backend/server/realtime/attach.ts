@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { IncomingMessage, Server } from 'node:http'
 import type { Duplex } from 'node:stream'
+import { setImmediate } from 'node:timers/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
 import type { Backend } from '../backend.ts'
 import { bearerOf, Unauthorized } from '../caller.ts'
@@ -15,6 +16,11 @@ import { Presence } from './presence.ts'
 
 const PATH = '/realtime/v1/websocket'
 const MAX_MESSAGE_BYTES = 1024 * 1024
+/** Per socket. */
+const MAX_CHANNELS = 100
+const MAX_BACKLOG = 1000
+/** Per channel: every row change is compared with each of them. */
+const MAX_SUBSCRIPTIONS = 50
 const PING_SECONDS = 30
 /** Changes that come in a burst are read together. */
 const GATHER_MS = 10
@@ -109,6 +115,7 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
 
   async function wantedChanges(asked: unknown): Promise<Wanted[]> {
     if (!Array.isArray(asked) || !asked.length) return []
+    if (asked.length > MAX_SUBSCRIPTIONS) throw new JoinRefused('Too many subscriptions in one channel')
     const tables = await announced()
     return asked.map(fields).map(({ event, schema, table, filter }) => {
       const every = table === undefined || table === null || table === '*'
@@ -136,6 +143,7 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
     if (!mine) return null
     const before = mine.get(topic)
     if (before) leave(before)
+    if (mine.size >= MAX_CHANNELS) throw new JoinRefused('Too many channels')
     const channel: Channel = {
       socket,
       topic,
@@ -219,6 +227,7 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
     sockets.set(socket, new Map())
     alive.add(socket)
     let heard = Promise.resolve()
+    let backlog = 0
     socket.on('pong', () => alive.add(socket))
     socket.on('error', () => socket.terminate())
     socket.on('close', () => {
@@ -227,8 +236,12 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
       channels.forEach(leave)
     })
     socket.on('message', (data: Buffer, binary) => {
+      if (++backlog > MAX_BACKLOG) return socket.terminate()
       heard = heard
-        .then(() => {
+        .then(async () => {
+          // The embedded database answers without leaving the event loop's turn, so a burst would starve other requests.
+          await setImmediate()
+          backlog--
           if (binary) return hearBroadcast(socket, data)
           const message = readMessage(data.toString())
           return message ? hearText(socket, key, message) : undefined
