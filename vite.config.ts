@@ -15,7 +15,7 @@ export default defineConfig({
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'backend/**/*.test.ts', 'scripts/**/*.test.ts'],
     globalSetup: ['backend/testing/prepare.ts'],
-    setupFiles: ['backend/testing/patience.ts'],
+    setupFiles: ['backend/testing/wait-timeout.ts'],
     testTimeout: 60_000,
     hookTimeout: 120_000,
   },

@@ -1,6 +1,6 @@
 import { hashPassword } from '../server/auth/passwords.ts'
 import type { Backend } from '../server/backend.ts'
-import { addPeople, employ } from './people.ts'
+import { addEmployee, addPeople } from './people.ts'
 import { hangPictures } from './pictures.ts'
 import { runFirstShop, runSecondShop } from './shops.ts'
 import { openStores } from './stores.ts'
@@ -11,7 +11,7 @@ export async function seedDemo(backend: Backend): Promise<void> {
   const shelves = await backend.database.transaction(async (inside) => {
     const people = await addPeople(inside, passwordHash)
     const [first, second] = await openStores(inside, people)
-    await employ(inside, first, people)
+    await addEmployee(inside, first, people)
     return [
       { store: first, ...(await runFirstShop(inside, first, people)) },
       { store: second, ...(await runSecondShop(inside, second, people)) },

@@ -22,7 +22,7 @@ export async function addPeople(inside: Queries, passwordHash: string): Promise<
 }
 
 /** Gives the staff of the first store their roles, which have the names of the people here. */
-export async function employ(inside: Queries, store: string, people: People): Promise<void> {
+export async function addEmployee(inside: Queries, store: string, people: People): Promise<void> {
   await inside.query(
     `insert into user_stores (user_id, store_id, role, permissions, is_primary)
      select person, $1, role, app.granted($1, role, '[]'), true from unnest($2::uuid[], $3::text[]) staff (person, role)`,

@@ -3,8 +3,8 @@ import { mailOwnCode, sendStepUp } from '../server/auth/step-up.ts'
 import {
   type EdgeCall,
   type EdgeFunction,
-  Refusal,
-  signedIn,
+  HttpError,
+  requireUserId,
   withFlatErrors,
 } from '../server/edge-function.ts'
 
@@ -16,13 +16,13 @@ const MARKERS: Record<Exclude<CodeOutcome, 'ok'>, string> = {
   no_code: 'code_already_used',
 }
 
-const refuse = (marker: string) => new Refusal(marker, marker)
+const refuse = (marker: string) => new HttpError(marker, marker)
 
 async function memberOf(call: EdgeCall): Promise<{ id: string; name: string } | undefined> {
   const [agency] = await call.backend.database.query<{ id: string; name: string }>(
     `select a.id, a.name from agencies a join agency_members m on m.agency_id = a.id
      where a.id::text = $1 and m.user_id = $2 and m.status = 'active'`,
-    [String(call.body.agency_id), signedIn(call)],
+    [String(call.body.agency_id), requireUserId(call)],
   )
   return agency
 }
@@ -42,7 +42,7 @@ const signIn = withFlatErrors(async (call) => {
     return { ok: true }
   }
   if (!String(call.body.code ?? '').trim()) throw refuse('code_required')
-  const { outcome } = await checkCode(database, purpose, signedIn(call), call.body.code)
+  const { outcome } = await checkCode(database, purpose, requireUserId(call), call.body.code)
   if (outcome !== 'ok') throw refuse(MARKERS[outcome])
   const kept = await database.query(
     `insert into app.agency_sessions (session_id, agency_id) select id, $2 from auth.sessions where id = $1
@@ -56,7 +56,7 @@ const signIn = withFlatErrors(async (call) => {
 const agencyOtp: EdgeFunction = async (call) => {
   if (call.body.action === 'send_agency_login' || call.body.action === 'verify') return signIn(call)
   if (!(await memberOf(call)))
-    throw new Refusal('not_allowed', 'Only members of the agency can do this.', 403)
+    throw new HttpError('not_allowed', 'Only members of the agency can do this.', 403)
   return sendStepUp(call)
 }
 

@@ -4,7 +4,7 @@ import { hashOfLink } from '../server/auth/codes.ts'
 import { limit } from '../server/auth/limits.ts'
 import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
 import type { Queries } from '../server/database/database.ts'
-import { type EdgeCall, type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeCall, type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { decideOnSupplier } from '../server/wholesale/supplier-decisions.ts'
 
 interface Invitation {
@@ -19,7 +19,7 @@ interface Invitation {
 const KINDS = ['supplier', 'manufacturer', 'distributor', 'wholesaler']
 
 const text = (value: unknown) => (typeof value === 'string' && value.trim() ? value.trim() : null)
-const refuse = (marker: string) => new Refusal(marker, marker, 409)
+const refuse = (marker: string) => new HttpError(marker, marker, 409)
 
 async function invitationOf(on: Queries, token: unknown): Promise<Invitation> {
   const [invitation] = await on.query<Invitation>(
@@ -43,7 +43,7 @@ async function freeStoreCode(on: Queries, storeName: string): Promise<string> {
      where not exists (select from stores where store_code = code) order by n limit 1`,
     [[first, ...others]],
   )
-  if (!free) throw new Refusal('no_store_code', 'Please choose another store name.')
+  if (!free) throw new HttpError('no_store_code', 'Please choose another store name.')
   return free.code
 }
 
@@ -53,14 +53,14 @@ async function register({ backend, body, sender }: EdgeCall) {
   const { email } = await invitationOf(backend.database, body.token)
   const name = text(body.name)
   const storeName = text(body.store_name)
-  if (!name || !storeName) throw new Refusal('missing_name', 'Your name and a store name are required.')
+  if (!name || !storeName) throw new HttpError('missing_name', 'Your name and a store name are required.')
   const passwordHash = await hashPassword(requireStrongPassword(body.password))
 
   const store = await backend.database.transaction(async (inside) => {
     const invitation = await invitationOf(inside, body.token)
     const kind = invitation.vendor_type ?? body.vendor_type
     if (!KINDS.includes(String(kind)))
-      throw new Refusal('unknown_vendor_type', 'Please tell us what kind of business you are')
+      throw new HttpError('unknown_vendor_type', 'Please tell us what kind of business you are')
     if (await accountByEmail(inside, email)) throw refuse('email_already_registered')
     const id = await addAccount(inside, { email, passwordHash, metadata: { name }, confirmed: true })
     await inside.query("select set_config('request.jwt.claims', $1, true)", [JSON.stringify({ sub: id })])

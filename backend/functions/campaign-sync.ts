@@ -1,6 +1,5 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError, storeOfCaller } from '../server/edge-function.ts'
 import { callExtension, selectedExtension } from '../server/integrations/extensions.ts'
-import { storeOfCaller } from '../server/payments/store.ts'
 
 interface Delivery {
   dispatched?: boolean
@@ -20,7 +19,7 @@ const notSent = (reason: string): Delivery => ({ dispatched: false, channels: []
 /** Hands a campaign to the store's marketing provider, for the customers who agreed to marketing. */
 const syncCampaign: EdgeFunction = async (call) => {
   const { store_id, campaign_id, audience_id = null } = call.body
-  const { id: storeId } = await storeOfCaller({ ...call, body: { storeId: store_id } }, 'view_campaigns')
+  const storeId = await storeOfCaller(call, store_id, 'view_campaigns')
   const { database } = call.backend
   const [campaign] = await database.query<Campaign>(
     `select id, name, type, target_audience, discount_type, discount_value::float8, start_date, end_date, image, coalesce(channels, '{}') as channels,
@@ -28,7 +27,7 @@ const syncCampaign: EdgeFunction = async (call) => {
      from campaigns where id::text = $1 and store_id = $2 and environment = 'production'`,
     [campaign_id, storeId],
   )
-  if (!campaign) throw new Refusal('not_found', 'This campaign was not found.', 404)
+  if (!campaign) throw new HttpError('not_found', 'This campaign was not found.', 404)
   if (!campaign.is_current) return notSent('Only a campaign that is active and has not ended can be sent.')
   if (!campaign.channels.length) return notSent('This campaign has no channel to be sent by.')
   const extension = await selectedExtension(call.backend, storeId, 'MarketingProvider')

@@ -1,11 +1,11 @@
 import type { EdgeFunction } from '../server/edge-function.ts'
 import { chargeOf, noteRequest } from '../server/payments/money.ts'
-import { storeOfCaller } from '../server/payments/store.ts'
+import { payingStoreOfCaller } from '../server/payments/store.ts'
 import { openSession } from '../server/payments/stripe.ts'
 
 /** Opens a page of Stripe's on which a customer of the till pays by card. */
 const createSession: EdgeFunction = async (call) => {
-  const store = await storeOfCaller(call, 'create_sales')
+  const store = await payingStoreOfCaller(call, 'create_sales')
   const { email, amount, metadata, successUrl, cancelUrl } = call.body
   const charge = await chargeOf(store, amount, store.setting('stripe_default_currency'))
   const notes = typeof metadata === 'object' && metadata ? metadata : {}

@@ -1,7 +1,7 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { callExtension, selectedExtension } from '../server/integrations/extensions.ts'
 import { chargeOf, notePaid, noteRequest } from '../server/payments/money.ts'
-import { storeOfCaller } from '../server/payments/store.ts'
+import { payingStoreOfCaller } from '../server/payments/store.ts'
 
 interface Output {
   redirect_url?: string | null
@@ -16,11 +16,11 @@ const PAID = ['paid', 'success', 'succeeded', 'completed', 'complete']
 
 /** Takes payments at the till through the payment provider that the merchant has built. */
 const customProvider: EdgeFunction = async (call) => {
-  const store = await storeOfCaller(call, 'create_sales')
+  const store = await payingStoreOfCaller(call, 'create_sales')
   const { action, provider, amount, email, currency } = call.body
   const reference = String(call.body.reference ?? '')
   if (typeof provider !== 'string' || !reference || (action !== 'initialize' && action !== 'status')) {
-    throw new Refusal('invalid_request', 'The payment needs a provider, an action and a reference.')
+    throw new HttpError('invalid_request', 'The payment needs a provider, an action and a reference.')
   }
   const extension = await selectedExtension(call.backend, store.id, 'PaymentProvider')
   if (extension?.provider !== provider) return { resolved: false, output: null }

@@ -1,25 +1,25 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
-import { storeOfCaller } from '../server/payments/store.ts'
-import { keepSecret } from '../server/vault.ts'
+import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
+import { payingStoreOfCaller } from '../server/payments/store.ts'
+import { storeSecret } from '../server/vault.ts'
 
 const NAMES =
   /^(stripe_(publishable_key|secret_key|webhook_secret)|paypal_(client_id|secret)|paystack_(public|secret)_key|mpesa_(api_key|api_secret|passkey))_/
 
 /** Keeps a credential of a payment provider; nobody gets it back. */
 const encryptCredential: EdgeFunction = async (call) => {
-  const store = await storeOfCaller(call, 'manage_settings', 'manage_payment_providers')
+  const store = await payingStoreOfCaller(call, 'manage_settings', 'manage_payment_providers')
   const { secretValue, secretName } = call.body
   if (typeof secretValue !== 'string' || !secretValue.trim()) {
-    throw new Refusal('invalid_request', 'The credential is empty.')
+    throw new HttpError('invalid_request', 'The credential is empty.')
   }
   if (
     typeof secretName !== 'string' ||
     !NAMES.test(secretName) ||
     secretName.replace(NAMES, '') !== store.id
   ) {
-    throw new Refusal('invalid_request', 'This is no name of a payment credential of this store.')
+    throw new HttpError('invalid_request', 'This is no name of a payment credential of this store.')
   }
-  return { vaultRefId: await keepSecret(call.backend, secretName, secretValue.trim()) }
+  return { vaultRefId: await storeSecret(call.backend, secretName, secretValue.trim()) }
 }
 
 export default encryptCredential

@@ -1,19 +1,19 @@
 import { validateSignupEmail } from '../../src/foundation/users/signup-email.ts'
-import { accountByEmail, addAccount, emailOf } from '../server/auth/accounts.ts'
+import { accountByEmail, addAccount, parseEmail } from '../server/auth/accounts.ts'
 import { CODE_REFUSALS, checkCode, makeCode } from '../server/auth/codes.ts'
 import { limitMails } from '../server/auth/limits.ts'
 import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
-import { type EdgeCall, Refusal, withFlatErrors } from '../server/edge-function.ts'
-import { writeMail } from '../server/mail/mail-template.ts'
+import { type EdgeCall, HttpError, withFlatErrors } from '../server/edge-function.ts'
+import { renderMail } from '../server/mail/mail-template.ts'
 import { siteOf } from '../server/sites.ts'
 
-const exists = () => new Refusal('exists', 'This email address already has an account.', 409)
+const exists = () => new HttpError('exists', 'This email address already has an account.', 409)
 
 /** Mails a code to a new merchant; what they chose as password waits with it. */
 async function send({ backend, body, request, sender }: EdgeCall) {
   const answer = validateSignupEmail(body.email)
-  if (!answer.ok) throw new Refusal('email_address_invalid', answer.reason)
-  const email = emailOf(body.email)
+  if (!answer.ok) throw new HttpError('email_address_invalid', answer.reason)
+  const email = parseEmail(body.email)
   const password = requireStrongPassword(body.password)
   await limitMails(backend, email, sender)
   if (await accountByEmail(backend.database, email)) throw exists()
@@ -22,7 +22,7 @@ async function send({ backend, body, request, sender }: EdgeCall) {
   })
   const site = await siteOf(backend, request.headers.get('origin'))
   await backend.sendMail(
-    writeMail({
+    renderMail({
       to: email,
       from: site.name,
       subject: 'Confirm your email address',
@@ -35,9 +35,9 @@ async function send({ backend, body, request, sender }: EdgeCall) {
 }
 
 async function verify({ backend, body, request }: EdgeCall) {
-  const email = emailOf(body.email)
+  const email = parseEmail(body.email)
   const { outcome, detail } = await checkCode(backend.database, 'signup', email, body.code)
-  if (outcome !== 'ok') throw new Refusal(outcome, CODE_REFUSALS[outcome])
+  if (outcome !== 'ok') throw new HttpError(outcome, CODE_REFUSALS[outcome])
   await backend.database.transaction(async (inside) => {
     if (await accountByEmail(inside, email)) throw exists()
     await addAccount(inside, { email, passwordHash: String(detail.password_hash), confirmed: true })
@@ -49,5 +49,5 @@ async function verify({ backend, body, request }: EdgeCall) {
 export default withFlatErrors(async (call) => {
   if (call.body.action === 'send') return send(call)
   if (call.body.action === 'verify') return verify(call)
-  throw new Refusal('unknown_action', 'action must be send or verify')
+  throw new HttpError('unknown_action', 'action must be send or verify')
 })

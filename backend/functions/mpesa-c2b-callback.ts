@@ -1,4 +1,4 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { payingStore } from '../server/payments/store.ts'
 
 const ACCEPTED = { ResultCode: '0', ResultDesc: 'Accepted' }
@@ -7,14 +7,14 @@ const ACCEPTED = { ResultCode: '0', ResultDesc: 'Accepted' }
 const c2bCallback: EdgeFunction = async (call) => {
   // These reports bear neither a signature nor a secret: they count only from M-Pesa's own addresses.
   if (!call.backend.settings.mpesaSenders.includes(call.sender)) {
-    throw new Refusal('forbidden', 'Only M-Pesa reports payments here.', 403)
+    throw new HttpError('forbidden', 'Only M-Pesa reports payments here.', 403)
   }
   const query = new URL(call.request.url).searchParams
   const store = await payingStore(call.backend, query.get('store_id'))
   const { TransID, TransAmount, MSISDN, BusinessShortCode } = call.body
   const amount = Number(TransAmount)
   if (String(BusinessShortCode) !== store.setting('mpesa_business_number') || !(amount > 0)) {
-    throw new Refusal('invalid_request', 'This payment is not one to this store.')
+    throw new HttpError('invalid_request', 'This payment is not one to this store.')
   }
   const { database } = call.backend
   if (query.get('type') === 'validation') {
@@ -27,7 +27,7 @@ const c2bCallback: EdgeFunction = async (call) => {
       : { ResultCode: 'C2B00013', ResultDesc: 'Rejected' }
   }
   if (typeof TransID !== 'string' || !TransID) {
-    throw new Refusal('invalid_request', 'The payment has no transaction number.')
+    throw new HttpError('invalid_request', 'The payment has no transaction number.')
   }
   await database.query('select app.confirm_c2b_payment($1, $2, $3, $4)', [
     store.id,

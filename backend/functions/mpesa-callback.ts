@@ -1,4 +1,4 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { notePaid } from '../server/payments/money.ts'
 import { callbackToken } from '../server/payments/mpesa.ts'
 import { isSame } from '../server/payments/signature.ts'
@@ -18,7 +18,7 @@ const mpesaCallback: EdgeFunction = async (call) => {
   const query = new URL(call.request.url).searchParams
   const storeId = query.get('store_id') ?? ''
   if (!isSame(query.get('token'), callbackToken(call.backend, storeId))) {
-    throw new Refusal('forbidden', 'This is no address of a payment.', 403)
+    throw new HttpError('forbidden', 'This is no address of a payment.', 403)
   }
   const store = await payingStore(call.backend, storeId)
   const { stkCallback: result = {} } = (call.body.Body ?? {}) as { stkCallback?: Result }

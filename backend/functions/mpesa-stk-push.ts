@@ -1,11 +1,11 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { chargeOf, noteRequest } from '../server/payments/money.ts'
 import { sendPush } from '../server/payments/mpesa.ts'
-import { storeOfCaller } from '../server/payments/store.ts'
+import { payingStoreOfCaller } from '../server/payments/store.ts'
 
 /** Asks a customer for a payment on their phone; what comes of it is reported to mpesa-callback. */
 const stkPush: EdgeFunction = async (call) => {
-  const store = await storeOfCaller(call, 'create_sales')
+  const store = await payingStoreOfCaller(call, 'create_sales')
   const { phoneNumber, amount, accountReference, transactionDesc } = call.body
   const phone = String(phoneNumber ?? '').replace(/\D/g, '')
   if (!/^254\d{9}$/.test(phone)) {
@@ -13,7 +13,7 @@ const stkPush: EdgeFunction = async (call) => {
   }
   const shortcode = store.setting('mpesa_business_number')
   if (!shortcode) {
-    throw new Refusal(
+    throw new HttpError(
       'provider_not_configured',
       'M-Pesa is not set up for this store: its business shortcode is missing. Add it under Settings → Payments.',
     )

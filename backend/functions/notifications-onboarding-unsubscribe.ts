@@ -1,11 +1,11 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { unsubscribe } from '../server/mail/unsubscribe.ts'
 
 export const byLink = true
 
 const endOnboardingMails: EdgeFunction = async ({ backend, body }) => {
   if (!(await unsubscribe(backend, String(body.token ?? ''), 'onboarding')))
-    throw new Refusal('invalid_token', 'This link is not valid.', 404)
+    throw new HttpError('invalid_token', 'This link is not valid.', 404)
   return { success: true }
 }
 

@@ -1,7 +1,7 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { chargeOf, notePaid, noteRequest, PAYPAL_WHOLE } from '../server/payments/money.ts'
 import { askProvider } from '../server/payments/provider.ts'
-import { type PayingStore, storeOfCaller } from '../server/payments/store.ts'
+import { type PayingStore, payingStoreOfCaller } from '../server/payments/store.ts'
 
 interface Order {
   id: string
@@ -41,7 +41,7 @@ async function connect(store: PayingStore) {
 
 /** Takes payments at the till through the store's own PayPal account. */
 const paypalPos: EdgeFunction = async (call) => {
-  const store = await storeOfCaller(call, 'create_sales')
+  const store = await payingStoreOfCaller(call, 'create_sales')
   const { action, amount, reference, orderId } = call.body
   if (action === 'create') {
     const charge = await chargeOf(store, amount, store.setting('paypal_default_currency'))
@@ -75,7 +75,7 @@ const paypalPos: EdgeFunction = async (call) => {
   }
 
   if (typeof orderId !== 'string' || !/^[\w-]+$/.test(orderId)) {
-    throw new Refusal('invalid_request', 'The PayPal order is not named.')
+    throw new HttpError('invalid_request', 'The PayPal order is not named.')
   }
   const order = await connect(store)
   if (action === 'status') return { status: (await order(`/${orderId}`)).status }
@@ -95,7 +95,7 @@ const paypalPos: EdgeFunction = async (call) => {
     })
     return { status: isEnough ? 'COMPLETED' : 'DECLINED', captureId: capture.id }
   }
-  throw new Refusal('unknown_action', 'This action is not known.')
+  throw new HttpError('unknown_action', 'This action is not known.')
 }
 
 export default paypalPos

@@ -1,7 +1,7 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { chargeOf, notePaid, noteRequest } from '../server/payments/money.ts'
 import { askProvider } from '../server/payments/provider.ts'
-import { type PayingStore, storeOfCaller } from '../server/payments/store.ts'
+import { type PayingStore, payingStoreOfCaller } from '../server/payments/store.ts'
 
 interface Answer<Data> {
   data: Data
@@ -22,10 +22,10 @@ async function ask<Data>(store: PayingStore, path: string, body?: object): Promi
 
 /** Takes payments at the till through the store's own Paystack account. */
 const paystackPos: EdgeFunction = async (call) => {
-  const store = await storeOfCaller(call, 'create_sales')
+  const store = await payingStoreOfCaller(call, 'create_sales')
   const { action, amount, email, reference } = call.body
   if (typeof reference !== 'string' || !reference) {
-    throw new Refusal('invalid_request', 'The payment needs a reference.')
+    throw new HttpError('invalid_request', 'The payment needs a reference.')
   }
   if (action === 'initialize') {
     const charge = await chargeOf(store, amount)
@@ -51,7 +51,7 @@ const paystackPos: EdgeFunction = async (call) => {
     })
     return { status: isEnough ? 'success' : 'failed', channel: payment.channel ?? null }
   }
-  throw new Refusal('unknown_action', 'This action is not known.')
+  throw new HttpError('unknown_action', 'This action is not known.')
 }
 
 export default paystackPos

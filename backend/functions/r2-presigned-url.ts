@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { type EdgeCall, type EdgeFunction, Refusal, signedIn } from '../server/edge-function.ts'
+import { type EdgeCall, type EdgeFunction, HttpError, requireUserId } from '../server/edge-function.ts'
 import { bareType, kindOfType, PHOTOS, safeFileName } from '../server/storage/file-types.ts'
 import { type Bucket, MAX_FILE_BYTES, type Owner } from '../server/storage/files.ts'
 import { uploadLink } from '../server/storage/links.ts'
@@ -50,7 +50,7 @@ interface Target extends Omit<Scope, 'owner'> {
   owner: Owner
 }
 
-const notYours = () => new Refusal('forbidden', 'You may not upload files here.', 403)
+const notYours = () => new HttpError('forbidden', 'You may not upload files here.', 403)
 
 async function holds(call: EdgeCall, sql: string, values: unknown[]): Promise<boolean> {
   const [answer] = await call.asCaller((inside) =>
@@ -67,7 +67,7 @@ async function recordTarget(call: EdgeCall, store: unknown): Promise<Target> {
     const [record] = isUuid(id)
       ? await call.backend.database.query(`select from ${table} where id = $1 and store_id = $2`, [id, store])
       : []
-    if (!record) throw new Refusal('not_found', 'The record that this file belongs to was not found.', 404)
+    if (!record) throw new HttpError('not_found', 'The record that this file belongs to was not found.', 404)
     return { folder: `${table.replaceAll('_', '-')}/${store}/${id}`, owner: { store } }
   }
   return { folder: `stores/${store}`, owner: { store } }
@@ -75,7 +75,7 @@ async function recordTarget(call: EdgeCall, store: unknown): Promise<Target> {
 
 async function scopeTarget(call: EdgeCall, name: string, caller: string): Promise<Target> {
   const scope = Object.hasOwn(SCOPES, name) ? SCOPES[name] : undefined
-  if (!scope) throw new Refusal('unknown_scope', 'This kind of upload is not known.')
+  if (!scope) throw new HttpError('unknown_scope', 'This kind of upload is not known.')
   const id = call.body.owner_id
   const target = (folder: unknown, owner: Owner): Target => ({ ...scope, folder: `${name}/${folder}`, owner })
 
@@ -114,21 +114,22 @@ async function scopeTarget(call: EdgeCall, name: string, caller: string): Promis
 
 /** Gives out an address that takes one file, for the record or purpose that the body names. */
 const presign: EdgeFunction = async (call) => {
-  const caller = signedIn(call)
+  const caller = requireUserId(call)
   const { filename, content_type, file_size, scope, store_id } = call.body
   if (typeof content_type !== 'string' || typeof file_size !== 'number' || !Number.isInteger(file_size))
-    throw new Refusal('invalid_request', 'The upload needs a file name, a type and a size.')
+    throw new HttpError('invalid_request', 'The upload needs a file name, a type and a size.')
   const target =
     typeof scope === 'string' && scope
       ? await scopeTarget(call, scope, caller)
       : await recordTarget(call, store_id)
 
   if (target.types ? !target.types.includes(bareType(content_type)) : !kindOfType(content_type)) {
-    throw new Refusal('unsupported_media_type', 'This type of file is not supported.', 415)
+    throw new HttpError('unsupported_media_type', 'This type of file is not supported.', 415)
   }
   const limit = target.limit ?? MAX_FILE_BYTES
-  if (file_size > limit) throw new Refusal('file_too_large', `The file is larger than ${limit / MB} MB.`, 413)
-  if (file_size <= 0) throw new Refusal('empty_file', 'The file is empty.')
+  if (file_size > limit)
+    throw new HttpError('file_too_large', `The file is larger than ${limit / MB} MB.`, 413)
+  if (file_size <= 0) throw new HttpError('empty_file', 'The file is empty.')
 
   const bucket = target.bucket ?? 'media'
   const name = safeFileName(typeof filename === 'string' ? filename : '', content_type)

@@ -3,18 +3,18 @@ import { mailOwnCode, sendStepUp } from '../server/auth/step-up.ts'
 import {
   type EdgeCall,
   type EdgeFunction,
-  Refusal,
-  signedIn,
+  HttpError,
+  requireUserId,
   withFlatErrors,
 } from '../server/edge-function.ts'
 
 async function requireOperator(call: EdgeCall): Promise<string> {
-  const id = signedIn(call)
+  const id = requireUserId(call)
   const operators = await call.backend.database.query(
     `select from users where id = $1 and is_super_admin and status = 'active'`,
     [id],
   )
-  if (!operators.length) throw new Refusal('not_allowed', 'This area is limited to operators.', 403)
+  if (!operators.length) throw new HttpError('not_allowed', 'This area is limited to operators.', 403)
   return id
 }
 
@@ -30,7 +30,7 @@ const signIn = withFlatErrors(async (call) => {
     return { ok: true }
   }
   const { outcome } = await checkCode(database, 'operator', user_id, call.body.code)
-  if (outcome !== 'ok') throw new Refusal(outcome, CODE_REFUSALS[outcome])
+  if (outcome !== 'ok') throw new HttpError(outcome, CODE_REFUSALS[outcome])
   await database.query(
     `insert into app.operator_sessions (session_id, user_id)
      select id, user_id from auth.sessions where id = $1 and user_id = $2

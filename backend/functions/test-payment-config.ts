@@ -1,10 +1,10 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { connectMpesa, sendPush } from '../server/payments/mpesa.ts'
-import { storeOfCaller } from '../server/payments/store.ts'
+import { payingStoreOfCaller } from '../server/payments/store.ts'
 
 /** Tries the stored M-Pesa credentials; a failed trial is an answer, not an error. */
 const testConfig: EdgeFunction = async (call) => {
-  const store = await storeOfCaller(call, 'manage_settings', 'manage_payment_providers')
+  const store = await payingStoreOfCaller(call, 'manage_settings', 'manage_payment_providers')
   if (call.body.provider !== 'mpesa') {
     return { success: false, message: 'Only M-Pesa credentials can be tried here.' }
   }
@@ -27,7 +27,7 @@ const testConfig: EdgeFunction = async (call) => {
         }
       : { success: false, message: answer.ResponseDescription ?? 'M-Pesa refused the request.' }
   } catch (error) {
-    if (error instanceof Refusal) return { success: false, message: error.message }
+    if (error instanceof HttpError) return { success: false, message: error.message }
     throw error
   }
 }

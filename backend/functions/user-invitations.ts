@@ -1,10 +1,10 @@
-import { accountByEmail, addAccount, confirmAddress, emailOf } from '../server/auth/accounts.ts'
+import { accountByEmail, addAccount, confirmAddress, parseEmail } from '../server/auth/accounts.ts'
 import { hashOfLink, makeToken } from '../server/auth/codes.ts'
 import { limit, limitMails } from '../server/auth/limits.ts'
 import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
-import { type EdgeCall, type EdgeFunction, Refusal, signedIn } from '../server/edge-function.ts'
+import { type EdgeCall, type EdgeFunction, HttpError, requireUserId } from '../server/edge-function.ts'
 import { logFailure } from '../server/log.ts'
-import { writeMail } from '../server/mail/mail-template.ts'
+import { renderMail } from '../server/mail/mail-template.ts'
 import { siteOf } from '../server/sites.ts'
 
 /** Whether the mail went out; the invitation stands either way, and can be sent again. */
@@ -21,7 +21,7 @@ async function mailInvitation(call: EdgeCall, email: string, token: string): Pro
   )
   if (!invitation) throw new Error('the invitation was not stored')
   const { store, role, host } = invitation
-  const mail = writeMail({
+  const mail = renderMail({
     to: email,
     from: store,
     subject: `Join ${store}`,
@@ -43,8 +43,8 @@ async function mailInvitation(call: EdgeCall, email: string, token: string): Pro
 }
 
 async function create(call: EdgeCall) {
-  const email = emailOf(call.body.email)
-  await limitMails(call.backend, email, signedIn(call))
+  const email = parseEmail(call.body.email)
+  await limitMails(call.backend, email, requireUserId(call))
   const token = makeToken()
   await call.asCaller((inside) =>
     inside.query('select app.invite($1, $2, $3, $4)', [
@@ -59,7 +59,7 @@ async function create(call: EdgeCall) {
 
 async function resend(call: EdgeCall) {
   const token = makeToken()
-  await limit(call.backend, `invite:${signedIn(call)}`, 60)
+  await limit(call.backend, `invite:${requireUserId(call)}`, 60)
   const [renewed] = await call.asCaller((inside) =>
     inside.query<{ email: string }>('select app.renew_invitation($1, $2, $3) as email', [
       call.body.store_id ?? null,
@@ -72,12 +72,12 @@ async function resend(call: EdgeCall) {
 
 async function revoke(call: EdgeCall) {
   const { store_id = null, invite_id = null } = call.body
-  signedIn(call)
+  requireUserId(call)
   await call.asCaller((inside) => inside.query('select app.revoke_invitation($1, $2)', [store_id, invite_id]))
   return { success: true }
 }
 
-const refuse = (marker: string, status = 409) => new Refusal(marker, marker, status)
+const refuse = (marker: string, status = 409) => new HttpError(marker, marker, status)
 
 async function accept({ backend, body, caller, sender }: EdgeCall) {
   const { database } = backend
@@ -118,7 +118,7 @@ const ACTIONS: Record<string, EdgeFunction> = { create, resend, revoke, accept }
 
 const userInvitations: EdgeFunction = async (call) => {
   const act = Object.entries(ACTIONS).find(([name]) => name === call.body.action)?.[1]
-  if (!act) throw new Refusal('unknown_action', 'action must be create, resend, revoke or accept')
+  if (!act) throw new HttpError('unknown_action', 'action must be create, resend, revoke or accept')
   return act(call)
 }
 

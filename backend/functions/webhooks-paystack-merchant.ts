@@ -1,4 +1,4 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { notePaid } from '../server/payments/money.ts'
 import { isSame, signatureOf } from '../server/payments/signature.ts'
 import { payingStore } from '../server/payments/store.ts'
@@ -14,7 +14,7 @@ const paystackWebhook: EdgeFunction = async (call) => {
   const store = await payingStore(call.backend, data?.metadata?.store_id)
   const expected = signatureOf(call.text, await store.credential('paystack_secret_key'), 'sha512')
   if (!isSame(call.request.headers.get('x-paystack-signature'), expected)) {
-    throw new Refusal('bad_signature', 'The signature of this event is wrong.', 401)
+    throw new HttpError('bad_signature', 'The signature of this event is wrong.', 401)
   }
   if (event === 'charge.success' && data?.reference) {
     await notePaid(store, 'paystack', data.reference, {

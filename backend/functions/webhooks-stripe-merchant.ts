@@ -1,4 +1,4 @@
-import { type EdgeFunction, Refusal } from '../server/edge-function.ts'
+import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { isSame, signatureOf } from '../server/payments/signature.ts'
 import { payingStore } from '../server/payments/store.ts'
 import { noteSession, type StripeSession } from '../server/payments/stripe.ts'
@@ -17,7 +17,7 @@ const stripeWebhook: EdgeFunction = async (call) => {
   const isGenuine =
     Math.abs(Date.now() / 1000 - Number(sentAt)) < TOLERATED_SECONDS &&
     parts.some(([name, value]) => name === 'v1' && isSame(value, expected))
-  if (!isGenuine) throw new Refusal('bad_signature', 'The signature of this event is wrong.', 401)
+  if (!isGenuine) throw new HttpError('bad_signature', 'The signature of this event is wrong.', 401)
   if (type === 'checkout.session.completed' || type === 'checkout.session.async_payment_succeeded') {
     await noteSession(store, session as StripeSession)
   }

@@ -235,7 +235,7 @@ create function app.posting_permissions(reference_type text) returns text[] lang
     else '{}' end
 $$;
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 -- What refers comes before what it refers to: a store that is deleted takes its rows along in this order.
 

@@ -2,7 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { Database as Tables } from '../../src/foundation/backend/database.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
-import { employ, openShop, type Shop } from '../testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../testing/shops.ts'
 
 type Client = SupabaseClient<Tables>
 type Line = [code: string, debit: number | string, credit: number | string]
@@ -29,7 +29,7 @@ beforeAll(async () => {
   for (const store of [shop, rival])
     await backend.database.query(`select app.provision_store($1, 'retail')`, [store.id])
   owner = backend.client(shop.token)
-  cashier = backend.client(await employ(backend, shop, 'cashier'))
+  cashier = backend.client(await addEmployee(backend, shop, 'cashier'))
   accounts = await codesOf(shop)
 })
 afterAll(() => backend.close())

@@ -230,7 +230,7 @@ create table agency_onboarding_steps (
   send_if text check (send_if in ('no_products', 'no_orders', 'no_payment_provider'))
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table agency_api_clients add constraint agency_api_clients_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table agency_appearance_versions add constraint agency_appearance_versions_agency_id_fkey foreign key (agency_id) references agencies (id);

@@ -1,5 +1,5 @@
 -- Loaded before every other file: who is calling, which stores they may see, and the words in which
--- each table's row rules are written.
+-- each table's row-level security policies are written.
 
 do $$
 declare
@@ -211,7 +211,7 @@ begin
   ) people where person is not null), '{}');
 end $$;
 
--- == the words for row rules ==
+-- == the words for row-level security policies ==
 -- A table without any of these stays closed to clients. Each call reads as one line of the table's rule.
 
 /** Every table begins closed. */

@@ -149,7 +149,7 @@ comment on column assistant_messages.charts is '{{
   id: string; kind: string; title: string; subtitle?: string; xKey: string; series: { key: string; label: string }[]
   rows: Record<string, string | number | null>[]; valueFormat?: string; currency?: string }[]}';
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table ai_action_proposals add constraint ai_action_proposals_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table assistant_conversations add constraint assistant_conversations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;

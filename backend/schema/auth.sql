@@ -58,7 +58,7 @@ create unlogged table auth.attempts (
   ends_at timestamptz not null
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table auth.accounts add foreign key (id) references users (id) on delete cascade;
 alter table app.agency_sessions add foreign key (agency_id) references agencies (id) on delete cascade;

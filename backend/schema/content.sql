@@ -84,7 +84,7 @@ create table newsletter_subscribers (
   updated_at timestamptz
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table cms_categories add constraint cms_categories_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table cms_posts add constraint cms_posts_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;

@@ -4,7 +4,7 @@ create table app.country_names (
   code text not null
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 -- == procedures ==
 

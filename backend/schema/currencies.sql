@@ -10,7 +10,7 @@ create table currency_regions (
   primary key (currency_id, place)
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table currency_regions add constraint currency_regions_currency_id_fkey foreign key (currency_id) references store_currencies (id) on delete cascade;
 alter table currency_regions add constraint currency_regions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;

@@ -194,7 +194,7 @@ create table campaign_spend_events (
   environment text not null default 'production'
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table customers add constraint customers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table customer_stores add constraint customer_stores_customer_id_fkey foreign key (customer_id) references customers (id) on delete cascade;

@@ -50,7 +50,7 @@ create table mv_connect_sessions (
   revoke_reason text check (revoke_reason in ('merchant_disconnected', 'user_disconnected'))
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table mv_connect_applications add constraint mv_connect_applications_applicant_user_id_fkey foreign key (applicant_user_id) references users (id);
 alter table mv_connect_clients add constraint mv_connect_clients_applicant_user_id_fkey foreign key (applicant_user_id) references users (id);

@@ -233,7 +233,7 @@ create table store_payment_authorizations (
   environment text not null default 'production'
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table ads_account_health add constraint ads_account_health_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table ads_approval_queue add constraint ads_approval_queue_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;

@@ -105,7 +105,7 @@ create table app.product_saves (
 );
 comment on column app.product_saves.answers is 'One for each product; null where the sender gave the save up before it came.';
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table app.product_saves add constraint product_saves_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table products add constraint products_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;

@@ -284,7 +284,7 @@ create table merchant_template_scopes (
   scope text not null check (scope in ('all', 'selectable', 'category'))
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table ad_campaigns add constraint ad_campaigns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table ad_events add constraint ad_events_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;

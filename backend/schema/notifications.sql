@@ -1,6 +1,6 @@
 -- What a store is told of. The rows of transactional_notification_logs are what the bell and every other channel show.
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 -- == procedures ==
 

@@ -323,7 +323,7 @@ create table store_operating_hours (
   is_active boolean default true
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table delivery_pricing_tiers add constraint delivery_pricing_tiers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table delivery_zones add constraint delivery_zones_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;

@@ -90,7 +90,7 @@ create table support_tickets (
   environment text not null default 'production'
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table broadcasts add constraint broadcasts_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table contact_replies add constraint contact_replies_submission_id_fkey foreign key (submission_id) references contact_submissions (id);

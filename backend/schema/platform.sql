@@ -212,7 +212,7 @@ comment on column deployment_config.mode is '{"standard" | "marketplace" | "supp
 comment on column deployment_config.feature_overrides is '{Record<string, boolean>}';
 comment on column deployment_config.branding is '{Record<string, string>}';
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table users add constraint users_store_id_fkey foreign key (store_id) references stores (id) on delete set null;
 alter table stores add constraint stores_owner_id_fkey foreign key (owner_id) references users (id);
@@ -607,7 +607,7 @@ declare
   row_now user_stores := coalesce(new, old);
   level integer;
 begin
-  -- Those who may not manage people at all are refused by the row rules.
+  -- Those who may not manage people at all are refused by the row-level security policies.
   if not app.is_direct() or app.is_everywhere('merchant_admin') or not app.may(row_now.store_id, 'manage_users') then return row_now; end if;
   level := app.level(row_now.store_id);
   if row_now.user_id = app.user_id() then perform app.refuse('Someone else has to change what you may do in this store.'); end if;

@@ -81,7 +81,7 @@ create table wishlists (
   constraint wishlists_customer_id_store_id_product_id_environment_key unique (customer_id, store_id, product_id, environment)
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table cart_abandoned_emitted add constraint cart_abandoned_emitted_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table pricing_rules add constraint pricing_rules_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;

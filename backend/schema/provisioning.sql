@@ -142,7 +142,7 @@ insert into app.standard_expense_categories (category_name, account_code, is_ess
   ('Displays & Merchandising', '6016', false, 'Shelf displays, signage and branding'),
   ('Depreciation', '6008', false, 'Wear of equipment and furniture');
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 -- == procedures ==
 

@@ -1,4 +1,4 @@
--- == keys and row rules ==
+-- == keys and policies ==
 
 -- == procedures ==
 

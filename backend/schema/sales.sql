@@ -125,7 +125,7 @@ create table app.payments (
 comment on column app.payments.amount is 'In the store''s currency; charged is the same in the one that the provider was given.';
 comment on column app.payments.receipt is 'The provider''s own name for the money, once it has come.';
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table app.checkouts add constraint checkouts_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table app.payments add constraint payments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;

@@ -2,7 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { Json, Database as Tables } from '../../src/foundation/backend/database.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
-import { employ, openShop, type Shop } from '../testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../testing/shops.ts'
 
 type Fields = Record<string, Json>
 
@@ -16,7 +16,7 @@ beforeAll(async () => {
   shop = await openShop(backend, 'Corner')
   rival = await openShop(backend, 'Rival')
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
-  till = backend.client(await employ(backend, shop, 'cashier'))
+  till = backend.client(await addEmployee(backend, shop, 'cashier'))
 })
 afterAll(() => backend.close())
 
@@ -136,7 +136,7 @@ describe('a sale is refused whole', () => {
   test("with another store's goods, or as somebody who may not sell", async () => {
     const item = await goods(10, 5)
     await refused(await goods(10, 5, rival), {}, /no longer in the catalogue/)
-    const clerk = backend.client(await employ(backend, shop, 'nobody'))
+    const clerk = backend.client(await addEmployee(backend, shop, 'nobody'))
     expect(await commit(saleOf(item), clerk)).toMatch(/role does not allow/)
     expect(await commit(saleOf(item), backend.client(rival.token))).toMatch(/not authorized/)
     expect(await commit(saleOf(item), backend.client())).toMatch(/permission denied/)

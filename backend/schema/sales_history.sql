@@ -1,6 +1,6 @@
 -- Looking back over what was sold in the store.
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 create index on sale_items (store_id, created_at);
 

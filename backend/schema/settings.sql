@@ -260,7 +260,7 @@ create table webhook_events (
   created_at timestamptz not null default now()
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table api_keys add constraint api_keys_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table api_keys add constraint api_keys_operator_user_id_fkey foreign key (operator_user_id) references users (id);

@@ -61,7 +61,7 @@ create table specification_field_values (
   boolean_value boolean
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table specification_templates add constraint specification_templates_store_id_id_key unique (store_id, id);
 alter table specification_templates add constraint specification_templates_category_id_fkey foreign key (store_id, category_id) references categories (store_id, id);

@@ -10,7 +10,7 @@ create table user_invitations (
   expires_at timestamptz not null default now() + interval '7 days'
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table user_invitations add constraint user_invitations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 create unique index user_invitations_pending_key on user_invitations (store_id, email) where status = 'pending';

@@ -303,7 +303,7 @@ insert into app.unit_hints (field_name, family, hint) values
   ('purity', null, 'e.g. "18K", "925 sterling".'),
   ('net_weight', 'pet', 'Include the unit — e.g. "2 kg".');
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 -- == procedures ==
 

@@ -23,7 +23,7 @@ create table app.last_address (
   address text not null
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table app.files add constraint files_store_id_fkey foreign key (store_id) references stores (id) on delete set null;
 create index on app.files (store_id);

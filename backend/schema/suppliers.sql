@@ -5,7 +5,7 @@ create table app.supplier_links (
   link_hash text not null unique
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table app.supplier_links add foreign key (invite_id) references b2b_supplier_invites (id) on delete cascade;
 alter table app.supplier_links add foreign key (application_id) references b2b_supplier_applications (id) on delete cascade;

@@ -27,7 +27,7 @@ create table subcategories (
   constraint subcategories_category_id_id_key unique (category_id, id)
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table categories add constraint categories_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table subcategories add constraint subcategories_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;

@@ -317,7 +317,7 @@ create table sourcing_suppliers (
   created_at timestamptz not null default now()
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 alter table b2b_buyer_accounts add constraint b2b_buyer_accounts_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table b2b_buyer_accounts add constraint b2b_buyer_accounts_customer_id_fkey foreign key (customer_id) references customers (id);

@@ -1,5 +1,6 @@
 import type { Backend } from './backend.ts'
 import type { Caller, Queries } from './database/database.ts'
+import { isUuid } from './uuid.ts'
 
 /** One call of an edge function. The backend's own database and mail come with it. */
 export interface EdgeCall {
@@ -20,7 +21,7 @@ export interface EdgeCall {
 export type EdgeFunction = (call: EdgeCall) => Promise<unknown>
 
 /** An answer of the form {error: {code, message}} with a failing status; the message is shown to people. */
-export class Refusal extends Error {
+export class HttpError extends Error {
   constructor(
     readonly code: string,
     message: string,
@@ -51,7 +52,26 @@ export function withFlatErrors(work: EdgeFunction): EdgeFunction {
 }
 
 /** The signed-in caller's id, or a refusal. */
-export function signedIn(call: EdgeCall): string {
-  if (!call.caller.userId) throw new Refusal('unauthorized', 'Please sign in again to continue.', 401)
+export function requireUserId(call: EdgeCall): string {
+  if (!call.caller.userId) throw new HttpError('unauthorized', 'Please sign in again to continue.', 401)
   return call.caller.userId
+}
+
+/** Returns the store's id if the signed-in caller holds one of the permissions there, and refuses otherwise. */
+export async function storeOfCaller(
+  call: EdgeCall,
+  storeId: unknown,
+  ...permissions: string[]
+): Promise<string> {
+  requireUserId(call)
+  const [answer] = isUuid(storeId)
+    ? await call.asCaller((inside) =>
+        inside.query<{ may: boolean }>(`select app.may($1, variadic string_to_array($2, ',')) as may`, [
+          storeId,
+          permissions.join(),
+        ]),
+      )
+    : []
+  if (!answer?.may) throw new HttpError('forbidden', 'You may not do this in this store.', 403)
+  return String(storeId)
 }

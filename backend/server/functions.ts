@@ -5,8 +5,8 @@ import { type Context, Hono } from 'hono'
 import type { Backend } from './backend.ts'
 import { callerOf, Unauthorized } from './caller.ts'
 import { asCaller } from './database/database.ts'
-import { type EdgeFunction, FlatFailure, Refusal } from './edge-function.ts'
-import { type Fields, fieldsOf, textOf } from './json.ts'
+import { type EdgeFunction, FlatFailure, HttpError } from './edge-function.ts'
+import { type Fields, parseJsonObject, readBodyText } from './json.ts'
 import { logFailure } from './log.ts'
 import { senderOf } from './sender.ts'
 
@@ -18,23 +18,23 @@ interface Module {
   byLink?: boolean
 }
 
-function refusalOf(name: string, failure: unknown): Refusal {
-  if (failure instanceof Refusal) return failure
+function refusalOf(name: string, failure: unknown): HttpError {
+  if (failure instanceof HttpError) return failure
   if (failure instanceof Unauthorized)
-    return new Refusal('unauthorized', 'Please sign in again to continue.', failure.status)
+    return new HttpError('unauthorized', 'Please sign in again to continue.', failure.status)
   // What the schema's own rules refuse is written for people.
   if (failure instanceof Error && 'code' in failure) {
-    if (failure.code === 'P0001') return new Refusal('refused', failure.message)
-    if (failure.code === '42501') return new Refusal('not_allowed', failure.message, 403)
-    if (failure.code === '22P02') return new Refusal('invalid_value', failure.message)
+    if (failure.code === 'P0001') return new HttpError('refused', failure.message)
+    if (failure.code === '42501') return new HttpError('not_allowed', failure.message, 403)
+    if (failure.code === '22P02') return new HttpError('invalid_value', failure.message)
   }
   logFailure(`function ${name}`, failure)
-  return new Refusal('unexpected_failure', 'Something went wrong. Please try again.', 500)
+  return new HttpError('unexpected_failure', 'Something went wrong. Please try again.', 500)
 }
 
 function bodyOf(request: Request, text: string): Fields {
   if (request.method === 'GET') return Object.fromEntries(new URL(request.url).searchParams)
-  return text ? fieldsOf(text) : {}
+  return text ? parseJsonObject(text) : {}
 }
 
 /** Edge functions: each a module of backend/functions, loaded when it is first called. */
@@ -48,13 +48,13 @@ export function functionRoutes(backend: Backend): Hono {
   async function answer(context: Context, name: string): Promise<unknown> {
     const request = context.req.raw
     const file = modules.get(name)
-    if (!file) throw new Refusal('not_found', 'There is no such function', 404)
+    if (!file) throw new HttpError('not_found', 'There is no such function', 404)
     const module: Module = await import(/* @vite-ignore */ file)
     if (request.method === 'GET' && !module.byLink)
-      throw new Refusal('method_not_allowed', 'Call this function with POST', 405)
+      throw new HttpError('method_not_allowed', 'Call this function with POST', 405)
     const caller = await callerOf(request, backend.keys)
     const storeContext = request.headers.get('x-store-context')
-    const text = await textOf(request)
+    const text = await readBodyText(request)
     return module.default({
       request,
       body: bodyOf(request, text),

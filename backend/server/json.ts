@@ -1,4 +1,4 @@
-import { Refusal } from './edge-function.ts'
+import { HttpError } from './edge-function.ts'
 
 export type Fields = Record<string, unknown>
 
@@ -25,19 +25,19 @@ export function nestsTooDeep(text: string): boolean {
 }
 
 /** The JSON object that a request has sent, or a refusal. */
-export function fieldsOf(text: string): Fields {
+export function parseJsonObject(text: string): Fields {
   try {
     const body: unknown = JSON.parse(text)
     if (isRecord(body) && !nestsTooDeep(text)) return body
   } catch {
     // Refused below, like any other text that is no object.
   }
-  throw new Refusal('bad_json', 'The request needs a JSON object')
+  throw new HttpError('bad_json', 'The request needs a JSON object')
 }
 
 /** All that a request has sent, which has to fit into memory. */
-export async function textOf(request: Request): Promise<string> {
-  const tooLarge = () => new Refusal('too_large', 'The request is larger than allowed', 413)
+export async function readBodyText(request: Request): Promise<string> {
+  const tooLarge = () => new HttpError('too_large', 'The request is larger than allowed', 413)
   const announced = request.headers.get('content-length')
   if (Number(announced) > MAX_BYTES) throw tooLarge()
   if (announced || !request.body) return request.text()
@@ -51,4 +51,4 @@ export async function textOf(request: Request): Promise<string> {
   return Buffer.concat(parts).toString()
 }
 
-export const bodyOf = async (request: Request) => fieldsOf(await textOf(request))
+export const readJsonBody = async (request: Request) => parseJsonObject(await readBodyText(request))

@@ -1,6 +1,6 @@
 import { resolve } from 'node:path'
 import type { ClientSettings } from '../../src/foundation/runtime/settings.ts'
-import type { ProviderName } from './payments/provider.ts'
+import type { ProviderName } from './payments/provider-name.ts'
 
 type Environment = Record<string, string | undefined>
 

@@ -7,7 +7,7 @@ const FORM = 'v1'
 const keyOf = ({ keys }: Vault) => Buffer.from(hkdfSync('sha256', keys.secret, '', 'vault', 32))
 
 /** A credential as the database keeps it under this name. */
-export function sealSecret(backend: Vault, name: string, secret: string): string {
+export function encryptSecret(backend: Vault, name: string, secret: string): string {
   const start = randomBytes(12)
   const cipher = createCipheriv('aes-256-gcm', keyOf(backend), start).setAAD(Buffer.from(name))
   const sealed = Buffer.concat([cipher.update(secret, 'utf8'), cipher.final()])
@@ -15,10 +15,10 @@ export function sealSecret(backend: Vault, name: string, secret: string): string
 }
 
 /** Keeps a credential under its name, encrypted, and answers its reference: the same one each time it is replaced. */
-export async function keepSecret(backend: Vault, name: string, secret: string): Promise<string> {
+export async function storeSecret(backend: Vault, name: string, secret: string): Promise<string> {
   const [row] = await backend.database.query<{ id: string }>('select app.keep_secret($1, $2) as id', [
     name,
-    sealSecret(backend, name, secret),
+    encryptSecret(backend, name, secret),
   ])
   if (!row) throw new Error('the vault kept nothing')
   return row.id

@@ -37,7 +37,7 @@ export async function openShop(backend: TestBackend, name: string): Promise<Shop
 }
 
 /** Someone who works in the store, by the session token. */
-export async function employ(backend: TestBackend, shop: Shop, role: string): Promise<string> {
+export async function addEmployee(backend: TestBackend, shop: Shop, role: string): Promise<string> {
   const [person] = await backend.database.query<{ id: string }>(
     `insert into users (email, name) values ($1, $2) returning id`,
     [`${role}-${randomUUID()}@example.test`, role],

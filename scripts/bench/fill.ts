@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import { DEMO_PEOPLE } from '../../backend/demo/known.ts'
 import type { Database } from '../../backend/server/database/database.ts'
 import { openEmbedded } from '../../backend/server/database/embedded.ts'
-import { startProgram } from '../program.ts'
+import { startServer } from '../server-process.ts'
 
 const NAME = 'Long Corridor'
 const OPENING = `
@@ -64,7 +64,7 @@ export async function fillStore(): Promise<string[]> {
   const kept = process.env.DATA_DIR
   const folder = kept ? resolve(kept) : mkdtempSync(join(tmpdir(), 'merovant-bench-'))
   try {
-    await (await startProgram(folder)).stop()
+    await (await startServer(folder)).stop()
     const database = await openEmbedded(join(folder, 'database'))
     try {
       const [full] = await database.query('select from stores where store_name = $1', [NAME])

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { chromium } from '@playwright/test'
 import { ensureClient } from '../client.ts'
-import { startProgram } from '../program.ts'
+import { startServer } from '../server-process.ts'
 import { findChromium } from '../tools.ts'
 
 interface Chunk {
@@ -63,7 +63,7 @@ async function loadedBy(address: string): Promise<number> {
 export async function measureScripts(): Promise<string[]> {
   ensureClient()
   const folder = mkdtempSync(join(tmpdir(), 'merovant-bench-'))
-  const program = await startProgram(folder)
+  const program = await startServer(folder)
   try {
     const signIn = await loadedBy(`${program.address}/login`)
     return [

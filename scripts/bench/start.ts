@@ -1,11 +1,11 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { startProgram } from '../program.ts'
+import { startServer } from '../server-process.ts'
 
 async function secondsUntilPageAnswers(folder: string): Promise<string> {
   const began = performance.now()
-  const program = await startProgram(folder)
+  const program = await startServer(folder)
   await (await fetch(program.address)).text()
   const seconds = (performance.now() - began) / 1000
   await program.stop()

@@ -8,7 +8,7 @@ import { DEFAULT_DEMO_PASSWORD } from '../../backend/server/settings.ts'
 import { standInForPrintDialog } from '../../tests/support/print-dialog.ts'
 import { scan } from '../../tests/support/scanner.ts'
 import { ensureClient } from '../client.ts'
-import { startProgram } from '../program.ts'
+import { startServer } from '../server-process.ts'
 import { findChromium } from '../tools.ts'
 
 const PRODUCTS = 20_000
@@ -27,7 +27,7 @@ insert into inventory_tracking (store_id, variant_id, stock) select store_id, id
 
 /** The demo shop, with as many products more. */
 async function stock(folder: string): Promise<void> {
-  await (await startProgram(folder)).stop()
+  await (await startServer(folder)).stop()
   const database = await openEmbedded(join(folder, 'database'))
   await database.transaction(async (inside) => {
     await inside.query(`select set_config('session_replication_role', 'replica', true)`)
@@ -106,7 +106,7 @@ export async function benchTill(): Promise<string[]> {
   ensureClient()
   const folder = mkdtempSync(join(tmpdir(), 'merovant-bench-'))
   await stock(folder)
-  const program = await startProgram(folder)
+  const program = await startServer(folder)
   const browser = await chromium.launch({
     executablePath: findChromium() ?? undefined,
     args: ['--disable-gpu'],

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { openTestApp } from '../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../backend/testing/backend.ts'
-import { openProgram } from '../../backend/testing/program.ts'
 import { openDesktopShell } from './testing/desktop-shell.ts'
 import type { ThermalReceipt } from './thermal-receipt-data.ts'
 
@@ -51,7 +51,7 @@ const save = (changes: Parameters<typeof settings.updatePrinterSettings>[1]) =>
   })
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   vi.stubGlobal('location', { origin: 'https://till.test' })
   client = await import('../foundation/backend/backend-client.ts')
   auth = await import('../foundation/auth/auth-service.ts')

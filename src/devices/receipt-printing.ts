@@ -42,7 +42,7 @@ const chosenPrinter = (id: string | null | undefined) => {
   return trimmed && trimmed !== NO_PRINTER ? trimmed : undefined
 }
 
-const messageOf = (error: unknown) =>
+const getErrorMessage = (error: unknown) =>
   normalizeBackendError(error).message || 'The receipt could not be printed.'
 
 /** For whom and for which store receipts are printed now: the open store, else the person's own. */
@@ -147,7 +147,7 @@ export async function sendReceiptToPrinter(
     printer = await choosePrinter(chosenPrinter(printerId) ?? savedPrinterId)
     await getReceiptTransport().print(printer, commands.join(''))
   } catch (error) {
-    const message = messageOf(error)
+    const message = getErrorMessage(error)
     if (saleId) {
       await logPrintedReceipt(saleId, printer?.name ?? 'unknown', 'failed', userId, message, isReprint)
     }

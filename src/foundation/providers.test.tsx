@@ -3,12 +3,12 @@ import { createRoot, type Root } from 'react-dom/client'
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { takeToasts } from '@/ui/toast'
-import { openProgram } from '../../backend/testing/program.ts'
+import { openTestApp } from '../../backend/testing/app-client.ts'
 import { type AuthContextValue, useAuth } from './auth/use-auth.ts'
 import { type CurrencyContextValue, useCurrency } from './money/use-currency.ts'
 import { type StoreContextValue, useStore } from './store/use-store.ts'
 
-const backend = await openProgram()
+const backend = await openTestApp()
 vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {}, removeEventListener() {} }))
 
 const { AuthProvider } = await import('./auth/auth-provider.tsx')

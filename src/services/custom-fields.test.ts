@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../backend/testing/program.ts'
-import { employ, openShop, type Shop } from '../../backend/testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../../backend/testing/shops.ts'
 import type { CustomFieldPendingValue, CustomFieldType } from './custom-fields.ts'
 
 let backend: TestBackend
@@ -13,7 +13,7 @@ const entityType = 'products'
 const record = () => ({ storeId: shop.id, entityType, entityId }) as const
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   service = await import('./custom-fields.ts')
   const [product] = await backend.database.query<{ id: string }>(
@@ -24,7 +24,7 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 beforeEach(() => {
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
@@ -97,11 +97,11 @@ describe('a value', () => {
     const set = (id: string) =>
       service.setCustomFieldValue({ ...record(), entityId: id, fieldName: 'note', value: 'x' })
     expect(await set(shop.id)).toMatchObject({ ok: false, error: 'This record does not exist any more.' })
-    speakFor(backend, await employ(backend, shop, 'cashier'))
+    actAs(backend, await addEmployee(backend, shop, 'cashier'))
     expect(await set(entityId)).toMatchObject({ ok: false })
     expect((await fields()).length).toBeGreaterThan(0)
     expect(await define('mine')).toMatchObject({ ok: false })
-    speakFor(backend, (await openShop(backend, 'Rival')).token)
+    actAs(backend, (await openShop(backend, 'Rival')).token)
     await expect(fields()).rejects.toThrow('not authorized for store')
   })
 })

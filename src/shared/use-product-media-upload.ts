@@ -1,5 +1,5 @@
 import { useCallback, useState } from 'react'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { uploadViaPresignedUrl } from '@/services/media/uploads'
 import { addProductMedia, mediaKindOf, type ProductMedia } from '@/services/products/product-media'
 
@@ -61,7 +61,7 @@ export function useProductMediaUpload() {
       report(100)
       return { media, publicUrl, r2Key }
     } catch (error) {
-      setState((now) => ({ ...now, error: messageOf(error, 'Upload failed') }))
+      setState((now) => ({ ...now, error: getErrorMessage(error, 'Upload failed') }))
       throw error
     } finally {
       setState((now) => ({ ...now, isUploading: false }))
@@ -81,7 +81,7 @@ export function useProductMediaUpload() {
         }
         return results
       } catch (error) {
-        setState((now) => ({ ...now, error: messageOf(error, 'One or more uploads failed') }))
+        setState((now) => ({ ...now, error: getErrorMessage(error, 'One or more uploads failed') }))
         throw error
       } finally {
         setState((now) => ({ ...now, isUploading: false }))

@@ -1,9 +1,9 @@
 import { House, RotateCw, TriangleAlert } from 'lucide-react'
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import { logSystemError } from '@/foundation/backend/system-errors'
+import { PageLoadError } from '@/foundation/runtime/load-page'
 import { Button } from '@/ui/button'
 import { ERROR_REDIRECT_SECONDS, getStoredLandingPath } from './landing'
-import { PageLoadError } from './load-page'
 
 const LONGEST_STACK = 2000
 

@@ -1,7 +1,7 @@
 import { Suspense } from 'react'
 import { ProtectedRoute } from '@/foundation/auth/protected-route'
+import { loadable } from '@/foundation/runtime/load-page'
 import { AppLayoutSkeleton } from './app-layout-skeleton'
-import { loadable } from './load-page'
 
 export const AppFrame = loadable(() => import('./frame/app-frame'))
 

@@ -1,6 +1,6 @@
 import { matchPath } from 'react-router'
 import { PERMISSIONS } from '@/foundation/auth/permissions'
-import { type Loadable, loadable as page } from './load-page'
+import { type Loadable, loadable as page } from '@/foundation/runtime/load-page'
 
 /** Stands wherever an area has no pages yet; the area replaces this import. */
 const toCome = page(() => import('./frame/area-to-come-page'))

@@ -15,7 +15,7 @@ import {
   XAxis,
   YAxis,
 } from 'recharts'
-import type { ChartProps } from '@/ui/chart'
+import type { ChartProps } from '@/ui/chart-types'
 import { POPUP } from '@/ui/popup-styles'
 import { seriesColour } from '@/ui/series-colours'
 

@@ -1,41 +1,11 @@
-import { lazy, type ReactNode, Suspense } from 'react'
+import { lazy, Suspense } from 'react'
 import { Card } from '@/ui/card'
+import type { ChartProps } from '@/ui/chart-types'
 import { EmptyState } from '@/ui/empty-state'
 import { seriesColour } from '@/ui/series-colours'
 import { Skeleton } from '@/ui/skeleton'
 
 const ChartPlot = lazy(() => import('@/ui/chart-plot'))
-
-export type ChartRow = Readonly<Record<string, string | number | null>>
-
-export interface ChartSeries {
-  /** The field of each row that holds the series' figure. */
-  key: string
-  label: string
-  /** Any CSS colour; without one the theme's series colours follow each other. */
-  colour?: string
-}
-
-export interface ChartProps {
-  title: string
-  description?: ReactNode
-  /** At the right of the title: the period, a link to the report. */
-  actions?: ReactNode
-  kind?: 'line' | 'area' | 'bar' | 'horizontal-bar' | 'donut'
-  rows: readonly ChartRow[]
-  /** The field that names each row: the day, the product. */
-  category: string
-  /** A donut shows the first one. */
-  series: readonly ChartSeries[]
-  format?: (value: number) => string
-  stacked?: boolean
-  /** Pixels. */
-  height?: number
-  loading?: boolean
-  /** Said when there is nothing to draw. */
-  empty?: ReactNode
-  className?: string
-}
 
 const plain = (value: number) => value.toLocaleString()
 

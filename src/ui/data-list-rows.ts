@@ -1,5 +1,5 @@
 import type { KeyboardEvent, MouseEvent } from 'react'
-import type { ResponsiveDataListProps, SortOrder } from '@/ui/responsive-data-list'
+import type { ResponsiveDataListProps, SortOrder } from '@/ui/data-list-types'
 
 const INTERACTIVE = 'a, button, input, select, textarea, label, [role="menuitem"]'
 

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
-import { expect, expectAccessible, openStore, signIn, test } from '../support/journey.ts'
+import { expect, expectAccessible, openStore, signIn, test } from '../support/fixtures.ts'
 
 const dialog = (page: Page) => page.getByRole('dialog', { name: 'Import Inventory' })
 

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { read, utils } from '@e965/xlsx'
 import type { Page } from '@playwright/test'
 import { extractText } from 'unpdf'
-import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/journey.ts'
+import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/fixtures.ts'
 import { expectStock, shelve } from '../support/shop.ts'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })

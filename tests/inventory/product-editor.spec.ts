@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
-import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/journey.ts'
+import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/fixtures.ts'
 import { scan as scanCodes } from '../support/scanner.ts'
 import { expectStock, shelve } from '../support/shop.ts'
 

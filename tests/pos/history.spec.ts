@@ -11,7 +11,7 @@ import {
   openStore,
   signIn,
   test,
-} from '../support/journey.ts'
+} from '../support/fixtures.ts'
 
 /** Sells pieces of one new product. */
 async function sell(

@@ -1,4 +1,4 @@
-import { connect, expect, expectAccessible, keys, openStore, test } from '../support/journey.ts'
+import { connect, expect, expectAccessible, keys, openStore, test } from '../support/fixtures.ts'
 
 async function sell(storeId: string, customerId: string | null = null): Promise<string> {
   const client = connect(keys().service)

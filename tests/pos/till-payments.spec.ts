@@ -1,6 +1,6 @@
 import type { Download, Page } from '@playwright/test'
 import { openProviders, type Providers } from '../../backend/testing/providers.ts'
-import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/journey.ts'
+import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/fixtures.ts'
 import { standInForPrintDialog } from '../support/print-dialog.ts'
 import { scan } from '../support/scanner.ts'
 import {
@@ -18,7 +18,7 @@ test.describe.configure({ mode: 'serial' })
 
 let providers: Providers
 test.beforeAll(async () => {
-  providers = await openProviders(Number(process.env.JOURNEY_PROVIDERS))
+  providers = await openProviders(Number(process.env.E2E_PROVIDERS))
 })
 test.beforeEach(({ page }) => standInForPrintDialog(page))
 test.afterAll(() => providers.close())
@@ -30,7 +30,7 @@ const latestPayment = () => [...providers.payments.keys()].at(-1) ?? ''
 /** M-Pesa reports to the address that the program gave it; in a journey that names no port. */
 const report: typeof fetch = (url, init) => {
   const { pathname, search } = new URL(String(url))
-  return fetch(`${process.env.JOURNEY_ADDRESS}${pathname}${search}`, init)
+  return fetch(`${process.env.E2E_ADDRESS}${pathname}${search}`, init)
 }
 
 async function keepSecrets({ client, id }: FreshStore, provider: string, names: string[]) {
@@ -213,7 +213,7 @@ test('mobile money: the customer pays to the store’s own number', async ({ pag
   const path = `/functions/v1/mpesa-c2b-callback?store_id=${store.id}&type=confirmation`
   const paid = { TransID: 'QK7', TransAmount: '1500', MSISDN: '254700000001', BusinessShortCode: '600100' }
   const pay = (payment: object) =>
-    fetch(`${process.env.JOURNEY_ADDRESS}${path}`, { method: 'POST', body: JSON.stringify(payment) })
+    fetch(`${process.env.E2E_ADDRESS}${path}`, { method: 'POST', body: JSON.stringify(payment) })
   await pay({ ...paid, TransID: 'QK6', TransAmount: '1000' })
   await summary(page).getByRole('button', { name: 'QK6' }).click()
   await expect(page.getByText('It is smaller than the total of KSh 1,500.00.')).toBeVisible()
@@ -246,14 +246,14 @@ test('a merchant switches payment methods on and tries the keys, which nobody se
   }
   await page.getByRole('switch', { name: 'Stripe online' }).click()
   await expect(page.getByRole('switch', { name: 'Stripe in-store' })).toBeChecked()
-  await card('Stripe').getByLabel('Publishable Key').fill('pk_test_journey')
-  await card('Stripe').getByLabel('Secret Key').fill('sk_test_journey')
+  await card('Stripe').getByLabel('Publishable Key').fill('pk_test_e2e')
+  await card('Stripe').getByLabel('Secret Key').fill('sk_test_e2e')
   await expect(card('Stripe').getByRole('button', { name: 'Generate test QR code' })).toBeDisabled()
   await page.getByRole('switch', { name: 'M-Pesa in-store' }).click()
   await card('M-Pesa').getByRole('switch', { name: 'STK Push (automated prompt)' }).click()
   await card('M-Pesa').getByLabel('Business Shortcode').fill('174379')
   for (const key of ['Consumer Key', 'Consumer Secret', 'Passkey']) {
-    await card('M-Pesa').getByLabel(key).fill('mpesa_journey')
+    await card('M-Pesa').getByLabel(key).fill('mpesa_e2e')
   }
   await expectAccessible(page)
   await save()
@@ -268,5 +268,5 @@ test('a merchant switches payment methods on and tries the keys, which nobody se
   await expect(card('M-Pesa')).toContainText('In-store only')
   await card('M-Pesa').getByRole('button', { name: 'Configure' }).click()
   await expect(card('M-Pesa').getByLabel('Passkey')).toHaveValue(/^•+$/)
-  expect(answers.join()).not.toMatch(/_journey/)
+  expect(answers.join()).not.toMatch(/_e2e/)
 })

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, expectAccessible, type FreshStore, signIn, test } from '../support/journey.ts'
+import { expect, expectAccessible, type FreshStore, signIn, test } from '../support/fixtures.ts'
 import { standInForPrintDialog } from '../support/print-dialog.ts'
 import { scan } from '../support/scanner.ts'
 import {

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/journey.ts'
+import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
 
 const openSection = (page: Page, name: string) =>
   page

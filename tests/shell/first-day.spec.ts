@@ -1,4 +1,4 @@
-import { expect, openStore, signIn, test } from '../support/journey.ts'
+import { expect, openStore, signIn, test } from '../support/fixtures.ts'
 import { standInForPrintDialog } from '../support/print-dialog.ts'
 import { scan } from '../support/scanner.ts'
 import { lastSale, receiptText } from '../support/shop.ts'

@@ -11,10 +11,10 @@ import {
   openStore,
   signIn,
   test,
-} from '../support/journey.ts'
+} from '../support/fixtures.ts'
 
 const PASSWORD = 'Sunny-day-42'
-const address = () => `grace-${randomBytes(3).toString('hex')}@journey.co.ke`
+const address = () => `grace-${randomBytes(3).toString('hex')}@e2e.co.ke`
 
 /** The path that a mail's button leads to, on whichever address the program runs. */
 function linkIn(mail: Email): string {

@@ -1,12 +1,12 @@
 import { randomBytes } from 'node:crypto'
 import type { Page } from '@playwright/test'
-import { connect, expect, expectAccessible, mailTo, openStore, signIn, test } from '../support/journey.ts'
+import { connect, expect, expectAccessible, mailTo, openStore, signIn, test } from '../support/fixtures.ts'
 
 const PASSWORD = 'Sunny-day-42'
 
 function newcomer() {
   const code = randomBytes(3).toString('hex').toUpperCase()
-  return { code, email: `ada-${code.toLowerCase()}@journey.co.ke`, password: PASSWORD }
+  return { code, email: `ada-${code.toLowerCase()}@e2e.co.ke`, password: PASSWORD }
 }
 
 async function fillDetails(page: Page, email: string) {

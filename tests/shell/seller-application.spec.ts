@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/journey.ts'
+import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
 
 test('a merchant applies to sell on the marketplace with the answers that are asked for', async ({
   page,

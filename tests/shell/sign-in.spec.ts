@@ -1,4 +1,4 @@
-import { expect, expectAccessible, openStore, test } from '../support/journey.ts'
+import { expect, expectAccessible, openStore, test } from '../support/fixtures.ts'
 
 test('signing in leads to the page that was asked for, and never off this host', async ({ page }) => {
   const { email, password } = await openStore()

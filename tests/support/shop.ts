@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Download } from '@playwright/test'
 import { extractText } from 'unpdf'
-import { connect, expect, type FreshStore, keys, openStore } from './journey.ts'
+import { connect, expect, type FreshStore, keys, openStore } from './fixtures.ts'
 
 interface Goods {
   name: string

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/journey.ts'
+import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/fixtures.ts'
 
 const row = (page: Page, name: string) =>
   page.getByRole('listitem').filter({ has: page.getByText(name, { exact: true }) })

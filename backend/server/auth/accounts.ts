@@ -1,6 +1,6 @@
 import type { Backend } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
-import { Refusal } from '../edge-function.ts'
+import { HttpError } from '../edge-function.ts'
 import { hashPassword, requireStrongPassword } from './passwords.ts'
 
 export interface Account {
@@ -23,10 +23,10 @@ interface NewAccount {
 }
 
 /** An address as accounts keep it, or a refusal. */
-export function emailOf(value: unknown): string {
+export function parseEmail(value: unknown): string {
   const email = typeof value === 'string' ? value.trim().toLowerCase() : ''
   if (!/^[^\s@\p{Cc}]+@[^\s@\p{Cc}]+$/u.test(email) || email.length > 320)
-    throw new Refusal('email_address_invalid', 'Enter a valid email address', 422)
+    throw new HttpError('email_address_invalid', 'Enter a valid email address', 422)
   return email
 }
 
@@ -68,7 +68,7 @@ export async function addAccount(inside: Queries, account: NewAccount): Promise<
     [typeof name === 'string' ? name.trim() : null, email],
   )
   const id = added?.id ?? (confirmed ? await enteredPerson(inside, email) : undefined)
-  if (!id) throw new Refusal('user_already_exists', 'This email address already has an account.', 422)
+  if (!id) throw new HttpError('user_already_exists', 'This email address already has an account.', 422)
   await inside.query(
     `insert into auth.accounts (id, password_hash, metadata, confirmed_at)
      values ($1, $2, $3::text::jsonb, case when $4::boolean then now() end)`,
@@ -87,7 +87,7 @@ export async function createAccount(
   backend: Pick<Backend, 'database'>,
   account: { email: string; password: string; metadata?: Record<string, unknown> },
 ): Promise<string> {
-  const email = emailOf(account.email)
+  const email = parseEmail(account.email)
   const passwordHash = await hashPassword(requireStrongPassword(account.password))
   return backend.database.transaction((inside) =>
     addAccount(inside, { email, passwordHash, metadata: account.metadata, confirmed: true }),

@@ -1,5 +1,5 @@
 import type { Backend } from '../backend.ts'
-import { Refusal } from '../edge-function.ts'
+import { HttpError } from '../edge-function.ts'
 
 /** Counts one attempt of this kind by this sender or for this address, and refuses when there were too many. */
 export async function limit(backend: Backend, what: string, allowed: number, minutes = 10): Promise<void> {
@@ -9,7 +9,7 @@ export async function limit(backend: Backend, what: string, allowed: number, min
   )
   if (!answer?.wait) return
   const left = Math.ceil(answer.wait / 60)
-  throw new Refusal(
+  throw new HttpError(
     'over_request_rate_limit',
     `Too many attempts. Please try again in ${left === 1 ? 'a minute' : `${left} minutes`}.`,
     429,

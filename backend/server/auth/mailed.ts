@@ -1,9 +1,9 @@
 import type { Backend } from '../backend.ts'
-import { Refusal } from '../edge-function.ts'
+import { HttpError } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
-import { writeMail } from '../mail/mail-template.ts'
+import { renderMail } from '../mail/mail-template.ts'
 import { returnAddress, type Site } from '../sites.ts'
-import { accountByEmail, addAccount, confirmAddress, emailOf, isKnown } from './accounts.ts'
+import { accountByEmail, addAccount, confirmAddress, isKnown, parseEmail } from './accounts.ts'
 import { checkCode, checkLink, makeCode } from './codes.ts'
 import { limitMails } from './limits.ts'
 import { type OpenSession, openSession, type SignInMethod } from './sessions.ts'
@@ -22,8 +22,8 @@ async function linkTo(backend: Backend, purpose: MailedPurpose, token: string, r
 }
 
 /** Mail to an address that may have no account goes out unawaited: the time must not tell whether it has one. */
-function sendQuietly(backend: Backend, mail: Parameters<typeof writeMail>[0]): void {
-  backend.sendMail(writeMail(mail)).catch((error: unknown) => logFailure('mail could not be sent', error))
+function sendQuietly(backend: Backend, mail: Parameters<typeof renderMail>[0]): void {
+  backend.sendMail(renderMail(mail)).catch((error: unknown) => logFailure('mail could not be sent', error))
 }
 
 /** A link that signs the address's owner in to choose a new password; null where nobody is known by it. */
@@ -41,7 +41,7 @@ export async function mailRecovery(
   backend: Backend,
   request: { email: unknown; redirectTo: unknown; sender: string },
 ): Promise<void> {
-  const email = emailOf(request.email)
+  const email = parseEmail(request.email)
   await limitMails(backend, email, request.sender)
   const found = await recoveryLink(backend, email, request.redirectTo)
   if (!found) return
@@ -61,7 +61,7 @@ export async function mailSignIn(
   backend: Backend,
   request: { email: unknown; redirectTo: unknown; sender: string; mayJoin: boolean; metadata: object },
 ): Promise<void> {
-  const email = emailOf(request.email)
+  const email = parseEmail(request.email)
   await limitMails(backend, email, request.sender)
   if (!request.mayJoin && !(await isKnown(backend.database, email))) return
   const { code, token } = await makeCode(backend.database, 'sign-in', email, {
@@ -98,7 +98,7 @@ async function enter(
   return openSession(backend, id, how)
 }
 
-const useless = () => new Refusal('otp_expired', 'This code or link is wrong or has expired.', 403)
+const useless = () => new HttpError('otp_expired', 'This code or link is wrong or has expired.', 403)
 
 export async function signInByCode(
   backend: Backend,
@@ -106,7 +106,7 @@ export async function signInByCode(
   address: unknown,
   code: unknown,
 ): Promise<OpenSession> {
-  const email = emailOf(address)
+  const email = parseEmail(address)
   const { outcome, detail } = await checkCode(backend.database, purpose, email, code)
   if (outcome !== 'ok') throw useless()
   return enter(backend, purpose === 'recovery' ? 'recovery' : 'otp', email, detail)

@@ -1,5 +1,5 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
-import { Refusal } from '../edge-function.ts'
+import { HttpError } from '../edge-function.ts'
 
 const COST = 2 ** 14
 const BLOCK = 8
@@ -35,6 +35,6 @@ export async function matchesPassword(password: string, stored: string | null): 
 
 export function requireStrongPassword(password: unknown): string {
   if (typeof password !== 'string' || [...password].length < 8)
-    throw new Refusal('weak_password', 'Password must be at least 8 characters', 422)
+    throw new HttpError('weak_password', 'Password must be at least 8 characters', 422)
   return password
 }

@@ -1,8 +1,8 @@
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
-import { Refusal } from '../edge-function.ts'
-import { bodyOf, type Fields, isRecord } from '../json.ts'
+import { HttpError } from '../edge-function.ts'
+import { type Fields, isRecord, readJsonBody } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { senderOf } from '../sender.ts'
 import { returnAddress } from '../sites.ts'
@@ -12,7 +12,7 @@ import {
   accountById,
   addAccount,
   describeAccount,
-  emailOf,
+  parseEmail,
 } from './accounts.ts'
 import { forgive, limit } from './limits.ts'
 import { mailRecovery, mailSignIn, signInByCode, signInByLink } from './mailed.ts'
@@ -26,24 +26,24 @@ async function signedIn(
 ): Promise<{ account: Account; sessionId: string }> {
   const caller = await callerOf(request, backend.keys)
   if (!caller.userId || !caller.sessionId)
-    throw new Refusal('no_authorization', 'This needs a signed-in person', 401)
+    throw new HttpError('no_authorization', 'This needs a signed-in person', 401)
   const open = await backend.database.query('select from auth.sessions where id = $1 and user_id = $2', [
     caller.sessionId,
     caller.userId,
   ])
   const account = open.length ? await accountById(backend.database, caller.userId) : undefined
-  if (!account) throw new Refusal('session_not_found', 'Please sign in again to continue.', 403)
+  if (!account) throw new HttpError('session_not_found', 'Please sign in again to continue.', 403)
   return { account, sessionId: caller.sessionId }
 }
 
 async function passwordSignIn(backend: Backend, sender: string, body: Fields) {
-  const email = emailOf(body.email)
+  const email = parseEmail(body.email)
   const counted = [`password:${email}`, `password:${sender}`] as const
   await limit(backend, counted[0], 10)
   await limit(backend, counted[1], 100)
   const account = await accountByEmail(backend.database, email)
   const matches = await matchesPassword(String(body.password ?? ''), account?.password_hash ?? null)
-  if (!account || !matches) throw new Refusal('invalid_credentials', 'Invalid email or password')
+  if (!account || !matches) throw new HttpError('invalid_credentials', 'Invalid email or password')
   await forgive(backend, ...counted)
   return openSession(backend, account.id, 'password')
 }
@@ -61,7 +61,7 @@ export function authRoutes(backend: Backend): Hono {
     const answer = (code: string, message: string, status: number, more = {}, headers = {}) =>
       Response.json({ code, message, ...more }, { status, headers })
     if (error instanceof Unauthorized) return answer('bad_jwt', error.message, 401)
-    if (error instanceof Refusal)
+    if (error instanceof HttpError)
       return answer(
         error.code,
         error.message,
@@ -74,8 +74,8 @@ export function authRoutes(backend: Backend): Hono {
   })
 
   app.post('/signup', async (context) => {
-    const body = await bodyOf(context.req.raw)
-    const email = emailOf(body.email)
+    const body = await readJsonBody(context.req.raw)
+    const email = parseEmail(body.email)
     await limit(backend, `signup:${senderOf(context)}`, 50)
     const passwordHash = await hashPassword(requireStrongPassword(body.password))
     const metadata = isRecord(body.data) ? body.data : {}
@@ -84,11 +84,11 @@ export function authRoutes(backend: Backend): Hono {
   })
 
   app.post('/token', async (context) => {
-    const body = await bodyOf(context.req.raw)
+    const body = await readJsonBody(context.req.raw)
     const kind = context.req.query('grant_type')
     if (kind === 'password') return context.json(await passwordSignIn(backend, senderOf(context), body))
     if (kind === 'refresh_token') return context.json(await refreshSession(backend, body.refresh_token))
-    throw new Refusal('validation_failed', 'grant_type must be password or refresh_token')
+    throw new HttpError('validation_failed', 'grant_type must be password or refresh_token')
   })
 
   app.get('/user', async (context) =>
@@ -97,9 +97,9 @@ export function authRoutes(backend: Backend): Hono {
 
   app.put('/user', async (context) => {
     const { account, sessionId } = await signedIn(backend, context.req.raw)
-    const { password, email, data } = await bodyOf(context.req.raw)
-    if (email !== undefined && emailOf(email) !== account.email)
-      throw new Refusal('validation_failed', 'The email address of an account cannot be changed', 422)
+    const { password, email, data } = await readJsonBody(context.req.raw)
+    if (email !== undefined && parseEmail(email) !== account.email)
+      throw new HttpError('validation_failed', 'The email address of an account cannot be changed', 422)
     const hash = password === undefined ? null : await hashPassword(requireStrongPassword(password))
     const changed = await database.transaction(async (inside) => {
       if (hash) await endSessions(inside, account.id, sessionId, 'others')
@@ -118,20 +118,20 @@ export function authRoutes(backend: Backend): Hono {
     const { account, sessionId } = await signedIn(backend, context.req.raw)
     const scope = context.req.query('scope') ?? 'global'
     if (scope !== 'global' && scope !== 'local' && scope !== 'others')
-      throw new Refusal('validation_failed', 'scope must be global, local or others')
+      throw new HttpError('validation_failed', 'scope must be global, local or others')
     await endSessions(database, account.id, sessionId, scope)
     return context.body(null, 204)
   })
 
   app.post('/recover', async (context) => {
-    const { email } = await bodyOf(context.req.raw)
+    const { email } = await readJsonBody(context.req.raw)
     const redirectTo = context.req.query('redirect_to')
     await mailRecovery(backend, { email, redirectTo, sender: senderOf(context) })
     return context.json({})
   })
 
   app.post('/otp', async (context) => {
-    const { email, create_user, data } = await bodyOf(context.req.raw)
+    const { email, create_user, data } = await readJsonBody(context.req.raw)
     await mailSignIn(backend, {
       email,
       redirectTo: context.req.query('redirect_to'),
@@ -143,7 +143,7 @@ export function authRoutes(backend: Backend): Hono {
   })
 
   app.post('/verify', async (context) => {
-    const { email, token, token_hash, type } = await bodyOf(context.req.raw)
+    const { email, token, token_hash, type } = await readJsonBody(context.req.raw)
     const purpose = type === 'recovery' ? 'recovery' : 'sign-in'
     return context.json(
       token_hash
@@ -169,7 +169,7 @@ export function authRoutes(backend: Backend): Hono {
         type: type === 'recovery' ? 'recovery' : 'magiclink',
       }),
       (error: unknown) => {
-        if (!(error instanceof Refusal)) throw error
+        if (!(error instanceof HttpError)) throw error
         return { error: 'access_denied', error_code: error.code, error_description: error.message }
       },
     )

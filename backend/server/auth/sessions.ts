@@ -2,7 +2,7 @@ import { createHmac, timingSafeEqual } from 'node:crypto'
 import { SignJWT } from 'jose'
 import type { Backend } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
-import { Refusal } from '../edge-function.ts'
+import { HttpError } from '../edge-function.ts'
 import type { Keys } from '../keys.ts'
 import { type Account, accountById, describeAccount } from './accounts.ts'
 
@@ -34,7 +34,7 @@ function readRefreshToken(keys: Keys, token: unknown): { id: string; generation:
   const wanted = Buffer.from(refreshToken(keys, id, generation))
   const given = Buffer.from(String(token))
   if (wanted.length !== given.length || !timingSafeEqual(wanted, given))
-    throw new Refusal('refresh_token_not_found', 'Please sign in again to continue.', 400)
+    throw new HttpError('refresh_token_not_found', 'Please sign in again to continue.', 400)
   return { id, generation }
 }
 
@@ -79,7 +79,7 @@ export async function openSession(
     await inside.query('update auth.accounts set last_sign_in_at = now() where id = $1', [userId])
     return { session, account: await accountById(inside, userId) }
   })
-  if (!session || !account) throw new Refusal('user_not_found', 'User not found', 404)
+  if (!session || !account) throw new HttpError('user_not_found', 'User not found', 404)
   return describeSession(backend.keys, session, account)
 }
 
@@ -105,7 +105,7 @@ export async function refreshSession(
   const account = session && (await accountById(database, session.user_id))
   if (!account) {
     const ended = await database.query('delete from auth.sessions where id = $1 returning id', [id])
-    throw new Refusal(
+    throw new HttpError(
       ended.length ? 'refresh_token_already_used' : 'refresh_token_not_found',
       'Please sign in again to continue.',
       400,

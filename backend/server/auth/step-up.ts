@@ -1,5 +1,5 @@
-import { type EdgeCall, Refusal, signedIn } from '../edge-function.ts'
-import { writeMail } from '../mail/mail-template.ts'
+import { type EdgeCall, HttpError, requireUserId } from '../edge-function.ts'
+import { renderMail } from '../mail/mail-template.ts'
 import { siteOf } from '../sites.ts'
 import { accountById } from './accounts.ts'
 import { makeCode } from './codes.ts'
@@ -12,14 +12,14 @@ export async function mailOwnCode(
   letter: { subject: string; text: string },
 ): Promise<void> {
   const { backend, request } = call
-  const id = signedIn(call)
+  const id = requireUserId(call)
   const account = await accountById(backend.database, id)
-  if (!account) throw new Refusal('no_address', 'No email address is on file for this account.')
+  if (!account) throw new HttpError('no_address', 'No email address is on file for this account.')
   await limitMails(backend, account.email, id)
   const { code } = await makeCode(backend.database, purpose, id)
   const { name } = await siteOf(backend, request.headers.get('origin'))
   await backend.sendMail(
-    writeMail({
+    renderMail({
       to: account.email,
       from: name,
       subject: letter.subject,
@@ -33,7 +33,7 @@ export async function mailOwnCode(
 /** Answers an action `send_<scope>`: the code that app.confirm asks for before a grave change. */
 export async function sendStepUp(call: EdgeCall): Promise<{ ok: true }> {
   const scope = /^send_([a-z][a-z_]{0,60})$/.exec(String(call.body.action))?.[1]
-  if (!scope) throw new Refusal('unknown_action', 'There is no such action')
+  if (!scope) throw new HttpError('unknown_action', 'There is no such action')
   await mailOwnCode(call, `step-up:${scope}`, {
     subject: 'Confirm a change',
     text: `Someone signed in as you is about to make a change that needs your word: ${scope.replaceAll('_', ' ')}.`,

@@ -22,7 +22,7 @@ export interface Caller {
   role: 'anon' | 'authenticated' | 'service_role'
   userId: string | null
   sessionId: string | null
-  /** The token's claims as they reach the database's row rules. */
+  /** The token's claims as they reach the database's row-level security policies. */
   claims: Record<string, unknown>
 }
 
@@ -33,7 +33,7 @@ export const SERVICE: Caller = {
   claims: { role: 'service_role' },
 }
 
-/** Runs the work in one transaction under the caller's role, so that the row rules hold for every statement. */
+/** Runs the work in one transaction under the caller's role, so that the row-level security policies hold for every statement. */
 export function asCaller<T>(
   database: Database,
   caller: Caller,

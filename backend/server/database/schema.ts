@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import type { Database } from './database.ts'
 
 const FOLDER = resolve(import.meta.dirname, '../../schema')
-const MARKS = /^-- == (?:keys and row rules|procedures) ==$/m
+const MARKS = /^-- == (?:keys and policies|procedures) ==$/m
 
 /** The schema as three passes over all files, since domains refer to each other in circles. */
 export function schemaScript(folder = FOLDER): string {
@@ -15,7 +15,9 @@ export function schemaScript(folder = FOLDER): string {
     .map((file) => ({ file, passes: read(file).split(MARKS) }))
   for (const { file, passes } of domains) {
     if (passes.length !== 3)
-      throw new Error(`${file} needs its three sections: tables, keys and row rules, procedures`)
+      throw new Error(
+        `${file} needs its tables, then "-- == keys and policies ==", then "-- == procedures =="`,
+      )
   }
   const pass = (n: number) => domains.map((domain) => domain.passes[n]).join('\n')
   return [

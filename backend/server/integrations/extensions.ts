@@ -1,5 +1,5 @@
 import type { Backend } from '../backend.ts'
-import { Refusal } from '../edge-function.ts'
+import { HttpError } from '../edge-function.ts'
 import { askProvider } from '../payments/provider.ts'
 import { signatureOf } from '../payments/signature.ts'
 import { readSecret } from '../vault.ts'
@@ -37,13 +37,16 @@ export async function callExtension<Answer>(
 ): Promise<Answer> {
   const secret = await readSecret(backend, extension.endpoint_secret_vault_id)
   if (extension.execution !== 'remote' || !extension.endpoint_url?.toLowerCase().startsWith('https://')) {
-    throw new Refusal(
+    throw new HttpError(
       'provider_not_configured',
       `${extension.name} has no https endpoint that it could be asked at.`,
     )
   }
   if (!secret) {
-    throw new Refusal('provider_not_configured', `${extension.name} has no signing secret for its endpoint.`)
+    throw new HttpError(
+      'provider_not_configured',
+      `${extension.name} has no signing secret for its endpoint.`,
+    )
   }
   const body = JSON.stringify(event)
   const sentAt = Math.floor(Date.now() / 1000)

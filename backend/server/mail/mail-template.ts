@@ -22,7 +22,7 @@ const PARAGRAPH = 'margin:0 0 16px;font-size:16px;line-height:24px;color:#0b0e14
 const SMALL = 'margin:0 0 8px;font-size:13px;line-height:20px;color:#6b7280'
 
 /** Every mail of the backend: who writes, what it is about, one thing to do. */
-export function writeMail({ to, from, subject, text, button, accent, code, note }: Letter): Mail {
+export function renderMail({ to, from, subject, text, button, accent, code, note }: Letter): Mail {
   const colour = accent?.trim().match(/^#[0-9a-f]{6}$/i)?.[0] ?? '#2563eb'
   const plain = [...text, code, button && `${button.label}:\n${button.url}`, note, `-- \n${from}`]
   const html = [

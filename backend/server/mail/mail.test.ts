@@ -6,7 +6,7 @@ import { afterEach, expect, test } from 'vitest'
 import type { Backend } from '../backend.ts'
 import { readSettings } from '../settings.ts'
 import { createMailer } from './mail.ts'
-import { writeMail } from './mail-template.ts'
+import { renderMail } from './mail-template.ts'
 import { outboxRoutes } from './outbox.ts'
 
 const folders: string[] = []
@@ -20,7 +20,7 @@ async function settingsFor(env: Record<string, string> = {}) {
   return readSettings({ DATA_DIR: folder, ...env })
 }
 
-const letter = writeMail({
+const letter = renderMail({
   to: 'ada@mail.example',
   from: 'Ada & Söhne',
   subject: 'Your <new> code',
@@ -35,7 +35,7 @@ test.each([
   [null, '#2563eb'],
 ])("an agency's colour %s makes the button %s", (accent, colour) => {
   const button = { label: 'Open', url: 'https://shop.example' }
-  const { html } = writeMail({
+  const { html } = renderMail({
     to: 'ada@mail.example',
     from: 'Teal',
     subject: 'Join',

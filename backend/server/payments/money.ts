@@ -1,4 +1,4 @@
-import { Refusal } from '../edge-function.ts'
+import { HttpError } from '../edge-function.ts'
 import type { PayingStore } from './store.ts'
 
 /** Currencies that Stripe counts in whole units, and those that it counts in thousandths. */
@@ -32,7 +32,7 @@ export async function chargeOf(
   providerCurrency: string | null = null,
 ): Promise<Charge> {
   if (typeof amount !== 'number' || !Number.isFinite(amount) || amount <= 0) {
-    throw new Refusal('invalid_amount', 'The amount to pay must be above 0.')
+    throw new HttpError('invalid_amount', 'The amount to pay must be above 0.')
   }
   const currency = providerCurrency?.toUpperCase() ?? store.currency
   if (currency === store.currency) return { amount, charged: chargeable(amount, currency), currency }
@@ -44,7 +44,7 @@ export async function chargeOf(
   const rateOf = (code: string) => rates.find((one) => one.code === code)?.rate
   const [from, to] = [rateOf(store.currency), rateOf(currency)]
   if (!from || !to) {
-    throw new Refusal(
+    throw new HttpError(
       'no_exchange_rate',
       `This store has no exchange rate from ${store.currency} to ${currency}, in which its payments are charged.`,
     )

@@ -1,5 +1,5 @@
 import type { Backend } from '../backend.ts'
-import { Refusal } from '../edge-function.ts'
+import { HttpError } from '../edge-function.ts'
 import { askProvider } from './provider.ts'
 import { signatureOf } from './signature.ts'
 import type { PayingStore } from './store.ts'
@@ -69,7 +69,7 @@ export async function sendPush(store: PayingStore, shortcode: string, push: Push
     })
   // The settings don't tell a till number from a paybill number. A push that is refused has reached no phone.
   return ask('CustomerPayBillOnline').catch((error: unknown) => {
-    if (error instanceof Refusal && /transaction ?type/i.test(error.message))
+    if (error instanceof HttpError && /transaction ?type/i.test(error.message))
       return ask('CustomerBuyGoodsOnline')
     throw error
   })

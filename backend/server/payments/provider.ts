@@ -1,6 +1,5 @@
-import { Refusal } from '../edge-function.ts'
-
-export type ProviderName = 'stripe' | 'paypal' | 'paystack' | 'mpesa'
+import { HttpError } from '../edge-function.ts'
+import type { ProviderName } from './provider-name.ts'
 
 /** The providers' published addresses; the second takes no real money. */
 const ADDRESSES: Record<ProviderName, { live: string; test: string }> = {
@@ -17,7 +16,7 @@ export const PROVIDER_LABELS: Record<ProviderName, string> = {
   mpesa: 'M-Pesa',
 }
 
-const PATIENCE_MS = 20_000
+const TIMEOUT_MS = 20_000
 
 export const addressOf = (provider: ProviderName, isLive: boolean): string =>
   ADDRESSES[provider][isLive ? 'live' : 'test']
@@ -51,14 +50,14 @@ export async function askProvider<Answer>(
   let response: Response
   let answer: unknown
   try {
-    response = await fetch(url, { method, headers, body, signal: AbortSignal.timeout(PATIENCE_MS) })
+    response = await fetch(url, { method, headers, body, signal: AbortSignal.timeout(TIMEOUT_MS) })
     answer = await response.json().catch(() => null)
   } catch {
-    throw new Refusal('provider_unreachable', `${label} does not answer. Please try again.`, 502)
+    throw new HttpError('provider_unreachable', `${label} does not answer. Please try again.`, 502)
   }
   if (!response.ok) {
     const reason = reasonIn(answer) ?? `status ${response.status}`
-    throw new Refusal('provider_refused', `${label} refused: ${reason}`, 502)
+    throw new HttpError('provider_refused', `${label} refused: ${reason}`, 502)
   }
   return answer as Answer
 }

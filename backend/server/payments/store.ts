@@ -1,9 +1,10 @@
 import type { Backend } from '../backend.ts'
 import type { Row } from '../database/database.ts'
-import { type EdgeCall, Refusal, signedIn } from '../edge-function.ts'
+import { type EdgeCall, HttpError, storeOfCaller } from '../edge-function.ts'
 import { isUuid } from '../uuid.ts'
 import { readSecret } from '../vault.ts'
-import { addressOf, PROVIDER_LABELS, type ProviderName } from './provider.ts'
+import { addressOf, PROVIDER_LABELS } from './provider.ts'
+import type { ProviderName } from './provider-name.ts'
 
 const CREDENTIALS = {
   stripe_secret_key: 'secret key',
@@ -47,7 +48,7 @@ export class PayingStore {
     const secret = await readSecret(this.backend, this.setting(`${name}_vault_id`))
     if (secret) return secret
     const provider = PROVIDER_LABELS[name.split('_')[0] as ProviderName]
-    throw new Refusal(
+    throw new HttpError(
       'provider_not_configured',
       `${provider} is not set up for this store: its ${CREDENTIALS[name]} is missing. Add it under Settings → Payments.`,
     )
@@ -64,22 +65,11 @@ export async function payingStore(backend: Backend, storeId: unknown): Promise<P
         [storeId],
       )
     : []
-  if (!row) throw new Refusal('not_found', 'This store was not found.', 404)
+  if (!row) throw new HttpError('not_found', 'This store was not found.', 404)
   return new PayingStore(backend, String(storeId), row.store_name, row.currency, row.settings ?? {})
 }
 
-/** The store that the body names, for its people who hold one of the permissions. */
-export async function storeOfCaller(call: EdgeCall, ...permissions: string[]): Promise<PayingStore> {
-  signedIn(call)
-  const { storeId } = call.body
-  const [answer] = isUuid(storeId)
-    ? await call.asCaller((inside) =>
-        inside.query<{ may: boolean }>(`select app.may($1, variadic string_to_array($2, ',')) as may`, [
-          storeId,
-          permissions.join(),
-        ]),
-      )
-    : []
-  if (!answer?.may) throw new Refusal('forbidden', 'You may not do this in this store.', 403)
-  return payingStore(call.backend, storeId)
+/** The payment setup of the store in `body.storeId`, for callers who hold one of the permissions there. */
+export async function payingStoreOfCaller(call: EdgeCall, ...permissions: string[]): Promise<PayingStore> {
+  return payingStore(call.backend, await storeOfCaller(call, call.body.storeId, ...permissions))
 }

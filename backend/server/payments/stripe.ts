@@ -1,4 +1,4 @@
-import { Refusal } from '../edge-function.ts'
+import { HttpError } from '../edge-function.ts'
 import { type Charge, notePaid, stripeUnits } from './money.ts'
 import { askProvider } from './provider.ts'
 import type { PayingStore } from './store.ts'
@@ -46,7 +46,7 @@ export function openSession(
   notes: object = {},
 ): Promise<StripeSession> {
   if (!isWebAddress(successUrl) || !isWebAddress(cancelUrl)) {
-    throw new Refusal('invalid_request', 'The payment needs the pages to return to.')
+    throw new HttpError('invalid_request', 'The payment needs the pages to return to.')
   }
   const metadata = Object.entries({ ...notes, store_id: store.id })
   return askStripe(store, '', {

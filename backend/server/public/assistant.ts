@@ -1,37 +1,37 @@
 import { limit } from '../auth/limits.ts'
 import type { Backend } from '../backend.ts'
-import { Refusal } from '../edge-function.ts'
-import { bodyOf } from '../json.ts'
+import { HttpError } from '../edge-function.ts'
+import { readJsonBody } from '../json.ts'
 import { requireMember } from './member.ts'
 
 const MODELS = ['claude-haiku-4-5']
 const MAX_ANSWER_TOKENS = 8192
-const PATIENCE_MS = 120_000
+const TIMEOUT_MS = 120_000
 /** The platform pays for every question. Enough for the texts of 12,000 products in an hour. */
 const QUESTIONS_AN_HOUR = 1500
 const LONGEST_QUESTION = 200_000
 
 /** Passes one prompt of a store's person to the language model service and gives back its answer. */
 export async function generate(backend: Backend, request: Request): Promise<Response> {
-  const { prompt, systemPrompt, model, store_id } = await bodyOf(request)
+  const { prompt, systemPrompt, model, store_id } = await readJsonBody(request)
   await requireMember(backend, request, store_id)
   if (typeof prompt !== 'string' || !prompt.trim())
-    throw new Refusal('invalid_request', 'The request needs a prompt.')
+    throw new HttpError('invalid_request', 'The request needs a prompt.')
   const system = typeof systemPrompt === 'string' ? systemPrompt : ''
   if (prompt.length + system.length > LONGEST_QUESTION)
-    throw new Refusal('too_long', 'This is too much text for the assistant.', 413)
+    throw new HttpError('too_long', 'This is too much text for the assistant.', 413)
   if (typeof model !== 'string' || !MODELS.includes(model))
-    throw new Refusal('unknown_model', 'This model is not available.')
+    throw new HttpError('unknown_model', 'This model is not available.')
   const { assistantUrl, assistantKey } = backend.settings
   if (!assistantKey) {
-    throw new Refusal(
+    throw new HttpError(
       'not_configured',
       'The assistant is not connected: the setting ASSISTANT_KEY is missing.',
       503,
     )
   }
   await limit(backend, `assistant:${String(store_id).toLowerCase()}`, QUESTIONS_AN_HOUR, 60)
-  const unavailable = new Refusal(
+  const unavailable = new HttpError(
     'unavailable',
     'The assistant could not answer. Please try again later.',
     502,
@@ -49,7 +49,7 @@ export async function generate(backend: Backend, request: Request): Promise<Resp
       system: system || undefined,
       messages: [{ role: 'user', content: prompt }],
     }),
-    signal: AbortSignal.timeout(PATIENCE_MS),
+    signal: AbortSignal.timeout(TIMEOUT_MS),
   }).catch((error) => {
     console.error('The assistant service cannot be reached:', error)
     throw unavailable

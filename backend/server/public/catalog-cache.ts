@@ -1,8 +1,8 @@
 import { setImmediate } from 'node:timers/promises'
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
-import { Refusal } from '../edge-function.ts'
-import { bodyOf } from '../json.ts'
+import { HttpError } from '../edge-function.ts'
+import { readJsonBody } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { personOf, requireMember } from './member.ts'
 
@@ -65,14 +65,14 @@ async function productsInTurns(backend: Backend, storeId: unknown): Promise<stri
 export function catalogCacheRoutes(backend: Backend): Hono {
   const app = new Hono()
   app.post('/', async (c) => {
-    const { storeId, resource, mode, scope } = await bodyOf(c.req.raw)
+    const { storeId, resource, mode, scope } = await readJsonBody(c.req.raw)
     if (scope === 'deployment' || c.req.query('scope') === 'deployment') {
       await personOf(backend, c.req.raw)
       return c.json({})
     }
     await requireMember(backend, c.req.raw, storeId)
     const read = Object.hasOwn(RESOURCES, String(resource)) ? RESOURCES[String(resource)] : undefined
-    if (!read) throw new Refusal('unknown_resource', `The catalogue has no resource "${resource}".`)
+    if (!read) throw new HttpError('unknown_resource', `The catalogue has no resource "${resource}".`)
     if (mode === 'refresh') return c.json({})
     const rows =
       resource === 'products'
@@ -81,7 +81,7 @@ export function catalogCacheRoutes(backend: Backend): Hono {
     return c.body(`{"data":[${rows}]}`, 200, { 'content-type': 'application/json' })
   })
   app.onError((error, c) => {
-    if (error instanceof Refusal) return new Response(error.message, { status: error.status })
+    if (error instanceof HttpError) return new Response(error.message, { status: error.status })
     logFailure('catalogue', error)
     return c.text('The catalogue could not be loaded. Please try again.', 500)
   })

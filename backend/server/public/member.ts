@@ -1,10 +1,10 @@
 import type { Backend } from '../backend.ts'
 import { bearerOf, Unauthorized } from '../caller.ts'
 import { asCaller, type Caller } from '../database/database.ts'
-import { Refusal } from '../edge-function.ts'
+import { HttpError } from '../edge-function.ts'
 import { isUuid } from '../uuid.ts'
 
-const signInAgain = () => new Refusal('unauthorized', 'Please sign in again to continue.', 401)
+const signInAgain = () => new HttpError('unauthorized', 'Please sign in again to continue.', 401)
 
 /** The person whose session token comes in the header `x-auth-token`. */
 export async function personOf(backend: Backend, request: Request): Promise<Caller> {
@@ -25,6 +25,6 @@ export async function requireMember(backend: Backend, request: Request, store: u
         inside.query<{ may: boolean }>('select app.may($1) as may', [store]),
       )
     : []
-  if (!answer?.may) throw new Refusal('forbidden', 'You do not belong to this store.', 403)
+  if (!answer?.may) throw new HttpError('forbidden', 'You do not belong to this store.', 403)
   return caller
 }

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
-import { Refusal } from '../edge-function.ts'
-import { bodyOf } from '../json.ts'
+import { HttpError } from '../edge-function.ts'
+import { readJsonBody } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { generate } from './assistant.ts'
 import { catalogCacheRoutes } from './catalog-cache.ts'
@@ -17,17 +17,17 @@ export function publicApiRoutes(backend: Backend): Hono {
   app.post('/internal/refresh-rules', (c) => c.json({}))
 
   app.on('POST', ['/v1/tax/resolve', '/v1/tax/refund'], async (c) => {
-    const { store_id } = await bodyOf(c.req.raw)
+    const { store_id } = await readJsonBody(c.req.raw)
     await requireMember(backend, c.req.raw, store_id)
-    throw new Refusal('tax_not_configured', 'No automatic tax service is configured for this store.', 503)
+    throw new HttpError('tax_not_configured', 'No automatic tax service is configured for this store.', 503)
   })
   app.post('/v1/assistant/generate', (c) => generate(backend, c.req.raw))
 
   app.onError((error, c) => {
-    const refusal = error instanceof Refusal ? error : null
+    const refusal = error instanceof HttpError ? error : null
     if (!refusal) logFailure(c.req.path, error)
     const { code, message, status } =
-      refusal ?? new Refusal('unexpected_failure', 'Something went wrong. Please try again.', 500)
+      refusal ?? new HttpError('unexpected_failure', 'Something went wrong. Please try again.', 500)
     return Response.json({ error: { code, message } }, { status })
   })
   return app

@@ -1,8 +1,8 @@
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
-import { Refusal } from '../edge-function.ts'
-import { bodyOf, isRecord } from '../json.ts'
+import { HttpError } from '../edge-function.ts'
+import { isRecord, readJsonBody } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { mayJoin } from './attach.ts'
 
@@ -30,14 +30,14 @@ export function realtimeRoutes(backend: Backend): Hono {
   }
 
   app.post('/api/broadcast', async (c) => {
-    const { messages } = await bodyOf(c.req.raw)
+    const { messages } = await readJsonBody(c.req.raw)
     return pass(c.req.raw, Array.isArray(messages) ? messages : [null])
   })
   app.post('/api/broadcast/:topic/events/:event', async (c) =>
-    pass(c.req.raw, [{ ...c.req.param(), payload: await bodyOf(c.req.raw) }]),
+    pass(c.req.raw, [{ ...c.req.param(), payload: await readJsonBody(c.req.raw) }]),
   )
   app.onError((error, c) => {
-    if (error instanceof Unauthorized || error instanceof Refusal)
+    if (error instanceof Unauthorized || error instanceof HttpError)
       return Response.json({ message: error.message }, { status: error.status })
     logFailure('broadcast', error)
     return c.json({ message: 'The message could not be passed on' }, 500)

@@ -3,10 +3,10 @@ import { countWrongTry } from '../auth/codes.ts'
 import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
 import { asCaller, type Caller, type Queries } from '../database/database.ts'
-import { Refusal } from '../edge-function.ts'
-import { isRecord, nestsTooDeep, textOf } from '../json.ts'
+import { HttpError } from '../edge-function.ts'
+import { isRecord, nestsTooDeep, readBodyText } from '../json.ts'
 import { logFailure } from '../log.ts'
-import { sealSecret } from '../vault.ts'
+import { encryptSecret } from '../vault.ts'
 import { callProcedure, procedureOf } from './call.ts'
 import { type Catalogue, Catalogues, readable, relationOf } from './catalogue.ts'
 import { Failure, fromDatabase, tooIntricate } from './failure.ts'
@@ -38,7 +38,7 @@ async function asked(request: Request, name: string, procedure: boolean): Promis
   }
   const mark = request.url.indexOf('?')
   const parameters = mark < 0 ? [] : [...new URLSearchParams(request.url.slice(mark + 1))]
-  const text = method === 'GET' || method === 'HEAD' ? '' : await textOf(request)
+  const text = method === 'GET' || method === 'HEAD' ? '' : await readBodyText(request)
   if (nestsTooDeep(text)) throw tooIntricate()
   return {
     method,
@@ -89,7 +89,7 @@ function withSealedSecret(backend: Backend, text: string): string {
   try {
     const { p_secret: secret, p_name: name, ...others } = JSON.parse(text)
     if (typeof secret !== 'string' || typeof name !== 'string') return text
-    return JSON.stringify({ ...others, p_name: name, p_secret: sealSecret(backend, name, secret) })
+    return JSON.stringify({ ...others, p_name: name, p_secret: encryptSecret(backend, name, secret) })
   } catch {
     return text
   }
@@ -189,7 +189,7 @@ export function restRoutes(backend: Backend): Hono {
       return respond(ask, found)
     } catch (error) {
       if (error instanceof Unauthorized) return Response.json(error.body, { status: error.status })
-      if (error instanceof Refusal)
+      if (error instanceof HttpError)
         return refuse(new Failure(error.status, error.code, error.message), request.method)
       const failure = error instanceof Failure ? error : fromDatabase(error, caller?.role !== 'anon')
       if (!failure) {

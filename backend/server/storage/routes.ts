@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
 import { asCaller } from '../database/database.ts'
-import { bodyOf, type Fields, isRecord } from '../json.ts'
+import { type Fields, isRecord, readJsonBody } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { isUuid } from '../uuid.ts'
 import { bareType } from './file-types.ts'
@@ -21,7 +21,7 @@ import {
 import { downloadLink, openDownloadLink, openUploadLink, uploadLink } from './links.ts'
 import { serveFile } from './serve.ts'
 
-const askedIn = (request: Request): Promise<Fields> => bodyOf(request).catch(() => ({}))
+const askedIn = (request: Request): Promise<Fields> => readJsonBody(request).catch(() => ({}))
 
 const refused = () =>
   new StorageRefusal(403, 'Unauthorized', 'You may only change files of a store that you belong to')

@@ -1,8 +1,8 @@
 import { hashOfLink, makeToken } from '../auth/codes.ts'
 import type { Queries } from '../database/database.ts'
-import { type EdgeCall, type EdgeFunction, Refusal, signedIn } from '../edge-function.ts'
+import { type EdgeCall, type EdgeFunction, HttpError, requireUserId } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
-import { writeMail } from '../mail/mail-template.ts'
+import { renderMail } from '../mail/mail-template.ts'
 import { siteOf } from '../sites.ts'
 
 const DAYS = 7
@@ -22,7 +22,7 @@ interface Decision {
 }
 
 const settled = () =>
-  new Refusal('already_settled', 'This was settled already. Please load the page again.', 409)
+  new HttpError('already_settled', 'This was settled already. Please load the page again.', 409)
 
 async function closeApplication(inside: Queries, id: unknown, status: string, reason: unknown = null) {
   const [application] = await inside.query<{ email: string; business: string }>(
@@ -93,7 +93,7 @@ const DECISIONS: Record<string, Decision> = {
 
 async function mailInvitation({ backend }: EdgeCall, { email, business }: Invited, token: string) {
   const site = await siteOf(backend, null)
-  const mail = writeMail({
+  const mail = renderMail({
     to: email,
     from: site.name,
     subject: 'Set up your wholesale store',
@@ -106,7 +106,7 @@ async function mailInvitation({ backend }: EdgeCall, { email, business }: Invite
   })
   await backend.sendMail(mail).catch((error: unknown) => {
     logFailure('supplier invitation could not be mailed', error)
-    throw new Refusal(
+    throw new HttpError(
       'not_mailed',
       'The invitation is there, but the mail could not be sent. Resend it later.',
       502,
@@ -117,13 +117,13 @@ async function mailInvitation({ backend }: EdgeCall, { email, business }: Invite
 /** What operators decide about suppliers and their invitations. */
 export const decideOnSupplier: EdgeFunction = async (call) => {
   const { backend, body, sender, request } = call
-  const operator = signedIn(call)
+  const operator = requireUserId(call)
   const [may] = await call.asCaller((inside) =>
     inside.query<{ yes: boolean }>(`select app.is_operator('merchant_admin') as yes`),
   )
-  if (!may?.yes) throw new Refusal('not_allowed', 'This is for operators who look after merchants.', 403)
+  if (!may?.yes) throw new HttpError('not_allowed', 'This is for operators who look after merchants.', 403)
   const decision = Object.entries(DECISIONS).find(([name]) => name === body.action)?.[1]
-  if (!decision) throw new Refusal('unknown_action', 'There is no such action')
+  if (!decision) throw new HttpError('unknown_action', 'There is no such action')
 
   const id = decision.table === 'b2b_supplier_invites' ? body.invite_id : body.application_id
   const token = makeToken()

@@ -1,6 +1,5 @@
 import { Layers, LayoutGrid, List } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { CatalogueFilter, StockFilter } from '@/features/inventory/catalogue'
 import type { Category } from '@/services/taxonomy/category-service'
 import { type DeletedFilter, DeletedFilterSelect } from '@/shared/deleted/recently-deleted'
 import { Button } from '@/ui/button'
@@ -9,6 +8,7 @@ import { SearchableSelect } from '@/ui/searchable-select'
 import { Select } from '@/ui/select'
 import { Toolbar } from '@/ui/toolbar'
 import { ViewSwitch } from '@/ui/view-switch'
+import type { CatalogueFilter, StockFilter } from './catalogue'
 
 const STOCK_CHOICES: { value: StockFilter; label: string }[] = [
   { value: 'all', label: 'All Stock' },

@@ -2,8 +2,8 @@ import { read, utils } from '@e965/xlsx'
 import { extractText } from 'unpdf'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import type { InventoryItem } from '@/services/products/product-records'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../backend/testing/program.ts'
 import { openShop, type Shop } from '../../../backend/testing/shops.ts'
 import { type CatalogueFilter, getVisibleProducts, stockStatusOf } from './catalogue.ts'
 import { defaultExportFields, EXPORT_COLUMNS } from './export/export-columns.ts'
@@ -15,9 +15,9 @@ let shop: Shop
 let items: InventoryItem[]
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   const { setBulkRefreshSuppressed } = await import('@/services/products/product-catalog')
   const { createProductWithAllVariants } = await import('@/services/products/product-service')
   setBulkRefreshSuppressed(true)

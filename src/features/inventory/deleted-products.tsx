@@ -1,8 +1,5 @@
 import { useMutation } from '@tanstack/react-query'
 import { useState } from 'react'
-import { INVENTORY_PAGE_SIZE } from '@/features/inventory/catalogue'
-import { reasonOf } from '@/features/inventory/failure-reason'
-import { ProductPicture } from '@/features/inventory/product-entry'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { Product } from '@/services/products/product-records'
 import { restoreProduct } from '@/services/products/product-service'
@@ -13,6 +10,9 @@ import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { pageCount, pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { useNotify } from '@/ui/use-notify'
+import { INVENTORY_PAGE_SIZE } from './catalogue'
+import { reasonOf } from './failure-reason'
+import { ProductPicture } from './product-entry'
 
 type DeletedProduct = Pick<Product, 'id' | 'store_id' | 'name' | 'brand' | 'image' | 'deleted_at'>
 

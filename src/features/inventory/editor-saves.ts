@@ -1,9 +1,3 @@
-import {
-  differences,
-  type HeldProduct,
-  type ProductWrite,
-  variantChanges,
-} from '@/features/inventory/product-forms'
 import type {
   ProductChanges,
   VariantChanges,
@@ -12,6 +6,7 @@ import type {
 } from '@/services/products/product-records'
 import { createSaveTracker } from '@/services/products/product-saves'
 import { reopenCategories, updateProductWithAllVariants } from '@/services/products/product-service'
+import { differences, type HeldProduct, type ProductWrite, variantChanges } from './editor-submissions'
 
 function variantSince(id: string, now: VariantFields, before: VariantFields): VariantChanges {
   const changes = variantChanges(id, now, before, before.stock ?? 0)

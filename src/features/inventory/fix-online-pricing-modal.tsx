@@ -1,8 +1,5 @@
 import { CircleCheck, PowerOff, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
-import { counted } from '@/features/inventory/counted'
-import { ProductPicture } from '@/features/inventory/product-entry'
-import { useUnpricedProducts } from '@/features/inventory/use-unpriced-products'
 import { explainBackendError } from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
 import type { ZeroPricedOnlineProduct } from '@/services/products/online-products'
@@ -17,6 +14,9 @@ import { parseMoney } from '@/ui/money-text'
 import { Notice } from '@/ui/notice'
 import { Spinner } from '@/ui/spinner'
 import { useNotify } from '@/ui/use-notify'
+import { counted } from './counted'
+import { ProductPicture } from './product-entry'
+import { useUnpricedProducts } from './use-unpriced-products'
 
 interface PricingFixDecision {
   action: 'price' | 'offline'

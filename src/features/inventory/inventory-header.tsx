@@ -1,10 +1,10 @@
 import { Layers, Plus, Sparkles, SquarePen, Tag } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
-import type { InventoryDialog } from '@/features/inventory/inventory-dialogs'
 import { Badge } from '@/ui/badge'
 import { Button, buttonStyles } from '@/ui/button'
 import { PageHeader } from '@/ui/page-header'
+import type { InventoryDialog } from './inventory-dialogs'
 
 export interface InventoryHeaderProps {
   /** What the list shows, in figures. */

@@ -1,7 +1,7 @@
 import { ListPlus, Pencil, Trash2 } from 'lucide-react'
-import { type CatalogueEntry, variantNameOf } from '@/features/inventory/catalogue'
 import { cn } from '@/ui/cn'
 import { IconButton, type IconButtonProps } from '@/ui/icon-button'
+import { type CatalogueEntry, variantNameOf } from './catalogue'
 
 /** What can be done with a line. The control of a callback that is missing is not shown. */
 export interface ProductActions {

@@ -1,15 +1,10 @@
 import type { ReactNode } from 'react'
-import { type CatalogueEntry, pictureOf, STOCK_STATUS, stockStatusOf } from '@/features/inventory/catalogue'
-import {
-  ProductActionButtons,
-  type ProductActions,
-  ProductName,
-  ProductPicture,
-} from '@/features/inventory/product-entry'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { type CatalogueEntry, pictureOf, STOCK_STATUS, stockStatusOf } from './catalogue'
+import { ProductActionButtons, type ProductActions, ProductName, ProductPicture } from './product-entry'
 
 export interface ProductGridProps extends ProductActions {
   products: readonly CatalogueEntry[]

@@ -1,18 +1,13 @@
 import { Layers, TriangleAlert } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import { type CatalogueEntry, pictureOf, STOCK_STATUS, stockStatusOf } from '@/features/inventory/catalogue'
-import {
-  ProductActionButtons,
-  type ProductActions,
-  ProductName,
-  ProductPicture,
-} from '@/features/inventory/product-entry'
-import { StockControl } from '@/features/inventory/stock-control'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { StatusBadge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useMediaQuery } from '@/ui/use-media-query'
+import { type CatalogueEntry, pictureOf, STOCK_STATUS, stockStatusOf } from './catalogue'
+import { ProductActionButtons, type ProductActions, ProductName, ProductPicture } from './product-entry'
+import { StockControl } from './stock-control'
 
 export interface ProductTableProps extends ProductActions {
   products: readonly CatalogueEntry[]

@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { render } from '@/ui/testing/render'
-import { loseAnswer, openProgram, speakFor } from '../../../backend/testing/program.ts'
+import { actAs, dropNextResponse, openTestApp } from '../../../backend/testing/app-client.ts'
 import { openShop, type Shop } from '../../../backend/testing/shops.ts'
 import { type BulkAction, bulkReducer, openBulkState } from './bulk/bulk-state.ts'
 import { blankVariant } from './editor/variants/variant-rows.ts'
@@ -11,10 +11,10 @@ import {
   type ProductFormSubmission,
   type VariantDraft,
   variantDraftOf,
-} from './product-forms.ts'
+} from './editor-submissions.ts'
 import { mugCosting } from './testing/mug.ts'
 
-const backend = await openProgram()
+const backend = await openTestApp()
 const { backendClient } = await import('@/foundation/backend/backend-client')
 const { setBulkRefreshSuppressed } = await import('@/services/products/product-catalog')
 const { getProductById } = await import('@/services/products/product-service')
@@ -36,7 +36,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   shop = await openShop(backend, 'Corner')
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   await render(<Editor />)
 })
 
@@ -79,7 +79,7 @@ describe('a save whose answer was lost', () => {
     ['typed back', {}, { stock: 2, price: 9 }, 8],
   ])('counts once when it is %s', async (_, second, stored, pieces) => {
     const save = await editedMug()
-    loseAnswer('update_product_with_variants')
+    dropNextResponse('update_product_with_variants')
     await fails(save({ stock: 8, price: 12 }))
     await sellOne()
     await act(save(second))
@@ -89,11 +89,11 @@ describe('a save whose answer was lost', () => {
 
   test('counts once however long the line stays bad, and what arrives twice or late changes nothing', async () => {
     const save = await editedMug()
-    const deliverAgain = loseAnswer('update_product_with_variants')
+    const deliverAgain = dropNextResponse('update_product_with_variants')
     await fails(save({ stock: 8 }))
-    loseAnswer('settle_product_save')
+    dropNextResponse('settle_product_save')
     await fails(save({ stock: 8 }))
-    const deliverLate = loseAnswer('update_product_with_variants', { arrives: false })
+    const deliverLate = dropNextResponse('update_product_with_variants', { arrives: false })
     await fails(save({ stock: 500 }))
     await act(save({ stock: 9 }))
     expect([(await deliverAgain()).ok, (await deliverLate()).ok]).toEqual([true, false])
@@ -103,7 +103,7 @@ describe('a save whose answer was lost', () => {
 
   test('makes one product, with the SKU and the units of the last try', async () => {
     const coded = { ...MUG, tracking_mode: 'barcode' as const }
-    loseAnswer('create_product_with_variants')
+    dropNextResponse('create_product_with_variants')
     await fails(() => saves.handleAddProduct({ ...coded, _scannedBarcodes: ['A', 'B'] }))
     await act(() => saves.handleAddProduct({ ...coded, sku: 'CUP', _scannedBarcodes: ['B', 'C', 'D'] }))
     expect(await items()).toMatchObject([{ sku: 'CUP', stock: 3 }])
@@ -114,7 +114,7 @@ describe('a save whose answer was lost', () => {
 
   test('makes each variant once, of a new product and of one that there is', async () => {
     const [a, b, c] = [draft('A'), draft('B', { is_default: true }), draft('C')]
-    loseAnswer('create_product_with_variants')
+    dropNextResponse('create_product_with_variants')
     await fails(() => saves.handleAddVariantProduct(DETAILS, [a, b, c]))
     await act(() => saves.handleAddVariantProduct(DETAILS, [{ ...a, sku: 'A2', stock: 4 }, b, draft('D')]))
     const made = await items()
@@ -132,7 +132,7 @@ describe('a save whose answer was lost', () => {
       draft('E', { stock: 5 }),
     ]
     const save = () => saves.handleUpdateVariantProduct(opened, detailsDraftOf(opened), rows)
-    loseAnswer('update_product_with_variants')
+    dropNextResponse('update_product_with_variants')
     await fails(save)
     await act(save)
     expect((await items()).map(({ sku, stock }) => sku + stock)).toEqual(['A25', 'B5', 'D5', 'E5'])
@@ -155,7 +155,7 @@ describe('a save whose answer was lost', () => {
     const save = () => saveAll(state, shop.id, dispatch, () => {})
 
     typeStocks('8', '8', '8')
-    loseAnswer('write_product_rows')
+    dropNextResponse('write_product_rows')
     expect(await save()).toEqual({ saved: 0, failed: ['A', 'B', 'C'] })
     await sellOne()
     typeStocks('8', '10', '3')

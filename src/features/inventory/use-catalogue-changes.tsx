@@ -1,8 +1,8 @@
-import type { CatalogueEntry } from '@/features/inventory/catalogue'
-import type { useCatalogue } from '@/features/inventory/use-catalogue'
 import { deleteProduct, updateInventoryTracking } from '@/services/products/product-service'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useNotify } from '@/ui/use-notify'
+import type { CatalogueEntry } from './catalogue'
+import type { useCatalogue } from './use-catalogue'
 
 /** What the list itself changes: a piece more or less, and products that go. `dialog` is shown once. */
 export function useCatalogueChanges({

@@ -1,12 +1,12 @@
 import { type QueryClient, useQueryClient } from '@tanstack/react-query'
-import { INVENTORY_PAGE_SIZE } from '@/features/inventory/catalogue'
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { getStoreProducts } from '@/services/products/product-items'
 import type { InventoryItem } from '@/services/products/product-records'
 import { getAllCategories } from '@/services/taxonomy/category-service'
+import { INVENTORY_PAGE_SIZE } from './catalogue'
 
 const ITEMS = ['products', 'catalogue']
 const FIRST_PAGE = ['products', 'first-page']
@@ -15,7 +15,7 @@ const NONE: never[] = []
 /** What the list opens with: ten thousand products take a moment to arrive. */
 async function readFirstPage(storeId: string): Promise<InventoryItem[]> {
   await setStoreContext(storeId)
-  return answerOf(
+  return unwrap(
     await backendClient
       .from('inventory_view')
       .select('*')

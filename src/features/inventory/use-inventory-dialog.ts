@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useSearchParams } from 'react-router'
-import type { InventoryDialog } from '@/features/inventory/inventory-dialogs'
+import type { InventoryDialog } from './inventory-dialogs'
 
 /** The open dialog. Other pages and notifications ask for one in the address. */
 export function useInventoryDialog(canManage: boolean) {

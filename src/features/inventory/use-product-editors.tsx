@@ -1,10 +1,5 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
-import type { CatalogueEntry } from '@/features/inventory/catalogue'
-import { readOutdatedLists } from '@/features/inventory/editor/outdated-lists'
-import { ProductFormModal } from '@/features/inventory/editor/product-form-modal'
-import { ProductVariantsModal } from '@/features/inventory/editor/product-variants-modal'
-import { useProductSaves } from '@/features/inventory/use-product-saves'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { findProductByItemId } from '@/services/products/product-items'
 import type { InventoryItem, ProductDetail } from '@/services/products/product-records'
@@ -12,6 +7,11 @@ import { getProductById } from '@/services/products/product-service'
 import type { Category } from '@/services/taxonomy/category-service'
 import { useCustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
 import { useNotify } from '@/ui/use-notify'
+import type { CatalogueEntry } from './catalogue'
+import { readOutdatedLists } from './editor/outdated-lists'
+import { ProductFormModal } from './editor/product-form-modal'
+import { ProductVariantsModal } from './editor/product-variants-modal'
+import { useProductSaves } from './use-product-saves'
 
 type Editor = { kind: 'simple'; item?: InventoryItem } | { kind: 'variants'; product?: ProductDetail }
 

@@ -4,16 +4,16 @@ import { act } from 'react'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { find, render, type } from '@/ui/testing/render'
 import { takeToasts } from '@/ui/toast'
-import { openProgram, speakFor } from '../../../backend/testing/program.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
 import { mugCosting } from './testing/mug.ts'
 
 vi.mock('@/foundation/auth/use-permissions', () => ({
   usePermissions: () => ({ hasPermission: () => true }),
 }))
-const backend = await openProgram()
+const backend = await openTestApp()
 const shop = await openShop(backend, 'Corner')
-speakFor(backend, shop.token)
+actAs(backend, shop.token)
 
 const { appQueryClient } = await import('@/foundation/backend/query-client')
 const { setCustomFieldDefinition, getCustomFieldsForEntity } = await import('@/services/custom-fields')

@@ -1,6 +1,14 @@
 import { useRef, useState } from 'react'
-import { createEditorSaves } from '@/features/inventory/editor-saves'
-import { reasonOf } from '@/features/inventory/failure-reason'
+import { removeUnusedFiles } from '@/services/media/stored-images'
+import type { InventoryItem, ProductDetail } from '@/services/products/product-records'
+import {
+  createProductWithAllVariants,
+  DuplicateSkuError,
+  updateProductWithAllVariants,
+} from '@/services/products/product-service'
+import type { CustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
+import { useNotify } from '@/ui/use-notify'
+import { createEditorSaves } from './editor-saves'
 import {
   defaultFirst,
   heldProduct,
@@ -12,16 +20,8 @@ import {
   productChanges,
   productWithVariantsChanges,
   type VariantDraft,
-} from '@/features/inventory/product-forms'
-import { removeUnusedFiles } from '@/services/media/stored-images'
-import type { InventoryItem, ProductDetail } from '@/services/products/product-records'
-import {
-  createProductWithAllVariants,
-  DuplicateSkuError,
-  updateProductWithAllVariants,
-} from '@/services/products/product-service'
-import type { CustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
-import { useNotify } from '@/ui/use-notify'
+} from './editor-submissions'
+import { reasonOf } from './failure-reason'
 
 export interface ProductSaves {
   storeId: string | null | undefined

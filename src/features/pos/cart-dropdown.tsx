@@ -12,10 +12,10 @@ import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useMediaQuery } from '@/ui/use-media-query'
 import { unitsIn, variantText } from './cart-rules'
 import { LastSaleSummary } from './last-sale-summary'
+import type { LastSale } from './navigation-state'
 import { indexOf } from './product-index'
 import { fullName, ProductImage } from './product-rows'
 import { QuantityStepper } from './quantity-stepper'
-import type { LastSale } from './routes'
 
 /** Wide enough for the cart to stand beside the catalogue all the time. */
 const BESIDE = '(min-width: 1024px)'

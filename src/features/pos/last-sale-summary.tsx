@@ -1,7 +1,7 @@
 import { CircleCheck } from 'lucide-react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { cn } from '@/ui/cn'
-import type { LastSale } from './routes'
+import type { LastSale } from './navigation-state'
 
 /** The sale just made, until the next one begins. */
 export function LastSaleSummary({ sale, className }: { sale: LastSale; className?: string }) {

@@ -12,8 +12,8 @@ import { Notice } from '@/ui/notice'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { StatCard, StatGrid } from '@/ui/stat-card'
+import { NEW_SALE } from './navigation-state'
 import { ProductCatalog } from './product-catalog'
-import { NEW_SALE } from './routes'
 import { useProducts } from './use-products'
 
 const LINKS = [

@@ -1,4 +1,4 @@
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { getProductByBarcode } from '@/services/products/product-lookup'
 import type { InventoryItem } from '@/services/products/product-records'
@@ -32,7 +32,7 @@ export function useScanHandler(
       if (row) await addScanned(row, code)
       else fail('Product not found', `Barcode: ${code}`)
     } catch (error) {
-      fail('Failed to process barcode', messageOf(error, 'Unknown error'))
+      fail('Failed to process barcode', getErrorMessage(error, 'Unknown error'))
     }
   }
   return { handleScan, addScanned }

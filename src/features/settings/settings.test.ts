@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../backend/testing/program.ts'
-import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 import { toPrinterForm, toPrinterRow } from './printer/printer-form.ts'
 import { readSettingsPath, visibleSettingsGroups } from './settings-tabs.ts'
 
@@ -11,9 +11,9 @@ let codes: typeof import('./tax/tax-codes.ts')
 let stores: typeof import('@/services/settings/store-settings-service')
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   codes = await import('./tax/tax-codes.ts')
   stores = await import('@/services/settings/store-settings-service')
 })
@@ -61,10 +61,10 @@ test('a category takes the platform’s tax code until the store has its own', a
   await codes.saveTaxCodeMapping(shop.id, 'Bread', ' ')
   expect(await mapped()).toEqual(['Apples,P0000000,false', 'Bread,PF01,false'])
 
-  speakFor(backend, await employ(backend, shop, 'cashier'))
+  actAs(backend, await addEmployee(backend, shop, 'cashier'))
   vi.spyOn(console, 'error').mockImplementation(() => {})
   await expect(codes.saveTaxCodeMapping(shop.id, 'Bread', 'PF04')).rejects.toMatchObject({ code: '42501' })
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
 })
 
 test('printer settings come back as they were typed, empty numbers as 0', async () => {

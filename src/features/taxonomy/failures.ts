@@ -1,4 +1,4 @@
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { EdgeFunctionError } from '@/foundation/backend/edge-functions'
 import { toast } from '@/ui/toast'
 
@@ -7,7 +7,7 @@ export const tellFailure = (description: string, title = 'Error') =>
 
 /** The backend's own words, whether a table or an edge function refused. */
 export const reasonOf = (error: unknown, fallback: string) =>
-  (error instanceof EdgeFunctionError && error.rawMessage) || messageOf(error, fallback)
+  (error instanceof EdgeFunctionError && error.rawMessage) || getErrorMessage(error, fallback)
 
 /** Tells of a failure in the same breath and leaves it to the caller. */
 export async function toldOnFailure<Result>(work: Promise<Result>, description: string): Promise<Result> {

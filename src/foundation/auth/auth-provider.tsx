@@ -10,7 +10,7 @@ import {
 } from '@/foundation/auth/auth-service'
 import { AuthContext, type AuthContextValue, type AuthState } from '@/foundation/auth/use-auth'
 import { backendClient } from '@/foundation/backend/backend-client'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { appQueryClient } from '@/foundation/backend/query-client'
 import { readLocal, removeLocal, writeLocal } from '@/foundation/runtime/local-storage'
 import { useStore } from '@/foundation/store/use-store'
@@ -106,7 +106,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: S
       toast({ title: `${what} successful`, description: name ? `${greeting}, ${name}!` : `${greeting}!` })
       return result
     } catch (failure) {
-      const error = messageOf(failure, `${what} failed`)
+      const error = getErrorMessage(failure, `${what} failed`)
       change({ isLoading: false, error })
       toast({ title: `${what} failed`, description: error, variant: 'destructive' })
       throw failure

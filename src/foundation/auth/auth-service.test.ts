@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram } from '../../../backend/testing/program.ts'
 import type { RegistrationData } from './auth-service.ts'
 
 let backend: TestBackend
@@ -9,7 +9,7 @@ let client: typeof import('../backend/backend-client.ts')['backendClient']
 let stores: typeof import('../store/store-service.ts')
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   service = await import('./auth-service.ts')
   stores = await import('../store/store-service.ts')
   client = (await import('../backend/backend-client.ts')).backendClient

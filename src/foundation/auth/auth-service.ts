@@ -1,7 +1,7 @@
 import { type AuthError, isAuthRetryableFetchError, type Session } from '@supabase/auth-js'
 import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient } from '@/foundation/backend/backend-client'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import type { Store } from '@/foundation/backend/records'
 import { removeLocal } from '@/foundation/runtime/local-storage'
@@ -85,7 +85,7 @@ const failed = (error: unknown, fallback: string): LoginResult => ({
   defaultStore: null,
   availableStores: [],
   session: null,
-  error: messageOf(error, fallback),
+  error: getErrorMessage(error, fallback),
 })
 
 async function readMemberships(profile: Omit<AuthUser, 'stores'>): Promise<StoreMembership[]> {
@@ -125,7 +125,7 @@ async function readMemberships(profile: Omit<AuthUser, 'stores'>): Promise<Store
   ]
 }
 
-const SIGN_OUT_PATIENCE_MS = 5000
+const SIGN_OUT_TIMEOUT_MS = 5000
 
 async function endSession(scope: 'global' | 'local', before?: () => Promise<void>): Promise<void> {
   const atBackend = async () => {
@@ -133,8 +133,8 @@ async function endSession(scope: 'global' | 'local', before?: () => Promise<void
     const { data } = await backendClient.auth.getSession()
     if (data.session) await backendClient.auth.admin.signOut(data.session.access_token, scope)
   }
-  const patience = new Promise((resolve) => setTimeout(resolve, SIGN_OUT_PATIENCE_MS))
-  await Promise.race([atBackend().catch(() => undefined), patience])
+  const timeout = new Promise((resolve) => setTimeout(resolve, SIGN_OUT_TIMEOUT_MS))
+  await Promise.race([atBackend().catch(() => undefined), timeout])
   await backendClient.forgetSession()
 }
 

@@ -4,7 +4,7 @@ import { useAuth } from '@/foundation/auth/use-auth'
 import type { Role } from '@/foundation/backend/records'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import type { AuthUser } from '@/foundation/users/auth-user'
-import { getRoles } from '@/foundation/users/user-service'
+import { getRoles } from '@/foundation/users/role-service'
 
 type RoleData = Pick<Role, 'name' | 'label' | 'permissions'> & Partial<Role>
 

@@ -22,15 +22,15 @@ export function normalizeBackendError(error: unknown): NormalizedBackendError {
 const NO_ANSWER =
   /^(TypeError: )?(Failed to fetch|Load failed|NetworkError when attempting to fetch resource\.)$/
 
-export const isNoAnswer = (error: unknown) => NO_ANSWER.test(normalizeBackendError(error).message)
+export const isNetworkError = (error: unknown) => NO_ANSWER.test(normalizeBackendError(error).message)
 
 /** What a failure says of itself, or the fallback where it says nothing. */
-export function messageOf(error: unknown, fallback: string): string {
-  if (isNoAnswer(error)) return 'Check your connection and try again.'
+export function getErrorMessage(error: unknown, fallback: string): string {
+  if (isNetworkError(error)) return 'Check your connection and try again.'
   return normalizeBackendError(error).message || fallback
 }
 
-/** The table whose row rules refused a write. */
+/** The table whose row-level security policies refused a write. */
 export function rlsTableFromError(message: string): string | null {
   const named = (kind: string) =>
     message.match(new RegExp(`row-level security policy for ${kind} "([^"]+)"`, 'i'))?.[1]
@@ -86,5 +86,9 @@ export function explainBackendError(
       isPermission: true,
     }
   }
-  return { title: fallbackTitle, description: messageOf(error, 'Please try again.'), isPermission: false }
+  return {
+    title: fallbackTitle,
+    description: getErrorMessage(error, 'Please try again.'),
+    isPermission: false,
+  }
 }

@@ -23,7 +23,7 @@ interface Abortable {
 
 const TOKEN_LOOKS = 6
 const TOKEN_PAUSE_MS = 150
-const SOFT_DELETE_PATIENCE_MS = 8000
+const SOFT_DELETE_TIMEOUT_MS = 8000
 
 /** The catalogue resources that a table feeds. */
 export const CATALOG_RESOURCES_BY_TABLE: Record<string, CatalogResource[]> = {
@@ -111,7 +111,7 @@ export async function refreshPricingCache(storeId: string): Promise<void> {
 /** Brings the caches up to date that a deleted or restored row stood in. Never throws. */
 export async function refreshCachesAfterSoftDelete(table: string, storeId: string): Promise<void> {
   const abort = new AbortController()
-  const timer = setTimeout(() => abort.abort(), SOFT_DELETE_PATIENCE_MS)
+  const timer = setTimeout(() => abort.abort(), SOFT_DELETE_TIMEOUT_MS)
   const catalogue = (CATALOG_RESOURCES_BY_TABLE[table] ?? []).map((resource) =>
     requestCatalogCache({ storeId, resource, mode: 'refresh' }, { signal: abort.signal }),
   )

@@ -85,7 +85,7 @@ export function reportCapturedError(source: string, message: string, detail: Rec
   } catch {}
 }
 
-function messageOf(reason: unknown): string {
+function getErrorMessage(reason: unknown): string {
   if (reason instanceof Error) return reason.message
   if (typeof reason === 'string') return reason
   try {
@@ -118,7 +118,7 @@ export function installGlobalErrorCapture(): void {
     })
   })
   window.addEventListener('unhandledrejection', (event) => {
-    const message = messageOf(event.reason) || 'Unhandled promise rejection'
+    const message = getErrorMessage(event.reason) || 'Unhandled promise rejection'
     reportCapturedError('promise:unhandled', message, { message, ...nameAndStack(event.reason) })
   })
 }

@@ -3,9 +3,9 @@ import type { ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { MemoryRouter, Route, Routes } from 'react-router'
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
-import { openProgram } from '../../../backend/testing/program.ts'
+import { openTestApp } from '../../../backend/testing/app-client.ts'
 
-const backend = await openProgram()
+const backend = await openTestApp()
 const { BrandLogo } = await import('./brand-logo.tsx')
 const { resolveBranding } = await import('./branding.ts')
 const { BrandingProvider } = await import('./branding-provider.tsx')

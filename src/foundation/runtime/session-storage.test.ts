@@ -1,5 +1,5 @@
 import { afterAll, expect, test, vi } from 'vitest'
-import { openProgram } from '../../../backend/testing/program.ts'
+import { openTestApp } from '../../../backend/testing/app-client.ts'
 
 const kept = new Map<string, string>()
 const read = vi.fn(async ({ key }: { key: string }) => ({ value: kept.get(key) ?? null }))
@@ -12,7 +12,7 @@ vi.mock('@capacitor/preferences', () => ({
 }))
 
 globalThis.Capacitor = { isNativePlatform: () => true }
-const backend = await openProgram()
+const backend = await openTestApp()
 afterAll(() => backend.close())
 
 test('the phone shell keeps the session, is seldom asked for it, and loses it at sign-out without a network', async () => {

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import { isSuperAdminWildcardActive, setGlobalStoreContext } from '@/foundation/backend/backend-client'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import type { Store } from '@/foundation/backend/records'
 import { readLocal, removeLocal, writeLocal } from '@/foundation/runtime/local-storage'
 import { forgetUserStores, getCurrentUserStores } from '@/foundation/store/store-service'
@@ -104,7 +104,7 @@ function createStoreKeeper(show: (state: StoreState) => void) {
     try {
       await load(user, user?.store_id)
     } catch (failure) {
-      const error = messageOf(failure, 'Failed to load stores')
+      const error = getErrorMessage(failure, 'Failed to load stores')
       change({ error })
       if (!error.includes('Auth session missing')) {
         toast({ title: 'Error loading stores', description: error, variant: 'destructive' })

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { openProgram } from '../../../backend/testing/program.ts'
-import { employ, openShop, sessionToken } from '../../../backend/testing/shops.ts'
+import { openTestApp } from '../../../backend/testing/app-client.ts'
+import { addEmployee, openShop, sessionToken } from '../../../backend/testing/shops.ts'
 
-const backend = await openProgram()
+const backend = await openTestApp()
 const { backendClient: client, setGlobalStoreContext } = await import('../backend/backend-client.ts')
 const stores = await import('./store-service.ts')
 const { getStoreCurrencyDescriptor } = await import('../money/store-currencies.ts')
@@ -115,7 +115,7 @@ test('a change of a currency that the role does not allow is no success', async 
   const id = (await yen())?.id ?? ''
   await currencies.updateStoreCurrency(id, { exchange_rate: 150 })
 
-  signInWith(await employ(backend, ada, 'manager'))
+  signInWith(await addEmployee(backend, ada, 'manager'))
   await expect(currencies.updateStoreCurrency(id, { exchange_rate: 1 })).rejects.toThrow('does not allow')
   await expect(currencies.deleteStoreCurrency(id)).rejects.toThrow('does not allow')
   expect(await yen()).toMatchObject({ exchange_rate: 150 })

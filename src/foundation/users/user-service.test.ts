@@ -1,10 +1,12 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { createAccount } from '../../../backend/server/auth/accounts.ts'
+import { openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram } from '../../../backend/testing/program.ts'
 
 let backend: TestBackend
 let users: typeof import('./user-service.ts')
+let roleService: typeof import('./role-service.ts')
+let auditLog: typeof import('./audit-log-service.ts')
 let context: typeof import('../backend/backend-client.ts')
 let signIn: typeof import('../auth/auth-service.ts')['loginWithPassword']
 
@@ -16,9 +18,11 @@ const password = 'Difference1'
 const signInAs = (name: keyof typeof people) => signIn({ email: `${name}@shop.test`, password })
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   context = await import('../backend/backend-client.ts')
   users = await import('./user-service.ts')
+  roleService = await import('./role-service.ts')
+  auditLog = await import('./audit-log-service.ts')
   const auth = await import('../auth/auth-service.ts')
   signIn = auth.loginWithPassword
 
@@ -122,34 +126,37 @@ describe('the people of a store', () => {
 })
 
 test('roles are the store’s own, and what nobody holds can go', async () => {
-  const names = (await users.getRoles(ada)).map(({ name }) => name)
+  const names = (await roleService.getRoles(ada)).map(({ name }) => name)
   expect(names).toEqual(expect.arrayContaining(['owner', 'manager', 'cashier']))
-  const role = await users.createRole({
+  const role = await roleService.createRole({
     store_id: ada,
     name: 'baker',
     permissions: ['view_sales'],
     hierarchy_level: 1,
   })
-  expect(await users.updateRole(role.id, { label: 'Baker' })).toMatchObject({ name: 'baker', label: 'Baker' })
-  expect(await users.deleteRole(role.id)).toBe(true)
-  await expect(users.deleteRole(role.id)).rejects.toThrow('Failed to delete role')
+  expect(await roleService.updateRole(role.id, { label: 'Baker' })).toMatchObject({
+    name: 'baker',
+    label: 'Baker',
+  })
+  expect(await roleService.deleteRole(role.id)).toBe(true)
+  await expect(roleService.deleteRole(role.id)).rejects.toThrow('Failed to delete role')
 })
 
 test('what was done is found again, newest first and by kind', async () => {
-  await users.logAuditEvent(ada, {
+  await auditLog.logAuditEvent(ada, {
     action: 'sale.completed',
     summary: 'Sold',
     entityType: 'sale',
     entityId: '7',
   })
-  await users.logAuditEvent(ada, { action: 'sale.voided', entityType: 'sale' })
-  const sales = await users.getAuditLog(ada, { entityType: 'sale' })
+  await auditLog.logAuditEvent(ada, { action: 'sale.voided', entityType: 'sale' })
+  const sales = await auditLog.getAuditLog(ada, { entityType: 'sale' })
   expect(sales.map(({ action }) => action)).toEqual(['sale.voided', 'sale.completed'])
-  expect(await users.getAuditLog(ada, { action: 'sale.completed', actorId: people.ada })).toMatchObject([
+  expect(await auditLog.getAuditLog(ada, { action: 'sale.completed', actorId: people.ada })).toMatchObject([
     { summary: 'Sold', entity_id: '7' },
   ])
 
   const error = vi.spyOn(console, 'error').mockImplementation(() => undefined)
-  await users.logAuditEvent(bob, { action: 'sale.completed' })
+  await auditLog.logAuditEvent(bob, { action: 'sale.completed' })
   expect(error).toHaveBeenCalledWith('logAuditEvent failed:', expect.any(String))
 })

@@ -7,9 +7,7 @@ import {
   setStoreContext,
 } from '@/foundation/backend/backend-client'
 import { normalizeBackendError } from '@/foundation/backend/backend-errors'
-import type { Json } from '@/foundation/backend/database'
-import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
-import type { NewRow, Role, Row, RowChanges, Store } from '@/foundation/backend/records'
+import type { NewRow, Row, RowChanges, Store } from '@/foundation/backend/records'
 import type { StoreMembership } from '@/foundation/users/auth-user'
 
 type User = Row<'users'>
@@ -34,39 +32,6 @@ export interface StoreUser
   permissions: string[]
   stores: (Omit<StoreMembership, 'store'> & { store: WorkplaceStore })[]
 }
-
-// == roles ==
-
-/** A store's own roles and those offered to every store; without a store the latter alone. */
-export async function getRoles(storeId?: string | null): Promise<Role[]> {
-  await setStoreContext(storeId)
-  const roles = backendClient.from('roles').select('*')
-  const offered = storeId ? roles.or(`store_id.eq.${storeId},store_id.is.null`) : roles.is('store_id', null)
-  const { data, error } = await offered.order('id').limit(DEFAULT_QUERY_CAP)
-  if (error) throw new PostgrestError(error)
-  return data
-}
-
-export async function createRole(row: NewRow<'roles'>): Promise<Role> {
-  const { data, error } = await backendClient.from('roles').insert(row).select().single()
-  if (error) throw new PostgrestError(error)
-  return data
-}
-
-export async function updateRole(id: string, changes: RowChanges<'roles'>): Promise<Role> {
-  const { data, error } = await backendClient.from('roles').update(changes).eq('id', id).select().single()
-  if (error) throw new PostgrestError(error)
-  return data
-}
-
-export async function deleteRole(id: string): Promise<true> {
-  const { data, error } = await backendClient.from('roles').delete().eq('id', id).select('id')
-  if (error) throw new PostgrestError(error)
-  if (data.length === 0) throw new Error('Failed to delete role')
-  return true
-}
-
-// == people ==
 
 export async function getUsers(): Promise<User[]> {
   const { data, error } = await backendClient.from('users').select('*').order('name').limit(DEFAULT_QUERY_CAP)
@@ -328,98 +293,4 @@ export async function deleteUser(userId: string): Promise<true> {
   throw userError(account.error, 'Failed to delete user', {
     related: 'Cannot delete user: they have associated data (sales, activities, etc.)',
   })
-}
-
-// == invitations ==
-
-export async function getEmployeeInvitationsByStore(storeId: string) {
-  await setStoreContext(storeId)
-  const { data, error } = await backendClient.rpc('list_user_invitations', { p_store_id: storeId })
-  if (error) throw new PostgrestError(error)
-  return data ?? []
-}
-
-export interface InvitationResult {
-  /** False when the invitation stands but no mail went out. */
-  emailed: boolean
-}
-
-export async function createUserInvitation(
-  storeId: string,
-  email: string,
-  role: string,
-): Promise<InvitationResult> {
-  await setStoreContext(storeId)
-  return invokeEdgeFunction('user-invitations', { action: 'create', store_id: storeId, email, role })
-}
-
-export async function resendUserInvitation(storeId: string, inviteId: string): Promise<InvitationResult> {
-  await setStoreContext(storeId)
-  return invokeEdgeFunction('user-invitations', { action: 'resend', store_id: storeId, invite_id: inviteId })
-}
-
-export async function revokeUserInvitation(storeId: string, inviteId: string): Promise<void> {
-  await setStoreContext(storeId)
-  await invokeEdgeFunction('user-invitations', { action: 'revoke', store_id: storeId, invite_id: inviteId })
-}
-
-// == audit log ==
-
-export type AuditLogEntry = Row<'audit_log'>
-
-export interface AuditLogOptions {
-  actorId?: string
-  entityType?: string
-  action?: string
-  since?: string
-  limit?: number
-}
-
-export async function getAuditLog(
-  storeId: string,
-  { actorId, entityType, action, since, limit = 500 }: AuditLogOptions = {},
-): Promise<AuditLogEntry[]> {
-  await setStoreContext(storeId)
-  let query = backendClient
-    .from('audit_log')
-    .select('*')
-    .eq('environment', 'production')
-    .eq('store_id', storeId)
-    .order('occurred_at', { ascending: false })
-  if (actorId) query = query.eq('actor_id', actorId)
-  if (entityType) query = query.eq('entity_type', entityType)
-  if (action) query = query.eq('action', action)
-  if (since) query = query.gte('occurred_at', since)
-  const { data, error } = await query.limit(limit)
-  if (error) throw new PostgrestError(error)
-  return data
-}
-
-export interface AuditEvent {
-  action: string
-  summary?: string
-  entityType?: string
-  entityId?: string
-  entityLabel?: string
-  metadata?: Record<string, Json>
-}
-
-/** Records what was done in a store. Never throws: the deed itself is done. */
-export async function logAuditEvent(storeId: string, event: AuditEvent): Promise<void> {
-  try {
-    await setStoreContext(storeId)
-    const { error } = await backendClient.rpc('log_audit_event', {
-      p_store_id: storeId,
-      p_action: event.action,
-      p_summary: event.summary ?? null,
-      p_entity_type: event.entityType ?? null,
-      p_entity_id: event.entityId ?? null,
-      p_entity_label: event.entityLabel ?? null,
-      p_metadata: event.metadata ?? {},
-      p_source: null,
-    })
-    if (error) console.error('logAuditEvent failed:', error.message)
-  } catch (error) {
-    console.error('logAuditEvent failed:', error)
-  }
 }

@@ -1,8 +1,8 @@
 import { afterAll, expect, test, vi } from 'vitest'
-import { openProgram, speakFor } from '../../../backend/testing/program.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
 
-const backend = await openProgram()
+const backend = await openTestApp()
 const records = await import('./accounting-records.ts')
 const { createExpenseJournalEntry } = await import('./event-postings.ts')
 afterAll(() => backend.close())
@@ -12,7 +12,7 @@ const second = await openShop(backend, 'Second')
 await backend.database.query('update stores set owner_id = $1 where id = $2', [shop.ownerId, second.id])
 for (const { id } of [shop, second])
   await backend.database.query(`select app.provision_store($1, 'retail')`, [id])
-speakFor(backend, shop.token)
+actAs(backend, shop.token)
 
 test('an account is listed in the chart of its own store while it is active', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})

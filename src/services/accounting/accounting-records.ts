@@ -1,6 +1,6 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 
 export type AccountType = Row<'account_types'>
 export type ChartAccount = Row<'chart_of_accounts'>
@@ -8,7 +8,7 @@ export type JournalEntry = Row<'journal_entries'>
 
 /** The account types of every store that the signed-in person belongs to. */
 export async function getAccountTypes(): Promise<AccountType[]> {
-  return answerOf(
+  return unwrap(
     await backendClient.from('account_types').select('*').order('category').limit(DEFAULT_QUERY_CAP),
     'Error fetching account types:',
   )
@@ -18,7 +18,7 @@ export async function getAccountTypes(): Promise<AccountType[]> {
 export async function getChartOfAccounts(storeId?: string) {
   await setStoreContext(storeId)
   const active = backendClient.from('chart_of_accounts').select('*, account_types(*)').eq('is_active', true)
-  return answerOf(
+  return unwrap(
     await (storeId ? active.eq('store_id', storeId) : active).order('account_code').limit(DEFAULT_QUERY_CAP),
     'Error fetching chart of accounts:',
   )
@@ -26,7 +26,7 @@ export async function getChartOfAccounts(storeId?: string) {
 
 export async function createAccount(account: Omit<NewRow<'chart_of_accounts'>, 'store_id'>, storeId: string) {
   await setStoreContext(storeId)
-  return answerOf(
+  return unwrap(
     await backendClient
       .from('chart_of_accounts')
       .insert({ ...account, store_id: storeId })
@@ -42,7 +42,7 @@ export async function updateAccount(
   storeId: string,
 ) {
   await setStoreContext(storeId)
-  return answerOf(
+  return unwrap(
     await backendClient
       .from('chart_of_accounts')
       .update({ ...patch, updated_at: new Date().toISOString() })
@@ -56,7 +56,7 @@ export async function updateAccount(
 
 export async function deleteAccount(accountId: string, storeId: string): Promise<true> {
   await setStoreContext(storeId)
-  answerOf(
+  unwrap(
     await backendClient.from('chart_of_accounts').delete().eq('id', accountId).eq('store_id', storeId),
     `Error deleting account with ID ${accountId}:`,
   )
@@ -73,5 +73,5 @@ export async function getJournalEntries(pageSize = 50, offset = 0, storeId?: str
     .order('entry_date', { ascending: false })
     .order('created_at', { ascending: false })
     .range(offset, offset + pageSize - 1)
-  return { data: answerOf(response, 'Error fetching journal entries:'), count: response.count ?? 0 }
+  return { data: unwrap(response, 'Error fetching journal entries:'), count: response.count ?? 0 }
 }

@@ -1,6 +1,6 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { normalizeBackendError } from '@/foundation/backend/backend-errors'
+import { unwrap } from '@/foundation/backend/unwrap'
 
 export interface ProvisionedCategories {
   created: number
@@ -23,7 +23,7 @@ export async function provisionExpenseCategories(
     .select('category_name, default_budget')
     .eq('store_id', storeId)
     .eq('business_type', businessType)
-  const templates = answerOf(
+  const templates = unwrap(
     await (includeOptional ? offered : offered.eq('is_essential', true)).order('sort_order'),
     'Error provisioning expense categories:',
   )

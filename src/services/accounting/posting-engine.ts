@@ -1,6 +1,6 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, isSuperAdminWildcardActive } from '@/foundation/backend/backend-client'
 import type { Json } from '@/foundation/backend/database'
+import { unwrap } from '@/foundation/backend/unwrap'
 
 export type JournalReferenceType =
   | 'SALE'
@@ -102,7 +102,7 @@ export async function postOnce(
 
 /** The store's active accounts among the codes, by code. */
 export async function resolveAccountIds(storeId: string, codes: string[]): Promise<Map<string, string>> {
-  const accounts = answerOf(
+  const accounts = unwrap(
     await forStore(
       backendClient
         .from('chart_of_accounts')

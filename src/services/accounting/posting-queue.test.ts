@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../backend/testing/program.ts'
-import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 
 let backend: TestBackend
 let shop: Shop
@@ -12,7 +12,7 @@ let status: typeof import('./posting-status.ts')
 let context: typeof import('@/foundation/backend/backend-client')
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   second = await openShop(backend, 'Second')
   for (const store of [shop, second])
@@ -26,7 +26,7 @@ beforeAll(async () => {
 afterAll(() => backend.close())
 beforeEach(async () => {
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   await backend.database.query('delete from sale_items')
   await backend.database.query('delete from sales')
   await backend.database.query('delete from online_orders')
@@ -78,7 +78,7 @@ describe('a tick', () => {
       [shop.id, first],
     )
     context.setGlobalStoreContext(second.id)
-    speakFor(backend, await employ(backend, shop, 'cashier'))
+    actAs(backend, await addEmployee(backend, shop, 'cashier'))
     await queue.runPostingTick()
     expect(await sale(first)).toMatchObject({ status: 'complete' })
     expect(await entriesOf(first)).toEqual([
@@ -87,7 +87,7 @@ describe('a tick', () => {
     ])
     expect(await sale(elsewhere)).toMatchObject({ status: 'pending' })
 
-    speakFor(backend, shop.token)
+    actAs(backend, shop.token)
     await queue.runPostingTick()
     expect(await sale(elsewhere)).toMatchObject({ status: 'complete' })
     expect(context.getGlobalStoreContext()).toBe(second.id)
@@ -96,7 +96,7 @@ describe('a tick', () => {
   test('in the page of someone who sees sales but may not post them leaves them to the others', async () => {
     const [waiting] = await sell(shop, { failures: 9 })
     for (const role of ['staff', 'marketing']) {
-      speakFor(backend, await employ(backend, shop, role))
+      actAs(backend, await addEmployee(backend, shop, role))
       await queue.runPostingTick()
     }
     expect(await sale(waiting)).toEqual({ status: 'pending', failures: 9, error: null })
@@ -166,7 +166,7 @@ describe('a tick', () => {
     const paid = await order('A1', 'paid', null)
     const unpaid = await order('A2', 'pending', null)
     const marketplace = await order('A3', 'paid', group?.id ?? null)
-    speakFor(backend, await employ(backend, shop, 'cashier'))
+    actAs(backend, await addEmployee(backend, shop, 'cashier'))
     await queue.runPostingTick()
     const lines = await backend.database.query(
       `select account_code as code, debit_amount as debit from journal_entry_lines l join chart_of_accounts a on a.id = l.account_id

@@ -1,10 +1,10 @@
-import { answerOf } from '@/foundation/backend/answers'
 import {
   backendClient,
   getGlobalStoreContext,
   isSuperAdminWildcardActive,
 } from '@/foundation/backend/backend-client'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { unwrap } from '@/foundation/backend/unwrap'
 import {
   createCOGSAccountingEntry,
   createOnlineOrderAccountingEntry,
@@ -70,7 +70,7 @@ export async function postPendingSale(sale: PendingSale): Promise<void> {
 }
 
 async function costedItems(orderId: string, storeId: string) {
-  const items = answerOf(
+  const items = unwrap(
     await forStore(
       backendClient
         .from('online_order_items')
@@ -131,7 +131,7 @@ async function postBatch<Pending extends PendingRow>(
     try {
       if (await claimPosting(table, row.id, row.store_id)) await post(row)
     } catch (failure) {
-      const message = messageOf(failure, 'Unknown error')
+      const message = getErrorMessage(failure, 'Unknown error')
       try {
         await markPostingFailed(table, row.id, row.store_id, message, row.accounting_retry_count ?? 0)
       } catch (error) {

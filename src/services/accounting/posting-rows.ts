@@ -1,8 +1,8 @@
 import { PostgrestError } from '@supabase/postgrest-js'
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { filterProduction } from '@/foundation/backend/production'
 import type { RowChanges } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { forStore } from '@/services/accounting/posting-engine'
 
 /** The tables whose rows wait to be posted to the books. */
@@ -124,7 +124,7 @@ export async function markPostingComplete(table: PostingTable, id: string, store
     accounting_completed_at: new Date().toISOString(),
     last_accounting_error: null,
   })
-  answerOf(response, 'Error marking accounting complete:')
+  unwrap(response, 'Error marking accounting complete:')
 }
 
 /** Counts a failure; the tenth one takes the row out of the queue until someone resets it. */

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../backend/testing/program.ts'
 import { openShop, type Shop } from '../../../backend/testing/shops.ts'
 
 let backend: TestBackend
@@ -12,10 +12,10 @@ let integration: typeof import('./accounting-integration-service.ts')
 let engine: typeof import('./posting-engine.ts')
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   sales = await import('./sale-postings.ts')
   events = await import('./event-postings.ts')
   integration = await import('./accounting-integration-service.ts')

@@ -1,6 +1,6 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { softDeleteRow } from '@/services/soft-deletion'
 
 export type CollectionType = Row<'collection_types'>
@@ -10,14 +10,14 @@ export type CollectionPayment = Row<'collection_payments'>
 export async function getCollectionTypes(storeId: string): Promise<CollectionType[]> {
   await setStoreContext(storeId)
   const types = backendClient.from('collection_types').select('*').is('deleted_at', null)
-  return answerOf(
+  return unwrap(
     await (storeId ? types.eq('store_id', storeId) : types).order('name').limit(DEFAULT_QUERY_CAP),
     'Error fetching collection types:',
   )
 }
 
 export async function createCollectionType(row: NewRow<'collection_types'>): Promise<CollectionType> {
-  return answerOf(
+  return unwrap(
     await backendClient.from('collection_types').insert(row).select('*').single(),
     'Error creating collection type:',
   )
@@ -30,7 +30,7 @@ export async function updateCollectionType(
 ): Promise<CollectionType> {
   await setStoreContext(storeId)
   const type = backendClient.from('collection_types').update(patch).eq('id', typeId)
-  return answerOf(
+  return unwrap(
     await (storeId ? type.eq('store_id', storeId) : type).select('*').single(),
     `Error updating collection type with ID ${typeId}:`,
   )
@@ -39,7 +39,7 @@ export async function updateCollectionType(
 export async function createCollectionPayment(
   row: NewRow<'collection_payments'>,
 ): Promise<CollectionPayment> {
-  return answerOf(
+  return unwrap(
     await backendClient.from('collection_payments').insert(row).select('*').single(),
     'Error creating collection payment:',
   )
@@ -48,7 +48,7 @@ export async function createCollectionPayment(
 /** The lines of an invoice in their order; a plain amount due has none. */
 export async function getCollectionItems(collectionId: string, storeId: string): Promise<CollectionItem[]> {
   await setStoreContext(storeId)
-  return answerOf(
+  return unwrap(
     await backendClient
       .from('collection_items')
       .select('*')
@@ -77,7 +77,7 @@ export type InvoicePayment = {
 /** Settles an invoice with lines by recording it as a sale. */
 export async function payInvoiceAsSale(storeId: string, collectionId: string, payload: InvoicePayment) {
   await setStoreContext(storeId)
-  return answerOf(
+  return unwrap(
     await backendClient.rpc('pay_invoice_as_sale', {
       p_store_id: storeId,
       p_collection_id: collectionId,

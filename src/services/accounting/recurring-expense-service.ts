@@ -1,6 +1,6 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Row } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 
 export type RecurringExpenseTemplate = Row<'recurring_expense_templates'> & {
   expense_categories: { name: string } | null
@@ -12,7 +12,7 @@ export async function getRecurringExpenseTemplate(
   storeId: string,
 ): Promise<RecurringExpenseTemplate> {
   await setStoreContext(storeId)
-  return answerOf(
+  return unwrap(
     await backendClient
       .from('recurring_expense_templates')
       .select('*, expense_categories(name)')
@@ -26,7 +26,7 @@ export async function getRecurringExpenseTemplate(
 /** For good; what was made from the template stays. */
 export async function deleteRecurringExpenseTemplate(templateId: string, storeId: string): Promise<void> {
   await setStoreContext(storeId)
-  answerOf(
+  unwrap(
     await backendClient
       .from('recurring_expense_templates')
       .delete()
@@ -43,7 +43,7 @@ export async function createRecurringExpenseInstance(
   storeId: string,
 ): Promise<RecurringExpenseInstance> {
   await setStoreContext(storeId)
-  return answerOf(
+  return unwrap(
     await backendClient
       .from('recurring_expense_instances')
       .insert({ template_id: templateId, store_id: storeId, due_date: dueDate, amount, status: 'pending' })

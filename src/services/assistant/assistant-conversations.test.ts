@@ -1,8 +1,8 @@
 import { afterAll, expect, test } from 'vitest'
-import { openProgram, speakFor } from '../../../backend/testing/program.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
 
-const backend = await openProgram()
+const backend = await openTestApp()
 const {
   buildTranscriptMarkdown,
   deleteAssistantConversation,
@@ -21,10 +21,10 @@ test('a store’s live conversations are listed by their last word, read in orde
     [shop.id],
   )
   const titles = async () => (await listAssistantConversations(shop.id)).map(({ title }) => title)
-  speakFor(backend, (await openShop(backend, 'Rival')).token)
+  actAs(backend, (await openShop(backend, 'Rival')).token)
   expect(await titles()).toEqual([])
 
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   expect(await titles()).toEqual(['New', 'Old'])
   const id = (await listAssistantConversations(shop.id, 1))[0]?.id ?? ''
   expect((await getAssistantMessages(shop.id, id)).map(({ content }) => content)).toEqual(['1', '2'])

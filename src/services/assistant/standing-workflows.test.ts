@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../backend/testing/program.ts'
-import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 import { formatWorkflowInterval, minWorkflowIntervalHours } from './workflow-intervals.ts'
 
 let backend: TestBackend
@@ -9,7 +9,7 @@ let shop: Shop
 let setAutonomyEnabled: typeof import('./standing-workflows.ts')['setAutonomyEnabled']
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   setAutonomyEnabled = (await import('./standing-workflows.ts')).setAutonomyEnabled
 })
@@ -24,7 +24,7 @@ const state = async () => {
 }
 
 test('the assistant is given the workflows by those who manage the settings', async () => {
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   expect(await setAutonomyEnabled(shop.id, true)).toEqual({ enabled: true })
   expect(await setAutonomyEnabled(shop.id, false)).toEqual({ enabled: false })
   expect(await state()).toEqual({ enabled: false, paused_reason: null, enabled_by: shop.ownerId })
@@ -33,7 +33,7 @@ test('the assistant is given the workflows by those who manage the settings', as
   expect(await setAutonomyEnabled(shop.id, true)).toEqual({ enabled: true })
   expect(await state()).toMatchObject({ enabled: true, paused_reason: null })
 
-  speakFor(backend, await employ(backend, shop, 'cashier'))
+  actAs(backend, await addEmployee(backend, shop, 'cashier'))
   await expect(setAutonomyEnabled(shop.id, false)).rejects.toThrow('Your role does not allow this action.')
   expect(await state()).toMatchObject({ enabled: true })
 })

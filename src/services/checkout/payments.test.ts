@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { signatureOf } from '../../../backend/server/payments/signature.ts'
-import { keepSecret } from '../../../backend/server/vault.ts'
+import { storeSecret } from '../../../backend/server/vault.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../backend/testing/program.ts'
 import { openProviders, type Providers, TILL_NUMBER } from '../../../backend/testing/providers.ts'
-import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 import type { PaymentLinkRequest } from './payment-links.ts'
 
 let backend: TestBackend
@@ -18,14 +18,14 @@ let store: typeof import('../settings/store-settings-service.ts')
 let edge: typeof import('@/foundation/backend/edge-functions')
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   providers = await openProviders()
   const { url } = providers
   backend.settings.providerUrls = { stripe: url, paypal: url, paystack: url, mpesa: url }
   vi.stubGlobal('location', { origin: 'http://merovant.test' })
   shop = await openShop(backend, 'Corner')
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
-  cashier = await employ(backend, shop, 'cashier')
+  cashier = await addEmployee(backend, shop, 'cashier')
   await backend.database.query(
     `insert into store_currencies (store_id, currency_code, exchange_rate, is_default) values ($1, 'KES', 130, true), ($1, 'USD', 1, false)`,
     [shop.id],
@@ -41,7 +41,7 @@ afterAll(async () => {
   await backend.close()
 })
 beforeEach(() => {
-  speakFor(backend, cashier)
+  actAs(backend, cashier)
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
@@ -63,7 +63,7 @@ const SECRETS = {
 
 /** Enters the credentials as the payment settings do. */
 async function configure() {
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   const references: Record<string, string | undefined> = {}
   for (const [provider, names] of Object.entries(SECRETS)) {
     for (const name of names) {
@@ -81,7 +81,7 @@ async function configure() {
     mpesa_business_number: '600100',
     mpesa_c2b_validation_enabled: true,
   })
-  speakFor(backend, cashier)
+  actAs(backend, cashier)
 }
 
 test('without keys a payment is refused with an error that names the missing one', async () => {
@@ -160,7 +160,7 @@ async function install(provides: string, endpoint: string): Promise<void> {
        insert into merchant_extensions (store_id, name, enabled, tier, kind, execution, is_sync, endpoint_url, endpoint_secret_vault_id)
        values ($1, 'Our Own!', true, 'function', 'payment_adapter', 'remote', true, $2, $3) returning id)
      insert into store_provider_selection (store_id, interface, extension_id) select $1, $4, id from extension`,
-    [shop.id, endpoint, await keepSecret(backend, 'endpoint_signing', 'signing'), provides],
+    [shop.id, endpoint, await storeSecret(backend, 'endpoint_signing', 'signing'), provides],
   )
 }
 
@@ -187,7 +187,7 @@ test('a merchant’s own payment provider is asked at its endpoint', async () =>
 
 test('a campaign goes to the marketing provider, for those who agreed to it', async () => {
   const { createCampaign, sendCampaign, updateCampaign } = await import('../marketing/campaigns-service.ts')
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   const { id } = await createCampaign(
     { name: 'Week', start_date: '2020-01-01', end_date: '2999-12-31', status: 'draft', channels: ['email'] },
     shop.id,
@@ -216,7 +216,7 @@ test('a payment smaller than asked for does not count', async () => {
 })
 
 test('a currency without cents is charged in whole units that cover the sale', async () => {
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   await backend.database.query(
     `insert into store_currencies (store_id, currency_code, exchange_rate, is_default) values ($1, 'JPY', 150, false)`,
     [shop.id],
@@ -225,7 +225,7 @@ test('a currency without cents is charged in whole units that cover the sale', a
     stripe_default_currency: 'JPY',
     paypal_default_currency: 'JPY',
   })
-  speakFor(backend, cashier)
+  actAs(backend, cashier)
   for (const method of ['stripe', 'paypal']) {
     const link = await links.openPaymentLink(ask(method, 100))
     const [reference = '', payment] = [...providers.payments].at(-1) ?? []
@@ -234,7 +234,7 @@ test('a currency without cents is charged in whole units that cover the sale', a
     await providers.settle(reference, 'paid')
     expect(await links.checkPaymentLink(shop.id, link)).toMatchObject({ state: 'paid' })
   }
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   await store.updatePaymentSettings(shop.id, { stripe_default_currency: null })
 })
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../backend/testing/program.ts'
-import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 import type { Campaign } from '../marketing/campaigns-service.ts'
 import type { GiftCard } from '../marketing/gift-cards-service.ts'
 import type { Promotion } from '../marketing/promotions-service.ts'
@@ -46,11 +46,11 @@ const NO_OFFERS: ChosenOffers = {
 }
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   rival = await openShop(backend, 'Rival')
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
-  cashier = await employ(backend, shop, 'cashier')
+  cashier = await addEmployee(backend, shop, 'cashier')
   offers = await import('./offers-service.ts')
   rules = await import('./offers.ts')
   totals = await import('./totals-service.ts')
@@ -90,7 +90,7 @@ const stockOf = (item: CartItem) =>
   read('select stock from inventory_tracking where variant_id = $1', item.variant_id)
 
 beforeEach(async () => {
-  speakFor(backend, cashier)
+  actAs(backend, cashier)
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   await backend.database.query(
     `update tax_settings set default_tax_rate = 0, prices_include_tax = false where store_id = $1`,
@@ -375,7 +375,7 @@ describe('nothing is written when a sale is refused', () => {
 
   test('because the till works for another store', async () => {
     const checkout = await checkOut([await stocked(1, 1)])
-    speakFor(backend, rival.token)
+    actAs(backend, rival.token)
     await refused(checkout, /not authorized/)
   })
 })

@@ -1,5 +1,5 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import {
   buildTaxShipTo,
   quoteAutomaticTax,
@@ -47,7 +47,7 @@ export async function refreshCheckoutTotals(request: TotalsRequest): Promise<Com
       })
     : null
   await setStoreContext(storeId)
-  const data = answerOf(
+  const data = unwrap(
     await backendClient.rpc('compute_checkout_totals', {
       p_store_id: storeId,
       p_input: buildTotalsInput(checkoutKey, cart, offers, storeCountry, tax),

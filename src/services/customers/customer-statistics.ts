@@ -1,5 +1,5 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import {
   type Customer,
   getAllCustomersForStore,
@@ -32,7 +32,7 @@ export interface CustomerWithPurchases extends Partial<Customer> {
 
 /** What each customer has bought: in-store sales, and paid online orders that weren't cancelled. */
 async function purchasesByCustomer(failure: string, storeId?: string, customerId?: string) {
-  const purchases = answerOf(
+  const purchases = unwrap(
     await backendClient.rpc('customer_purchases', {
       p_store_id: storeId || null,
       p_customer_id: customerId ?? null,
@@ -67,7 +67,7 @@ export interface SyncedCustomer extends CustomerPurchaseStatistics {
 /** Writes each own customer's number of purchases and last purchase to their row, for the merchant who asks for it. */
 export async function syncCustomerStatistics(storeId: string): Promise<SyncedCustomer[]> {
   await setStoreContext(storeId)
-  const synced = answerOf(
+  const synced = unwrap(
     await backendClient.rpc('sync_customer_statistics', { p_store_id: storeId }),
     'Error syncing customer statistics:',
   )
@@ -99,7 +99,7 @@ export async function getCustomersWithPurchaseData(storeId?: string): Promise<Cu
 
 export async function getCustomerAggregateStatistics(storeId?: string): Promise<CustomerAggregateStatistics> {
   await setStoreContext(storeId)
-  const figures = answerOf(
+  const figures = unwrap(
     await backendClient.rpc('customer_figures', { p_store_id: storeId || null }),
     'Error getting customer aggregate statistics:',
   )

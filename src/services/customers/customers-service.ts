@@ -1,7 +1,7 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { filterProduction } from '@/foundation/backend/production'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { restoreRow, softDeleteRow } from '@/services/soft-deletion'
 
 export type Customer = Row<'customers'>
@@ -12,7 +12,7 @@ export type CustomerStoreLink = Row<'customer_stores'>
 export async function getDirectCustomers(storeId?: string): Promise<Customer[]> {
   await setStoreContext(storeId)
   const customers = filterProduction(backendClient.from('customers').select('*')).is('deleted_at', null)
-  return answerOf(
+  return unwrap(
     await (storeId ? customers.eq('store_id', storeId) : customers).order('name').limit(DEFAULT_QUERY_CAP),
     'Error fetching customers:',
   )
@@ -20,7 +20,7 @@ export async function getDirectCustomers(storeId?: string): Promise<Customer[]> 
 
 export async function createCustomer(row: NewRow<'customers'>): Promise<Customer> {
   await setStoreContext(row.store_id)
-  return answerOf(
+  return unwrap(
     await backendClient.from('customers').insert(row).select('*').single(),
     'Error creating customer:',
   )
@@ -32,7 +32,7 @@ export async function updateCustomer(
   storeId: string,
 ): Promise<Customer> {
   await setStoreContext(storeId)
-  return answerOf(
+  return unwrap(
     await filterProduction(
       backendClient.from('customers').update(patch).eq('id', customerId).eq('store_id', storeId),
     )

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../backend/testing/program.ts'
 import { openShop, type Shop } from '../../../backend/testing/shops.ts'
 
 let backend: TestBackend
@@ -11,7 +11,7 @@ let statistics: typeof import('./customer-statistics.ts')
 let sales: typeof import('../sales/sales-service.ts')
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   neighbour = await openShop(backend, 'Neighbour')
   customers = await import('./customers-service.ts')
@@ -20,7 +20,7 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 beforeEach(() => {
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
@@ -98,7 +98,7 @@ test('a store’s customers are its own and its affiliated shoppers, with what t
 
   await customers.restoreCustomer(gone.id, shop.id)
   expect(await customers.getDirectCustomers(shop.id)).toHaveLength(3)
-  speakFor(backend, neighbour.token)
+  actAs(backend, neighbour.token)
   expect(await statistics.getCustomerAggregateStatistics(shop.id)).toMatchObject({ totalSales: 0 })
 })
 
@@ -112,7 +112,7 @@ test('anyone holding a sale’s id sees that sale, and of it what the receipt sh
      select $1, $2, 1, 12.5, 12.5, item from unnest(array['{"name": "Tea"}', to_jsonb('{"name": "Milk", "isFreeItem": true}'::text), '"{"']::jsonb[]) item`,
     [shop.id, id],
   )
-  speakFor(backend, backend.keys.anon)
+  actAs(backend, backend.keys.anon)
   const sale = await sales.getPublicSale(id)
   expect(sale).toMatchObject({
     id,

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { NewRow } from '@/foundation/backend/records'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../backend/testing/program.ts'
-import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 
 let backend: TestBackend
 let shop: Shop
@@ -14,7 +14,7 @@ let cards: typeof import('./gift-cards-service.ts')
 let deletion: typeof import('./gift-card-deletion.ts')
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   rival = await openShop(backend, 'Rival')
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
@@ -27,7 +27,7 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 beforeEach(() => {
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 })
 
@@ -151,13 +151,13 @@ describe('campaigns', () => {
 
   test('count each offer, from several tills at once', async () => {
     const one = await create({ name: 'Counted' })
-    const cashier = await employ(backend, shop, 'cashier')
-    speakFor(backend, cashier)
+    const cashier = await addEmployee(backend, shop, 'cashier')
+    actAs(backend, cashier)
     const counts = [1, 2, 3].map(() => campaigns.trackCampaignReach([one.id, rival.id], shop.id))
     expect(await Promise.all(counts)).toEqual([true, true, true])
-    speakFor(backend, rival.token)
+    actAs(backend, rival.token)
     expect(await campaigns.trackCampaignReach([one.id], shop.id)).toBe(false)
-    speakFor(backend, shop.token)
+    actAs(backend, shop.token)
     const all = await campaigns.getCampaigns(shop.id)
     expect(all.find(({ id }) => id === one.id)?.reach).toBe(3)
   })
@@ -175,7 +175,7 @@ describe('campaigns', () => {
     expect(await budgets.allocateCampaignBudget(id, 50, shop.id, true)).toBe(true)
     expect(await budgets.reduceCampaignBudget(id, 80, shop.id)).toBe(true)
     expect([await balance('1401'), await balance('1002')]).toEqual([120, -120])
-    speakFor(backend, rival.token)
+    actAs(backend, rival.token)
     expect(await budgets.allocateCampaignBudget(id, 1, rival.id)).toBe(false)
     expect(await budgets.reduceCampaignBudget(id, 1, rival.id)).toBe(false)
   })

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../backend/testing/program.ts'
 import { openShop, type Shop } from '../../../backend/testing/shops.ts'
 
 let backend: TestBackend
@@ -24,7 +24,7 @@ const add = async (table: string, row: Record<string, unknown>): Promise<string>
 }
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   rival = await openShop(backend, 'Rival')
   uploads = await import('./uploads.ts')
@@ -36,7 +36,7 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 beforeEach(() => {
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 })
 

@@ -1,4 +1,4 @@
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { EdgeFunctionError, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { logSystemError } from '@/foundation/backend/system-errors'
 import { compressImageForUpload } from '@/services/media/image-compression'
@@ -94,7 +94,7 @@ export function uploadErrorMessage(raw: string, code?: string): string {
 async function prepare(file: File, target: UploadTarget): Promise<Required<UploadAddress>> {
   const answer = await requestAddress(file, target).catch((error: unknown) => {
     const { code, rawMessage } = error instanceof EdgeFunctionError ? error : {}
-    const said = rawMessage || messageOf(error, 'Failed to prepare the upload')
+    const said = rawMessage || getErrorMessage(error, 'Failed to prepare the upload')
     throw new Error(uploadErrorMessage(said, code), { cause: error })
   })
   if (answer?.presigned_url) return { ...answer, presigned_url: answer.presigned_url }

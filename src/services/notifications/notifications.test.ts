@@ -1,8 +1,8 @@
 import { afterAll, expect, test, vi } from 'vitest'
-import { openProgram } from '../../../backend/testing/program.ts'
+import { openTestApp } from '../../../backend/testing/app-client.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
 
-const backend = await openProgram()
+const backend = await openTestApp()
 afterAll(() => backend.close())
 const { backendClient } = await import('@/foundation/backend/backend-client')
 const { getBellFeed, getMerchantNotificationPrefs, markBellSeen, setMerchantNotificationPref } = await import(

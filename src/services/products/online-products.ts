@@ -1,9 +1,9 @@
 import { PostgrestError } from '@supabase/postgrest-js'
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient } from '@/foundation/backend/backend-client'
 import type { Database } from '@/foundation/backend/database'
-import { openStore } from '@/foundation/backend/open-store'
 import type { RowChanges } from '@/foundation/backend/records'
+import { requireStoreContext } from '@/foundation/backend/require-store-context'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { refreshCatalogProductsNow } from '@/services/products/product-catalog'
 import type { Product } from '@/services/products/product-records'
 
@@ -12,8 +12,8 @@ export type ZeroPricedOnlineProduct =
 
 /** What is published online without a price above 0, and so can't be bought. */
 export async function getZeroPricedOnlineProducts(storeId: string): Promise<ZeroPricedOnlineProduct[]> {
-  await openStore(storeId)
-  return answerOf(
+  await requireStoreContext(storeId)
+  return unwrap(
     await backendClient.rpc('list_zero_priced_online_products', { p_store_id: storeId }),
     'Error fetching online products without a price:',
   )
@@ -26,7 +26,7 @@ export const OnlineProductService = {
     storeId: string,
     { online_name, ...fields }: Omit<RowChanges<'products'>, 'description' | 'description_blocks'>,
   ): Promise<Product | null> {
-    await openStore(storeId)
+    await requireStoreContext(storeId)
     if (!productId) throw new Error('productId is required')
     const { data, error } = await backendClient
       .from('products')

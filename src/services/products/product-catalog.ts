@@ -1,6 +1,6 @@
 import { refreshCatalog } from '@/services/catalog-cache'
 
-const PATIENCE_MS = 8000
+const TIMEOUT_MS = 8000
 
 let bulkRefreshSuppressed = false
 
@@ -13,7 +13,7 @@ export function setBulkRefreshSuppressed(suppressed: boolean): void {
 export async function refreshProductCatalog(storeId: string): Promise<void> {
   if (bulkRefreshSuppressed) return
   const abort = new AbortController()
-  const timer = setTimeout(() => abort.abort(), PATIENCE_MS)
+  const timer = setTimeout(() => abort.abort(), TIMEOUT_MS)
   await refreshCatalog(['products', 'products_online'], storeId, 'product', abort.signal)
   clearTimeout(timer)
 }

@@ -1,5 +1,5 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import type {
   InventoryItem,
   ProductFields,
@@ -27,7 +27,7 @@ export const getLowStockItems = getLowStockProducts
 export async function findProductByItemId(itemId: string, storeId: string): Promise<InventoryItem | null> {
   await setStoreContext(storeId)
   const rowBy = async (column: 'variant_id' | 'id') =>
-    answerOf(
+    unwrap(
       await backendClient
         .from('inventory_view')
         .select('*')

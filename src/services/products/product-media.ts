@@ -1,6 +1,6 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { removeUnusedFiles } from '@/services/media/stored-images'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 
@@ -28,7 +28,7 @@ const mediaOf = (storeId: string) =>
 /** Those of the product as a whole, without its variants'. */
 export async function getBaseProductMedia(productId: string, storeId: string): Promise<ProductMedia[]> {
   await setStoreContext(storeId)
-  return answerOf(
+  return unwrap(
     await mediaOf(storeId).eq('product_id', productId).is('variant_id', null),
     'getBaseProductMedia error:',
   )
@@ -36,7 +36,7 @@ export async function getBaseProductMedia(productId: string, storeId: string): P
 
 export async function getVariantMedia(variantId: string, storeId: string): Promise<ProductMedia[]> {
   await setStoreContext(storeId)
-  return answerOf(await mediaOf(storeId).eq('variant_id', variantId), 'getVariantMedia error:')
+  return unwrap(await mediaOf(storeId).eq('variant_id', variantId), 'getVariantMedia error:')
 }
 
 export async function addProductMedia(
@@ -44,7 +44,7 @@ export async function addProductMedia(
   storeId: string,
 ): Promise<ProductMedia> {
   await setStoreContext(storeId)
-  const media = answerOf(
+  const media = unwrap(
     await backendClient
       .from('product_media')
       .insert({ ...fields, store_id: storeId })
@@ -62,7 +62,7 @@ export async function updateProductMedia(
   storeId: string,
 ): Promise<ProductMedia> {
   await setStoreContext(storeId)
-  const media = answerOf(
+  const media = unwrap(
     await backendClient
       .from('product_media')
       .update(changes)
@@ -84,7 +84,7 @@ export async function setPrimaryMedia(mediaId: string, storeId: string): Promise
 /** Removes the record, and the file too once nothing else shows it. */
 export async function deleteProductMedia(mediaId: string, storeId: string): Promise<true> {
   await setStoreContext(storeId)
-  const removed = answerOf(
+  const removed = unwrap(
     await backendClient
       .from('product_media')
       .delete()

@@ -1,7 +1,7 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import type { NormalizedBackendError } from '@/foundation/backend/backend-errors'
 import type { Json } from '@/foundation/backend/database'
+import { unwrap } from '@/foundation/backend/unwrap'
 import type {
   ProductPayload,
   ProductWriteResult,
@@ -60,7 +60,7 @@ export async function writeProductRows(
       })),
     })),
   )
-  const answers = answerOf(
+  const answers = unwrap(
     await backendClient.rpc('write_product_rows', {
       p_store_id: storeId,
       p_rows: payload,

@@ -1,5 +1,5 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { newId } from '@/foundation/runtime/new-id'
 import { type ProductRowAnswer, readRowAnswer } from '@/services/products/product-rows'
 
@@ -30,7 +30,7 @@ export function createSaveTracker<Sent>() {
       await setStoreContext(storeId)
       const written: WrittenSave<Sent>[] = []
       for (const [saveKey, sent] of unanswered) {
-        const answers = answerOf(
+        const answers = unwrap(
           await backendClient.rpc('settle_product_save', { p_store_id: storeId, p_save_key: saveKey }),
           'Error in settle_product_save:',
         )

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../backend/testing/program.ts'
-import { employ, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 import type { ProductChanges, ProductFields, VariantFields } from './product-records.ts'
 
 let backend: TestBackend
@@ -13,7 +13,7 @@ let units: typeof import('./barcode-units.ts')
 let lookup: typeof import('./product-lookup.ts')
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
   service = await import('./product-service.ts')
@@ -29,7 +29,7 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 beforeEach(() => {
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 })
 
@@ -164,8 +164,8 @@ describe('creating', () => {
 
   test('is for those who manage the inventory of this store', async () => {
     const rival = await openShop(backend, 'Rival')
-    for (const token of [await employ(backend, shop, 'cashier'), rival.token]) {
-      speakFor(backend, token)
+    for (const token of [await addEmployee(backend, shop, 'cashier'), rival.token]) {
+      actAs(backend, token)
       await expect(mug()).rejects.toThrow(/Your role does not allow|not authorized for store/)
     }
   })

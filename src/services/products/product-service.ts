@@ -1,6 +1,6 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { normalizeBackendError } from '@/foundation/backend/backend-errors'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { createInventoryRestockJournalEntry } from '@/services/accounting/event-postings'
 import { readCatalog } from '@/services/catalog-cache'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
@@ -41,7 +41,7 @@ export async function getProducts(storeId: string): Promise<InventoryItem[]> {
 
 export async function getProductById(productId: string, storeId: string): Promise<ProductDetail | null> {
   await setStoreContext(storeId)
-  return answerOf(
+  return unwrap(
     await backendClient
       .from('products')
       .select(
@@ -67,7 +67,7 @@ export async function getDescriptions(
   await setStoreContext(storeId)
   const descriptions = new Map<string, string>()
   for (let start = 0; start < productIds.length; start += 200) {
-    const rows = answerOf(
+    const rows = unwrap(
       await backendClient
         .from('products')
         .select('id, description')
@@ -83,7 +83,7 @@ export async function getDescriptions(
 /** Variants with no more pieces than their low-stock level. */
 export async function getLowStockProducts(storeId: string): Promise<InventoryItem[]> {
   await setStoreContext(storeId)
-  return answerOf(
+  return unwrap(
     await backendClient
       .from('inventory_view')
       .select('*')
@@ -252,7 +252,7 @@ export async function updateInventoryTracking(
   storeId: string,
 ): Promise<InventoryTracking> {
   await setStoreContext(storeId)
-  const { tracking, restocked } = answerOf(
+  const { tracking, restocked } = unwrap(
     await backendClient.rpc('change_variant_stock', {
       p_store_id: storeId,
       p_variant_id: variantId,

@@ -1,6 +1,6 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient } from '@/foundation/backend/backend-client'
 import type { NewRow, Store } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { setupStoreAccountingWithRetry } from '@/services/provisioning/store-provisioning-service'
 
 function signingSecret(): string {
@@ -50,7 +50,7 @@ export async function createStore(fields: NewRow<'stores'>): Promise<Store> {
     .eq('store_code', fields.store_code)
     .maybeSingle()
   if (taken.data) throw new Error('Store code already exists')
-  const store = answerOf(
+  const store = unwrap(
     await backendClient
       .from('stores')
       .insert({ ...fields, is_active: fields.is_active ?? true, is_master_store: false })

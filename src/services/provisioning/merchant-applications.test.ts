@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../backend/testing/program.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
 import type { TemplateField } from './merchant-applications.ts'
 
@@ -9,10 +9,10 @@ let applications: typeof import('./merchant-applications.ts')
 let categories: { id: string; name: string }[]
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   applications = await import('./merchant-applications.ts')
   const { listActiveCategories } = await import('../taxonomy/platform-categories.ts')
-  speakFor(backend, (await openShop(backend, 'Corner')).token)
+  actAs(backend, (await openShop(backend, 'Corner')).token)
   categories = await listActiveCategories()
 })
 afterAll(() => backend.close())

@@ -1,6 +1,6 @@
 import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 
 export interface ProvisionedTemplates {
   templatesCreated: number
@@ -17,7 +17,7 @@ export async function provisionSpecTemplates(storeId: string): Promise<Provision
     return { templatesCreated: data, success: true }
   } catch (error) {
     console.error('Error in spec template provisioning:', error)
-    const message = messageOf(error, 'Unknown error occurred')
+    const message = getErrorMessage(error, 'Unknown error occurred')
     return { templatesCreated: 0, success: false, error: message }
   }
 }

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { readSecret } from '../../../backend/server/vault.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../backend/testing/program.ts'
-import { employ, openShop, type Shop, sessionToken } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop, type Shop, sessionToken } from '../../../backend/testing/shops.ts'
 
 let backend: TestBackend
 let service: typeof import('./store-provisioning-service.ts')
@@ -11,7 +11,7 @@ let expenses: typeof import('@/services/accounting/expense-accounts')
 let families: typeof import('@/services/taxonomy/specification-families')
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   service = await import('./store-provisioning-service.ts')
   expenses = await import('@/services/accounting/expense-accounts')
   families = await import('@/services/taxonomy/specification-families')
@@ -71,7 +71,7 @@ describe('a new store', () => {
     expect(error).toBeNull()
 
     const created = await openShop(backend, 'Created')
-    speakFor(backend, created.token)
+    actAs(backend, created.token)
     const first = await service.setupStoreAccountingWithRetry(created.id, OPTIONS)
     expect(first).toEqual({
       rolesCreated: 7,
@@ -115,7 +115,7 @@ describe('a new store', () => {
       `insert into roles (store_id, name, permissions) values ($1, 'cashier', '["create_sales"]')`,
       [shop.id],
     )
-    const cashier = backend.client(await employ(backend, shop, 'cashier'))
+    const cashier = backend.client(await addEmployee(backend, shop, 'cashier'))
     const refused = await cashier.rpc('provision_store_defaults', { p_store_id: shop.id })
     expect(refused.error?.code).toBe('42501')
     expect((await cashier.rpc('repair_store_provisioning', { p_store_id: shop.id })).error).toBeNull()
@@ -139,7 +139,7 @@ test('an operator opens a whole store for someone else, and its secret stays in 
     session,
     operator?.id,
   ])
-  speakFor(backend, await sessionToken(backend, operator?.id ?? '', 3600, session))
+  actAs(backend, await sessionToken(backend, operator?.id ?? '', 3600, session))
   const { setSuperAdminContext, clearSuperAdminContext } = await import('@/foundation/backend/backend-client')
   const { createStore } = await import('./create-store.ts')
   await setSuperAdminContext()
@@ -161,7 +161,7 @@ test('an operator opens a whole store for someone else, and its secret stays in 
 
 describe('a set-up that fails', () => {
   const failing = (name: RegExp, token: string) => {
-    speakFor(backend, token)
+    actAs(backend, token)
     const working = globalThis.fetch
     globalThis.fetch = async (input, init) =>
       name.test(String(input))

@@ -1,8 +1,8 @@
 import { PostgrestError, type PostgrestSingleResponse } from '@supabase/postgrest-js'
-import { answerOf, isAlreadyThere } from '@/foundation/backend/answers'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import type { Row } from '@/foundation/backend/records'
+import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
 import { settings } from '@/foundation/runtime/settings'
 import { provisionExpenseCategories } from '@/services/accounting/expense-categories'
 import { provisionSpecTemplates } from '@/services/provisioning/spec-templates'
@@ -28,7 +28,7 @@ export interface StoreSetupResult {
 
 /** The roles and accounts that every store starts with stand in the backend, which gives them too. */
 async function storeDefaults() {
-  return answerOf(await backendClient.rpc('store_defaults'), 'Error fetching the defaults of a store:')
+  return unwrap(await backendClient.rpc('store_defaults'), 'Error fetching the defaults of a store:')
 }
 
 /** Inserts what a store lacks. A conflict means that someone else was faster; then all rows are read again. */
@@ -43,7 +43,7 @@ async function addMissing<Wanted, Known, Stored>(
   if (!missing.length) return known
   const { data, error } = await insert(missing)
   if (!error) return data
-  if (!isAlreadyThere(error)) throw new PostgrestError(error)
+  if (!isUniqueViolation(error)) throw new PostgrestError(error)
   return (await readAll()).data ?? []
 }
 
@@ -76,7 +76,7 @@ export async function ensureStandardAccountTypes(storeId: string): Promise<void>
   const { error } = await backendClient
     .from('account_types')
     .insert(missing.map((type) => ({ ...type, store_id: storeId })))
-  if (error && !isAlreadyThere(error)) throw new PostgrestError(error)
+  if (error && !isUniqueViolation(error)) throw new PostgrestError(error)
 }
 
 export async function createStandardChartOfAccounts(
@@ -109,7 +109,7 @@ export async function initializeTaxSettings(storeId: string): Promise<void> {
   const { data } = await backendClient.from('tax_settings').select('id').eq('store_id', storeId).maybeSingle()
   if (data) return
   const { error } = await backendClient.from('tax_settings').insert({ store_id: storeId })
-  if (error && !isAlreadyThere(error)) throw new PostgrestError(error)
+  if (error && !isUniqueViolation(error)) throw new PostgrestError(error)
 }
 
 /** Every method starts switched off; the merchant switches on what the store accepts. */
@@ -125,12 +125,12 @@ export async function initializePaymentSettings(storeId: string): Promise<void> 
     store_id: storeId,
     mpesa_callback_url: `${settings.backendUrl}/functions/v1/mpesa-callback`,
   })
-  if (error && !isAlreadyThere(error)) throw new PostgrestError(error)
+  if (error && !isUniqueViolation(error)) throw new PostgrestError(error)
 }
 
 export async function createMasterProductCategories(storeId: string): Promise<Row<'categories'>[]> {
   await setStoreContext(storeId)
-  answerOf(
+  unwrap(
     await backendClient.rpc('provision_store_categories', { p_store_id: storeId }),
     'Failed to provision product categories:',
   )

@@ -1,8 +1,8 @@
 import { PostgrestError } from '@supabase/postgrest-js'
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Json } from '@/foundation/backend/database'
 import type { Row } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { roundToCents } from '@/foundation/money/money'
 
 export type Sale = Row<'sales'>
@@ -10,7 +10,7 @@ export type SaleItem = Row<'sale_items'>
 
 export async function getStoreSales(storeId: string): Promise<Sale[]> {
   await setStoreContext(storeId)
-  return answerOf(
+  return unwrap(
     await backendClient
       .from('sales')
       .select('*')
@@ -22,7 +22,7 @@ export async function getStoreSales(storeId: string): Promise<Sale[]> {
 }
 
 export async function getSaleItems(saleId: string): Promise<SaleItem[]> {
-  return answerOf(
+  return unwrap(
     await backendClient
       .from('sale_items')
       .select('*')
@@ -73,7 +73,7 @@ export async function getSalesByDateRange(
   storeId: string,
 ): Promise<ChannelOrder[]> {
   await setStoreContext(storeId)
-  const sales = answerOf(
+  const sales = unwrap(
     await backendClient
       .from('sales')
       .select('*, sale_items(id, quantity, price, subtotal, inventory_id, items)')
@@ -104,7 +104,7 @@ export async function getSalesByDateRange(
 /** One sale, for whoever holds its receipt; the error of an unknown one has the code PGRST116. */
 export async function getPublicSale(saleId: string) {
   if (!saleId) throw new Error('Transaction ID is required for public lookup')
-  return answerOf(
+  return unwrap(
     await backendClient.rpc('get_public_sale', { p_sale_id: saleId }).single(),
     `Error fetching public transaction with ID ${saleId}:`,
   )

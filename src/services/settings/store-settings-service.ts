@@ -1,9 +1,9 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Json } from '@/foundation/backend/database'
 import { refreshStoreInfoCache } from '@/foundation/backend/edge-caches'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import type { Row, RowChanges } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 
 export type PaymentSettings = Row<'payment_settings'>
 export type PrinterSettings = Row<'printer_settings'>
@@ -18,7 +18,7 @@ export async function upsertStoreSettings<Table extends SettingsTable>(
   storeId: string,
   settings: RowChanges<Table>,
 ): Promise<Json> {
-  return answerOf(
+  return unwrap(
     await backendClient.rpc('upsert_store_settings', {
       p_table: table,
       p_store_id: storeId,
@@ -68,7 +68,7 @@ async function settingsRows<Table extends SettingsTable>(table: Table, storeId: 
     .from(table)
     .select('*')
     .match(storeId ? { store_id: storeId } : {})
-  return answerOf(await rows.order('created_at').limit(DEFAULT_QUERY_CAP), failure)
+  return unwrap(await rows.order('created_at').limit(DEFAULT_QUERY_CAP), failure)
 }
 
 /** A list, the oldest row first, as for the two below; a store has at most one row. */

@@ -1,7 +1,7 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
-import { openStore } from '@/foundation/backend/open-store'
 import type { Row, RowChanges } from '@/foundation/backend/records'
+import { requireStoreContext } from '@/foundation/backend/require-store-context'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { readCatalog, refreshCatalog } from '@/services/catalog-cache'
 
 export type Category = Row<'categories'>
@@ -16,14 +16,14 @@ const refreshCategoryCatalog = (storeId: string) => refreshCatalog(['categories'
 
 /** From the catalogue cache, those that are switched off included. */
 export async function getCategories(storeId: string): Promise<Category[]> {
-  await openStore(storeId, 'fetching categories')
+  await requireStoreContext(storeId, 'fetching categories')
   return readCatalog('categories', storeId)
 }
 
 /** From the table, active ones first. */
 export async function getAllCategories(storeId: string): Promise<Category[]> {
-  await openStore(storeId, 'fetching all categories')
-  const categories = answerOf(
+  await requireStoreContext(storeId, 'fetching all categories')
+  const categories = unwrap(
     await backendClient
       .from('categories')
       .select('*')
@@ -39,8 +39,8 @@ export async function getAllCategories(storeId: string): Promise<Category[]> {
 
 /** Changes this category alone; its subcategories keep their state. */
 export async function toggleCategoryActive(categoryId: string, storeId: string): Promise<Category> {
-  await openStore(storeId, 'toggling category active status')
-  const { active } = answerOf(
+  await requireStoreContext(storeId, 'toggling category active status')
+  const { active } = unwrap(
     await backendClient
       .from('categories')
       .select('active')
@@ -49,7 +49,7 @@ export async function toggleCategoryActive(categoryId: string, storeId: string):
       .single(),
     'Error fetching current category status:',
   )
-  const category = answerOf(
+  const category = unwrap(
     await backendClient
       .from('categories')
       .update({ active: !active })
@@ -92,7 +92,7 @@ export async function setCategoryActiveCascade(
   storeId: string,
   active: boolean,
 ): Promise<number> {
-  await openStore(storeId, 'toggling category active status')
+  await requireStoreContext(storeId, 'toggling category active status')
   const { data, error } = await backendClient.rpc('set_category_active_cascade', {
     p_id: categoryId,
     p_store_id: storeId,
@@ -107,8 +107,8 @@ export async function setCategoryActiveCascade(
 }
 
 export async function getCategoriesWithSubcategoryCount(storeId: string): Promise<CountedCategory[]> {
-  await openStore(storeId, 'fetching categories with subcategory count')
-  const categories = answerOf(
+  await requireStoreContext(storeId, 'fetching categories with subcategory count')
+  const categories = unwrap(
     await backendClient
       .from('categories')
       .select('*, subcategories!subcategories_category_id_fkey(id, active)')
@@ -126,7 +126,7 @@ export async function getCategoriesWithSubcategoryCount(storeId: string): Promis
 
 /** Exactly these categories are on afterwards. */
 export async function setCategoriesActiveBulk(storeId: string, activeIds: string[]): Promise<number> {
-  await openStore(storeId, 'setting active categories')
+  await requireStoreContext(storeId, 'setting active categories')
   const { data, error } = await backendClient.rpc('set_categories_active_bulk', {
     p_store_id: storeId,
     p_active_ids: activeIds,
@@ -140,8 +140,8 @@ export async function setCategoriesActiveBulk(storeId: string, activeIds: string
 }
 
 export async function getCategoryById(categoryId: string, storeId: string): Promise<Category | null> {
-  await openStore(storeId, 'fetching category')
-  const category = answerOf(
+  await requireStoreContext(storeId, 'fetching category')
+  const category = unwrap(
     await backendClient
       .from('categories')
       .select('*')
@@ -160,8 +160,8 @@ export async function updateCategory(
   changes: RowChanges<'categories'>,
   storeId: string,
 ): Promise<Category> {
-  await openStore(storeId, 'updating category')
-  return answerOf(
+  await requireStoreContext(storeId, 'updating category')
+  return unwrap(
     await backendClient
       .from('categories')
       .update(changes)
@@ -178,7 +178,7 @@ export async function getCategoryActiveSubcategoryCount(
   categoryId: string,
   storeId: string,
 ): Promise<number> {
-  await openStore(storeId)
+  await requireStoreContext(storeId)
   const response = await backendClient
     .from('subcategories')
     .select('*', { count: 'exact', head: true })
@@ -186,6 +186,6 @@ export async function getCategoryActiveSubcategoryCount(
     .eq('store_id', storeId)
     .eq('active', true)
     .is('deleted_at', null)
-  answerOf(response, 'Error counting active subcategories:')
+  unwrap(response, 'Error counting active subcategories:')
   return response.count ?? 0
 }

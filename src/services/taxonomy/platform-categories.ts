@@ -1,5 +1,5 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { MASTER_STORE_ID } from '@/foundation/store/store-service'
 
 /** The platform's own categories, whichever store is open. */
@@ -12,5 +12,5 @@ export async function listActiveCategories(): Promise<{ id: string; name: string
     .order('name')
     .limit(DEFAULT_QUERY_CAP)
     .setHeader('x-store-context', MASTER_STORE_ID)
-  return answerOf(response, 'Error fetching categories:')
+  return unwrap(response, 'Error fetching categories:')
 }

@@ -1,8 +1,8 @@
-import { answerOf, isAlreadyThere } from '@/foundation/backend/answers'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
-import { messageOf } from '@/foundation/backend/backend-errors'
-import { openStore } from '@/foundation/backend/open-store'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import type { NewRow, RowChanges } from '@/foundation/backend/records'
+import { requireStoreContext } from '@/foundation/backend/require-store-context'
+import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
 import { readCatalog, refreshCatalog } from '@/services/catalog-cache'
 import { restoreRow, softDeleteRow } from '@/services/soft-deletion'
 import { chainUpwards, type Subcategory } from '@/services/taxonomy/subcategory-tree'
@@ -35,20 +35,20 @@ const refreshSubcategoryCatalog = (storeId: string) =>
 
 /** From the catalogue cache. */
 export async function getSubcategories(storeId: string, categoryId?: string): Promise<Subcategory[]> {
-  await openStore(storeId, 'fetching subcategories')
+  await requireStoreContext(storeId, 'fetching subcategories')
   const subcategories = await readCatalog('subcategories', storeId)
   return categoryId ? subcategories.filter((one) => one.category_id === categoryId) : subcategories
 }
 
 /** From the table, by category and name. */
 export async function getAllSubcategories(storeId: string, categoryId?: string): Promise<FiledSubcategory[]> {
-  await openStore(storeId, 'fetching all subcategories')
+  await requireStoreContext(storeId, 'fetching all subcategories')
   const filed = backendClient
     .from('subcategories')
     .select(WITH_CATEGORY)
     .eq('store_id', storeId)
     .is('deleted_at', null)
-  return answerOf(
+  return unwrap(
     await (categoryId ? filed.eq('category_id', categoryId) : filed)
       .order('category_id')
       .order('name')
@@ -76,7 +76,7 @@ async function findByName(
 
 /** A name that the category has already gives the subcategory that bears it. */
 export async function createSubcategory(fields: NewSubcategory, storeId: string): Promise<FiledSubcategory> {
-  await openStore(storeId, 'creating subcategory')
+  await requireStoreContext(storeId, 'creating subcategory')
   // A backend that keeps the store with the session learns it here.
   await backendClient.rpc('set_store_context', { p_store_id: storeId })
   const { data, error } = await backendClient
@@ -85,7 +85,7 @@ export async function createSubcategory(fields: NewSubcategory, storeId: string)
     .select(WITH_CATEGORY)
     .single()
   let subcategory: FiledSubcategory | null | undefined = data
-  if (error && isAlreadyThere(error)) {
+  if (error && isUniqueViolation(error)) {
     await backendClient.rpc('set_store_context', { p_store_id: storeId })
     subcategory = await findByName(fields.name, fields.category_id, storeId)
   }
@@ -103,8 +103,8 @@ export async function updateSubcategory(
   changes: RowChanges<'subcategories'>,
   storeId: string,
 ): Promise<FiledSubcategory> {
-  await openStore(storeId, 'updating subcategory')
-  const subcategory = answerOf(
+  await requireStoreContext(storeId, 'updating subcategory')
+  const subcategory = unwrap(
     await backendClient
       .from('subcategories')
       .update(changes)
@@ -157,7 +157,7 @@ export async function ensureSubcategoryActiveChain(
 
 /** Its children become top-level and its products lose it; it can be brought back for 90 days. */
 export async function deleteSubcategory(subcategoryId: string, storeId: string): Promise<true> {
-  await openStore(storeId, 'deleting subcategory')
+  await requireStoreContext(storeId, 'deleting subcategory')
   const { ok } = await softDeleteRow('subcategories', subcategoryId, storeId)
   if (ok) return true
   const error = new Error('This subcategory could not be deleted — it may already have been removed.')
@@ -176,8 +176,8 @@ export async function restoreSubcategory(subcategoryId: string, storeId: string)
 
 /** Changes this subcategory alone; those below it keep their state. */
 export async function toggleSubcategoryActive(subcategoryId: string, storeId: string): Promise<Subcategory> {
-  await openStore(storeId, 'toggling subcategory active status')
-  const current = answerOf(
+  await requireStoreContext(storeId, 'toggling subcategory active status')
+  const current = unwrap(
     await backendClient
       .from('subcategories')
       .select('active')
@@ -188,7 +188,7 @@ export async function toggleSubcategoryActive(subcategoryId: string, storeId: st
     'Error fetching current subcategory status:',
   )
   if (!current) throw new Error('Subcategory not found or does not belong to this store')
-  const subcategory = answerOf(
+  const subcategory = unwrap(
     await backendClient
       .from('subcategories')
       .update({ active: !current.active })
@@ -208,7 +208,7 @@ export async function setSubcategoryActiveCascade(
   storeId: string,
   active: boolean,
 ): Promise<number> {
-  await openStore(storeId)
+  await requireStoreContext(storeId)
   const { data, error } = await backendClient.rpc('set_subcategory_active_cascade', {
     p_id: subcategoryId,
     p_store_id: storeId,
@@ -224,7 +224,7 @@ export async function activateSubcategoryWithAncestors(
   subcategoryId: string,
   storeId: string,
 ): Promise<number> {
-  await openStore(storeId)
+  await requireStoreContext(storeId)
   const { data, error } = await backendClient.rpc('activate_subcategory_with_ancestors', {
     p_id: subcategoryId,
     p_store_id: storeId,
@@ -238,8 +238,8 @@ export async function getSubcategoryById(
   subcategoryId: string,
   storeId: string,
 ): Promise<FiledSubcategory | null> {
-  await openStore(storeId, 'fetching subcategory')
-  return answerOf(
+  await requireStoreContext(storeId, 'fetching subcategory')
+  return unwrap(
     await backendClient
       .from('subcategories')
       .select(WITH_CATEGORY)
@@ -252,14 +252,14 @@ export async function getSubcategoryById(
 }
 
 export async function getSubcategoryProductCount(subcategoryId: string, storeId: string): Promise<number> {
-  await openStore(storeId, 'counting subcategory products')
+  await requireStoreContext(storeId, 'counting subcategory products')
   const response = await backendClient
     .from('products')
     .select('*', { count: 'exact', head: true })
     .eq('subcategory_id', subcategoryId)
     .eq('store_id', storeId)
     .is('deleted_at', null)
-  answerOf(response, 'Error counting subcategory products:')
+  unwrap(response, 'Error counting subcategory products:')
   return response.count ?? 0
 }
 
@@ -273,7 +273,7 @@ export async function batchCreateSubcategories(
   rows: readonly BatchRow[],
   storeId: string,
 ): Promise<BatchCreateResult> {
-  await openStore(storeId, 'batch creating subcategories')
+  await requireStoreContext(storeId, 'batch creating subcategories')
   const result: BatchCreateResult = { created: 0, skipped: 0, errors: [] }
   if (rows.length === 0) return result
   try {
@@ -299,7 +299,7 @@ export async function batchCreateSubcategories(
     if (wanted.length > 0) await refreshSubcategoryCatalog(storeId)
   } catch (error) {
     console.error('Error in batch create subcategories:', error)
-    result.errors.push(messageOf(error, 'Unknown error'))
+    result.errors.push(getErrorMessage(error, 'Unknown error'))
   }
   return result
 }

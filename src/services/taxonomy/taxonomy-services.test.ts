@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../backend/testing/program.ts'
 import { openShop, type Shop } from '../../../backend/testing/shops.ts'
 
 let backend: TestBackend
@@ -25,13 +25,13 @@ const branch = (name: string, category_id: string, parent_id: string | null = nu
   add('subcategories', { name, category_id, parent_id, active })
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   rival = await openShop(backend, 'Rival')
   categories = await import('./category-service.ts')
   subcategories = await import('./subcategory-service.ts')
   deletion = await import('../soft-deletion.ts')
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   const authorised = globalThis.fetch
   globalThis.fetch = (input, init) => {
     const request = new Request(input, init)

@@ -26,7 +26,7 @@ const LOGO_SIZE = 60
 const LOGO_PIXELS = 250
 /** A larger logo is scaled down, or it would slow every sale and swell every file. */
 const LOGO_BYTES = 50_000
-const LOGO_PATIENCE_MS = 4000
+const LOGO_TIMEOUT_MS = 4000
 const QR_SIZE = 50
 const BARCODE_HEIGHT = 25
 
@@ -41,7 +41,7 @@ async function toPng(picture: Blob): Promise<ArrayBuffer> {
 
 async function embedLogo(document: PDFDocument, url: string): Promise<PDFImage | null> {
   try {
-    const response = await fetch(url, { signal: AbortSignal.timeout(LOGO_PATIENCE_MS) })
+    const response = await fetch(url, { signal: AbortSignal.timeout(LOGO_TIMEOUT_MS) })
     if (!response.ok) throw new Error(`the server answered ${response.status}`)
     const picture = await response.blob()
     const bytes = new Uint8Array(await picture.arrayBuffer())

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openProgram } from '../../../backend/testing/program.ts'
 import { openDesktopShell } from '../../devices/testing/desktop-shell.ts'
 import type { PosPaymentDetails } from '../../services/checkout/sale-payload.ts'
 import type { ReceiptData } from './receipt-data.ts'
@@ -63,7 +63,7 @@ const lastEvent = async () => {
 }
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   vi.stubGlobal('location', { origin: 'https://till.test' })
   const auth = await import('../../foundation/auth/auth-service.ts')
   settings = await import('../../services/settings/store-settings-service.ts')

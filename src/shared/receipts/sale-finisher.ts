@@ -1,6 +1,6 @@
 import type { ThermalReceipt } from '@/devices/thermal-receipt-data'
 import { type CurrencyDescriptor, roundToCents } from '@/foundation/money/money'
-import { logAuditEvent } from '@/foundation/users/user-service'
+import { logAuditEvent } from '@/foundation/users/audit-log-service'
 import { type CartItem, cartSubtotal, lineAmount, type StoreDetails } from '@/services/checkout/cart'
 import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
 import { getPrinterSettings } from '@/services/settings/store-settings-service'

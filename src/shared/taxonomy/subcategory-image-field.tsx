@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { ImagePlus, Trash2 } from 'lucide-react'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { uploadViaPresignedUrl } from '@/services/media/uploads'
 import { updateSubcategory } from '@/services/taxonomy/subcategory-service'
@@ -53,7 +53,7 @@ export function SubcategoryImageField({
           : 'Image ready — it will be saved with the subcategory',
       })
     } catch (error) {
-      const description = messageOf(error, 'Unable to upload image')
+      const description = getErrorMessage(error, 'Unable to upload image')
       toast({ title: 'Upload failed', description, variant: 'destructive' })
     }
     onUploadingChange(false)
@@ -65,7 +65,7 @@ export function SubcategoryImageField({
       onChange(null)
       if (subcategoryId) toast({ title: 'Image removed', description: 'Image removed successfully' })
     } catch (error) {
-      const description = messageOf(error, 'Unable to remove image')
+      const description = getErrorMessage(error, 'Unable to remove image')
       toast({ title: 'Error', description, variant: 'destructive' })
     }
   }

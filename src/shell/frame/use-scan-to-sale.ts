@@ -1,7 +1,7 @@
 import { useLocation, useNavigate } from 'react-router'
 import { findTopmostOpenDialog } from '@/devices/open-dialogs'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { getProductByBarcode } from '@/services/products/product-lookup'
 import { toast } from '@/ui/toast'
@@ -29,7 +29,7 @@ export function useScanToSale(): void {
       })
       navigate(TILL, { state: { scannedBarcode: code, scannedProduct: product } })
     } catch (error) {
-      fail('Failed to process barcode', messageOf(error, 'Unknown error'))
+      fail('Failed to process barcode', getErrorMessage(error, 'Unknown error'))
     }
   }
   // The till hears the scanner itself.

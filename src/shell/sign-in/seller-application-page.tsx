@@ -3,7 +3,7 @@ import { CircleCheck, Store } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { Link } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
 import {
@@ -78,7 +78,7 @@ export default function SellerApplicationPage() {
   })
   const fields = template?.fields ?? []
   const problem =
-    formError || (loading.isError && messageOf(loading.error, 'Could not load the application form.'))
+    formError || (loading.isError && getErrorMessage(loading.error, 'Could not load the application form.'))
 
   async function submit(event: FormEvent<HTMLFormElement>) {
     event.preventDefault()
@@ -100,7 +100,7 @@ export default function SellerApplicationPage() {
       })
       setPhase('submitted')
     } catch (failure) {
-      setFormError(messageOf(failure, 'Could not submit your application. Please try again.'))
+      setFormError(getErrorMessage(failure, 'Could not submit your application. Please try again.'))
       setPhase('form')
     }
   }

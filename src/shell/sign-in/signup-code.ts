@@ -1,5 +1,5 @@
 import { backendClient } from '@/foundation/backend/backend-client'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { readEdgeErrorBody } from '@/foundation/backend/edge-functions'
 
 interface Refusal {
@@ -26,7 +26,7 @@ async function ask<Answer>(body: Record<string, string>, fallback: string): Prom
     const refusal: Refusal = (await readEdgeErrorBody(error)) ?? {}
     return { error: refusal.error || error.message, code: refusal.code }
   } catch (failure) {
-    return { error: messageOf(failure, fallback) }
+    return { error: getErrorMessage(failure, fallback) }
   }
 }
 

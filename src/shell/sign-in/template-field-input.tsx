@@ -1,18 +1,10 @@
 import { useId } from 'react'
-import type { TemplateField } from '@/services/provisioning/merchant-applications'
 import { Checkbox } from '@/ui/checkbox'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { Select } from '@/ui/select'
-import type { Answer } from './seller-answers'
+import type { TemplateFieldProps } from './template-field-props'
 import { TemplateFileField } from './template-file-field'
-
-export interface TemplateFieldProps {
-  field: TemplateField
-  value: Answer
-  error?: string
-  onChange: (value: Answer) => void
-}
 
 /** One question of an application, by its type. */
 export function TemplateFieldInput(props: TemplateFieldProps) {

@@ -1,10 +1,10 @@
 import { FileText } from 'lucide-react'
 import { useId, useState } from 'react'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { uploadViaPresignedUrl } from '@/services/media/uploads'
 import { Button } from '@/ui/button'
 import { FileDrop } from '@/ui/file-drop'
-import type { TemplateFieldProps } from './template-field-input'
+import type { TemplateFieldProps } from './template-field-props'
 
 /** A question that is answered with a file; the answer is its address. */
 export function TemplateFileField({ field, value, error, onChange }: TemplateFieldProps) {
@@ -20,7 +20,7 @@ export function TemplateFileField({ field, value, error, onChange }: TemplateFie
     try {
       onChange((await uploadViaPresignedUrl(file, { scope: 'onboarding' })).publicUrl)
     } catch (failure) {
-      setUploadError(messageOf(failure, 'Upload failed'))
+      setUploadError(getErrorMessage(failure, 'Upload failed'))
     }
     setUploading(false)
   }

@@ -1,23 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, Sparkles } from 'lucide-react'
 import { useMemo } from 'react'
-import {
-  type EnhancerCandidate,
-  type EnhancerProduct,
-  enhancerBlockReason,
-  needsEnhancement,
-  toEnhancerCandidates,
-  validCategories,
-} from '@/features/inventory/assist/enhancer-candidates'
-import { firstEdit } from '@/features/inventory/assist/product-texts'
-import { ProductTextsCard } from '@/features/inventory/assist/product-texts-card'
-import {
-  type CatalogEnhancer,
-  type CatalogEnhancerOptions,
-  useCatalogEnhancer,
-} from '@/features/inventory/assist/use-catalog-enhancer'
-import { counted } from '@/features/inventory/counted'
-import { LongList } from '@/features/inventory/long-list'
 import { getDescriptions } from '@/services/products/product-service'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -27,6 +10,19 @@ import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
 import { Notice } from '@/ui/notice'
 import { Progress } from '@/ui/progress'
+import { counted } from '../counted'
+import { LongList } from '../long-list'
+import {
+  type EnhancerCandidate,
+  type EnhancerProduct,
+  enhancerBlockReason,
+  needsEnhancement,
+  toEnhancerCandidates,
+  validCategories,
+} from './enhancer-candidates'
+import { firstEdit } from './product-texts'
+import { ProductTextsCard } from './product-texts-card'
+import { type CatalogEnhancer, type CatalogEnhancerOptions, useCatalogEnhancer } from './use-catalog-enhancer'
 
 export interface AiCatalogEnhancerModalProps {
   isOpen: boolean

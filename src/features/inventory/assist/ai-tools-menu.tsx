@@ -1,8 +1,8 @@
 import { ChevronRight, ImagePlus, Images, Sparkles, Type } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { counted } from '@/features/inventory/counted'
 import type { InventoryItem } from '@/services/products/product-records'
 import { Dialog } from '@/ui/dialog'
+import { counted } from '../counted'
 
 export type AiTool = 'enhance' | 'cleanup' | 'generate-missing'
 

@@ -1,6 +1,6 @@
-import { isThinDescription } from '@/features/inventory/assist/seo-engine'
-import { CATCH_ALL_CATEGORY } from '@/features/inventory/assist/seo-prompt'
 import type { InventoryItem } from '@/services/products/product-records'
+import { isThinDescription } from './seo-engine'
+import { CATCH_ALL_CATEGORY } from './seo-prompt'
 
 export type EnhancerProduct = Pick<
   InventoryItem,

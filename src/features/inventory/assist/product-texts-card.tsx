@@ -1,6 +1,4 @@
 import { memo } from 'react'
-import type { EnhancerEdit, EnhancerSuggestion } from '@/features/inventory/assist/product-texts'
-import { CATCH_ALL_CATEGORY } from '@/features/inventory/assist/seo-prompt'
 import { Badge } from '@/ui/badge'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
@@ -8,6 +6,8 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { SearchableSelect } from '@/ui/searchable-select'
 import { Textarea } from '@/ui/textarea'
+import type { EnhancerEdit, EnhancerSuggestion } from './product-texts'
+import { CATCH_ALL_CATEGORY } from './seo-prompt'
 
 export interface ProductTextsLabels {
   accept: string

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../../backend/testing/program.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
 import type { EnhancerProduct } from './enhancer-candidates.ts'
 
@@ -10,10 +10,10 @@ let texts: typeof import('./product-texts.ts')
 let candidates: typeof import('./enhancer-candidates.ts')
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   texts = await import('./product-texts.ts')
   candidates = await import('./enhancer-candidates.ts')
   vi.spyOn(console, 'error').mockImplementation(() => undefined)

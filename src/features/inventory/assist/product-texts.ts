@@ -1,9 +1,9 @@
-import type { SeoSuggestion } from '@/features/inventory/assist/seo-engine'
-import { subcategoriesByName, subcategoryKey } from '@/features/inventory/subcategories-by-name'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import type { ProductChanges } from '@/services/products/product-records'
 import { PRODUCT_ROWS_AT_ONCE, writeProductRows } from '@/services/products/product-rows'
 import { ensureCategoriesActive } from '@/services/taxonomy/category-service'
+import { subcategoriesByName, subcategoryKey } from '../subcategories-by-name'
+import type { SeoSuggestion } from './seo-engine'
 
 /** What the assistant proposes for one product; the last four only where it does. */
 export interface EnhancerSuggestion {

@@ -4,13 +4,13 @@ import {
   listInReply,
   partsOf,
   UNREADABLE_REPLY,
-} from '@/features/inventory/assist/generate'
+} from './generate'
 import {
   buildSeoBatchPrompt,
   CATCH_ALL_CATEGORY,
   SEO_ENGINE_SYSTEM_PROMPT,
   type SeoProductInput,
-} from '@/features/inventory/assist/seo-prompt'
+} from './seo-prompt'
 
 const SEO_ENGINE_MODEL = 'claude-haiku-4-5'
 const SEO_TITLE_MAX_LENGTH = 60

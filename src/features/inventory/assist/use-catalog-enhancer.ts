@@ -4,7 +4,7 @@ import {
   enhancerBlockReason,
   firstSelection,
   validCategories,
-} from '@/features/inventory/assist/enhancer-candidates'
+} from './enhancer-candidates'
 import {
   applyProductTexts,
   type Edits,
@@ -13,8 +13,8 @@ import {
   firstEdits,
   proposedTexts,
   withEdit,
-} from '@/features/inventory/assist/product-texts'
-import { runSeoEngine } from '@/features/inventory/assist/seo-engine'
+} from './product-texts'
+import { runSeoEngine } from './seo-engine'
 
 export interface EnhancerState {
   step: 'select' | 'running' | 'review' | 'applying'

@@ -1,9 +1,9 @@
 import { ImageIcon, ImageUp } from 'lucide-react'
-import { type BulkVariantRow, problemWith } from '@/features/inventory/bulk/bulk-products'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
 import { parseMoney } from '@/ui/money-text'
 import { Spinner } from '@/ui/spinner'
+import { type BulkVariantRow, problemWith } from './bulk-products'
 
 export interface ImageCellProps {
   url: string | null

@@ -1,17 +1,13 @@
 import { type Dispatch, type KeyboardEvent, useCallback, useState } from 'react'
-import { type BulkChoices, NAME_COLUMN, PICTURE_COLUMN } from '@/features/inventory/bulk/bulk-line'
-import {
-  type BulkProductGroup,
-  type BulkVariantRow,
-  problemOf,
-} from '@/features/inventory/bulk/bulk-products'
-import type { BulkAction, BulkState } from '@/features/inventory/bulk/bulk-state'
-import { BulkVariantLine } from '@/features/inventory/bulk/bulk-variant-line'
-import { ProductGroupRow } from '@/features/inventory/bulk/product-group-row'
-import { useRowImages } from '@/features/inventory/bulk/use-row-images'
 import { cn } from '@/ui/cn'
 import { TableHeading } from '@/ui/table'
 import { VirtualRows } from '@/ui/virtual-rows'
+import { type BulkChoices, NAME_COLUMN, PICTURE_COLUMN } from './bulk-line'
+import { type BulkProductGroup, type BulkVariantRow, problemOf } from './bulk-products'
+import type { BulkAction, BulkState } from './bulk-state'
+import { BulkVariantLine } from './bulk-variant-line'
+import { ProductGroupRow } from './product-group-row'
+import { useRowImages } from './use-row-images'
 
 const COLUMNS: { header: string; width?: number | string; numeric?: boolean; className?: string }[] = [
   { header: '', width: 60, className: PICTURE_COLUMN },

@@ -1,9 +1,9 @@
 import type { Dispatch, Ref } from 'react'
-import type { BulkProductGroup } from '@/features/inventory/bulk/bulk-products'
-import type { BulkAction } from '@/features/inventory/bulk/bulk-state'
-import type { ImageTarget } from '@/features/inventory/bulk/use-row-images'
 import type { Condition } from '@/services/products/product-records'
 import type { SelectOption } from '@/ui/searchable-select'
+import type { BulkProductGroup } from './bulk-products'
+import type { BulkAction } from './bulk-state'
+import type { ImageTarget } from './use-row-images'
 
 export const CONDITION_VALUES: { value: Condition; label: string }[] = [
   { value: 'new', label: 'New' },

@@ -1,10 +1,10 @@
-import { type BulkProductGroup, changesOf, problemOf } from '@/features/inventory/bulk/bulk-products'
-import { type BulkAction, type BulkState, bulkReducer } from '@/features/inventory/bulk/bulk-state'
-import { reasonOf } from '@/features/inventory/failure-reason'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import { PRODUCT_ROWS_AT_ONCE, type ProductRow, writeProductRows } from '@/services/products/product-rows'
 import { createSaveTracker } from '@/services/products/product-saves'
 import { readableRefusal, reopenCategories } from '@/services/products/product-service'
+import { reasonOf } from '../failure-reason'
+import { type BulkProductGroup, changesOf, problemOf } from './bulk-products'
+import { type BulkAction, type BulkState, bulkReducer } from './bulk-state'
 
 interface Edit {
   now: BulkProductGroup

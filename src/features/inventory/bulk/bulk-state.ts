@@ -1,5 +1,5 @@
-import { type BulkProductGroup, groupRowsIntoProducts } from '@/features/inventory/bulk/bulk-products'
 import type { InventoryItem } from '@/services/products/product-records'
+import { type BulkProductGroup, groupRowsIntoProducts } from './bulk-products'
 
 export interface BulkState {
   /** Every product as the grid shows it. */

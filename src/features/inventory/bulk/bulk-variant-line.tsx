@@ -1,19 +1,12 @@
 import { type Dispatch, memo } from 'react'
-import { ImageCell, NumberCell, StockCell } from '@/features/inventory/bulk/bulk-cells'
-import {
-  CELL,
-  CHANGED,
-  CONDITION_VALUES,
-  type LineProps,
-  NAME_COLUMN,
-  PICTURE_COLUMN,
-} from '@/features/inventory/bulk/bulk-line'
-import { type BulkVariantRow, problemWith } from '@/features/inventory/bulk/bulk-products'
-import type { BulkAction } from '@/features/inventory/bulk/bulk-state'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
 import type { SelectOption } from '@/ui/searchable-select'
 import { TableCell } from '@/ui/table'
+import { ImageCell, NumberCell, StockCell } from './bulk-cells'
+import { CELL, CHANGED, CONDITION_VALUES, type LineProps, NAME_COLUMN, PICTURE_COLUMN } from './bulk-line'
+import { type BulkVariantRow, problemWith } from './bulk-products'
+import type { BulkAction } from './bulk-state'
 
 const labelOf = (options: readonly SelectOption[] | undefined, id: string | null) =>
   options?.find(({ value }) => value === id)?.label ?? '—'

@@ -1,22 +1,15 @@
 import { ChevronRight } from 'lucide-react'
 import { memo } from 'react'
-import { ActiveToggle, ImageCell, OnlineToggle } from '@/features/inventory/bulk/bulk-cells'
-import {
-  CELL,
-  CHANGED,
-  CONDITION_VALUES,
-  type LineProps,
-  NAME_COLUMN,
-  PICTURE_COLUMN,
-} from '@/features/inventory/bulk/bulk-line'
-import { type BulkProductGroup, isSingle } from '@/features/inventory/bulk/bulk-products'
-import { VariantCells } from '@/features/inventory/bulk/bulk-variant-line'
-import { counted } from '@/features/inventory/counted'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
 import { SearchableSelect, type SelectOption } from '@/ui/searchable-select'
 import { Select } from '@/ui/select'
 import { TableCell } from '@/ui/table'
+import { counted } from '../counted'
+import { ActiveToggle, ImageCell, OnlineToggle } from './bulk-cells'
+import { CELL, CHANGED, CONDITION_VALUES, type LineProps, NAME_COLUMN, PICTURE_COLUMN } from './bulk-line'
+import { type BulkProductGroup, isSingle } from './bulk-products'
+import { VariantCells } from './bulk-variant-line'
 
 const NO_SUBCATEGORY: SelectOption[] = []
 

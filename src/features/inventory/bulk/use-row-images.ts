@@ -1,10 +1,10 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { type Dispatch, useState } from 'react'
-import type { BulkAction, Change } from '@/features/inventory/bulk/bulk-state'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useProductMediaUpload } from '@/shared/use-product-media-upload'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import { useNotify } from '@/ui/use-notify'
+import type { BulkAction, Change } from './bulk-state'
 
 export interface ImageTarget {
   productId: string
@@ -37,7 +37,7 @@ export function useRowImages(storeId: string, dispatch: Dispatch<BulkAction>) {
       void queryClient.invalidateQueries({ queryKey: [storeId, 'products'], refetchType: 'none' })
       notifySuccess('Image uploaded', 'Saved to the product gallery and set as the primary image.')
     } catch (error) {
-      notifyError('Upload failed', messageOf(error, 'Unable to upload image'))
+      notifyError('Upload failed', getErrorMessage(error, 'Unable to upload image'))
     }
     setUploadingKey(null)
   }

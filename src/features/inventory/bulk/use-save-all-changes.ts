@@ -1,8 +1,8 @@
 import { type Dispatch, useState } from 'react'
-import { createBulkSaves } from '@/features/inventory/bulk/bulk-saves'
-import type { BulkAction, BulkState } from '@/features/inventory/bulk/bulk-state'
-import { counted } from '@/features/inventory/counted'
 import { useNotify } from '@/ui/use-notify'
+import { counted } from '../counted'
+import { createBulkSaves } from './bulk-saves'
+import type { BulkAction, BulkState } from './bulk-state'
 
 /** Saves the changed products in the page's order; those that fail keep their changes and say why. */
 export function useSaveAllChanges(storeId: string, dispatch: Dispatch<BulkAction>, onSaved: () => void) {

@@ -1,7 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import { tellFailure } from '@/features/inventory/editor/failures'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { Category } from '@/services/taxonomy/category-service'
 import { createSubcategory, getAllSubcategories } from '@/services/taxonomy/subcategory-service'
@@ -10,6 +9,7 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { SearchableSelect } from '@/ui/searchable-select'
 import { toast } from '@/ui/toast'
+import { tellFailure } from './failures'
 
 interface Filed {
   category: string

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
-import { PRICE_DIGITS } from '@/features/inventory/editor/product-form'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { Field } from '@/ui/field'
 import { MoneyInput } from '@/ui/money-input'
+import { PRICE_DIGITS } from './product-form'
 
 export interface PriceFieldProps {
   label: string

@@ -1,11 +1,11 @@
-import { CategoryFields, type CategoryFieldsProps } from '@/features/inventory/editor/category-fields'
-import { PriceField } from '@/features/inventory/editor/price-field'
-import type { ProductFieldsProps } from '@/features/inventory/editor/product-fields'
-import { profitPreviewOf } from '@/features/inventory/editor/product-form'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
+import { CategoryFields, type CategoryFieldsProps } from './category-fields'
+import { PriceField } from './price-field'
+import type { ProductFieldsProps } from './product-fields'
+import { profitPreviewOf } from './product-form'
 
 export interface ProductBasicsProps
   extends ProductFieldsProps,

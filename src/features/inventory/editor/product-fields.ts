@@ -1,4 +1,4 @@
-import type { ProductDraft, ProductErrors } from '@/features/inventory/editor/product-form'
+import type { ProductDraft, ProductErrors } from './product-form'
 
 /** What every section of the product editor works on. */
 export interface ProductFieldsProps {

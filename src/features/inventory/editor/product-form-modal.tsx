@@ -2,29 +2,6 @@ import { useQueryClient } from '@tanstack/react-query'
 import { Boxes, Globe, ImageIcon, Info, ListPlus, Package, Tag } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { CollapsibleFormSection } from '@/features/inventory/editor/collapsible-form-section'
-import { FormAlert, focusFirstError } from '@/features/inventory/editor/form-alert'
-import { ProductMediaTab } from '@/features/inventory/editor/media/product-media-tab'
-import { useImageUploads } from '@/features/inventory/editor/media/use-image-uploads'
-import { ProductBasics, ProductPricing } from '@/features/inventory/editor/product-basics'
-import {
-  openProductDraft,
-  type ProductDraft,
-  type ProductErrors,
-  productSubmission,
-  validateProductForm,
-} from '@/features/inventory/editor/product-form'
-import { ProductImageField } from '@/features/inventory/editor/product-image-field'
-import { ProductOnlineFields } from '@/features/inventory/editor/product-online-fields'
-import { ProductStockFields } from '@/features/inventory/editor/product-stock-fields'
-import { knownUnitCount, useKnownUnitCount } from '@/features/inventory/editor/stock/use-units'
-import { type BlockDocument, blocksToHtml } from '@/features/inventory/editor/text/block-document'
-import { DescriptionField } from '@/features/inventory/editor/text/description-field'
-import { useDescription } from '@/features/inventory/editor/text/use-description'
-import { BeforeSaveContext, useSending } from '@/features/inventory/editor/use-before-save'
-import { useDraft } from '@/features/inventory/editor/use-draft'
-import { useScannerEnter } from '@/features/inventory/editor/use-scanner-enter'
-import type { ProductFormSubmission } from '@/features/inventory/product-forms'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import type { InventoryItem } from '@/services/products/product-records'
@@ -41,6 +18,29 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
+import type { ProductFormSubmission } from '../editor-submissions'
+import { CollapsibleFormSection } from './collapsible-form-section'
+import { FormAlert, focusFirstError } from './form-alert'
+import { ProductMediaTab } from './media/product-media-tab'
+import { useImageUploads } from './media/use-image-uploads'
+import { ProductBasics, ProductPricing } from './product-basics'
+import {
+  openProductDraft,
+  type ProductDraft,
+  type ProductErrors,
+  productSubmission,
+  validateProductForm,
+} from './product-form'
+import { ProductImageField } from './product-image-field'
+import { ProductOnlineFields } from './product-online-fields'
+import { ProductStockFields } from './product-stock-fields'
+import { knownUnitCount, useKnownUnitCount } from './stock/use-units'
+import { type BlockDocument, blocksToHtml } from './text/block-document'
+import { DescriptionField } from './text/description-field'
+import { useDescription } from './text/use-description'
+import { BeforeSaveContext, useSending } from './use-before-save'
+import { useDraft } from './use-draft'
+import { useScannerEnter } from './use-scanner-enter'
 
 export interface ProductFormModalProps {
   isOpen: boolean

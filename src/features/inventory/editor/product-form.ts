@@ -1,13 +1,9 @@
-import { imageAddressError, isUploadedImage } from '@/features/inventory/editor/media/image-address'
-import { thresholdError } from '@/features/inventory/editor/stock/threshold'
-import { changedTags, tagsText } from '@/features/inventory/editor/tags'
-import {
-  conditionOf,
-  type ProductFormSubmission,
-  type ProductFormValues,
-} from '@/features/inventory/product-forms'
 import type { InventoryItem } from '@/services/products/product-records'
 import { moneyText, parseMoney } from '@/ui/money-text'
+import { conditionOf, type ProductFormSubmission, type ProductFormValues } from '../editor-submissions'
+import { imageAddressError, isUploadedImage } from './media/image-address'
+import { thresholdError } from './stock/threshold'
+import { changedTags, tagsText } from './tags'
 
 /** Decimals of a price. */
 export const PRICE_DIGITS = 2

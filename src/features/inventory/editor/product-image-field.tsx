@@ -1,10 +1,10 @@
 import { Search } from 'lucide-react'
 import { useState } from 'react'
-import { ImageField } from '@/features/inventory/editor/media/image-field'
-import { StockPhotoDialog } from '@/features/inventory/editor/media/stock-photo-dialog'
-import type { ProductFieldsProps } from '@/features/inventory/editor/product-fields'
 import { Button } from '@/ui/button'
 import { toast } from '@/ui/toast'
+import { ImageField } from './media/image-field'
+import { StockPhotoDialog } from './media/stock-photo-dialog'
+import type { ProductFieldsProps } from './product-fields'
 
 export interface ProductImageFieldProps extends ProductFieldsProps {
   upload: (file: File) => Promise<string>

@@ -1,10 +1,10 @@
-import { ConditionField } from '@/features/inventory/editor/condition-field'
-import { ListingFields } from '@/features/inventory/editor/listing-fields'
-import { OnlineSwitch } from '@/features/inventory/editor/online-switch'
-import type { ProductFieldsProps } from '@/features/inventory/editor/product-fields'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { NumberInput } from '@/ui/number-input'
+import { ConditionField } from './condition-field'
+import { ListingFields } from './listing-fields'
+import { OnlineSwitch } from './online-switch'
+import type { ProductFieldsProps } from './product-fields'
 
 /** What the storefront and other sales channels are told of a product. */
 export function ProductOnlineFields({ draft, onChange }: Omit<ProductFieldsProps, 'errors'>) {

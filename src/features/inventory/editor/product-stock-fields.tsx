@@ -1,15 +1,11 @@
 import { Barcode, Calculator } from 'lucide-react'
-import type { ProductFieldsProps } from '@/features/inventory/editor/product-fields'
-import { BarcodeFormatField } from '@/features/inventory/editor/stock/barcode-format-field'
-import { SharedBarcodeField } from '@/features/inventory/editor/stock/shared-barcode-field'
-import {
-  UnitReceiver,
-  type UnitReceiverProps,
-  type UnitWords,
-} from '@/features/inventory/editor/stock/unit-receiver'
 import { Field } from '@/ui/field'
 import { NumberInput } from '@/ui/number-input'
 import { RadioGroup } from '@/ui/radio-group'
+import type { ProductFieldsProps } from './product-fields'
+import { BarcodeFormatField } from './stock/barcode-format-field'
+import { SharedBarcodeField } from './stock/shared-barcode-field'
+import { UnitReceiver, type UnitReceiverProps, type UnitWords } from './stock/unit-receiver'
 
 const MODES = [
   { value: 'quantity', label: 'Quantity-based', hint: 'Manual count', icon: <Calculator /> },

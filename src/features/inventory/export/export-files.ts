@@ -1,7 +1,7 @@
-import type { ExportColumn, ExportRow } from '@/features/inventory/export/export-columns'
 import { toCsv } from '@/foundation/files/csv'
 import { writeWorkbook } from '@/foundation/files/write-workbook'
 import { formatStoreDate } from '@/foundation/locale/dates'
+import type { ExportColumn, ExportRow } from './export-columns'
 
 const cellsOf = (rows: readonly ExportRow[], columns: readonly ExportColumn[]) =>
   rows.map((row) => columns.map((column) => column.value(row)))

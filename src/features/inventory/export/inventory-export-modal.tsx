@@ -1,13 +1,5 @@
 import { Download } from 'lucide-react'
 import { useState } from 'react'
-import { customColumn, defaultExportFields, EXPORT_COLUMNS } from '@/features/inventory/export/export-columns'
-import {
-  EXPORT_FORMATS,
-  type ExportFilters,
-  type ExportFormat,
-  filterExportRows,
-  runInventoryExport,
-} from '@/features/inventory/export/inventory-export'
 import { saveFile } from '@/foundation/files/save-file'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
@@ -22,6 +14,14 @@ import { RadioGroup } from '@/ui/radio-group'
 import { SearchableSelect } from '@/ui/searchable-select'
 import { Select } from '@/ui/select'
 import { useNotify } from '@/ui/use-notify'
+import { customColumn, defaultExportFields, EXPORT_COLUMNS } from './export-columns'
+import {
+  EXPORT_FORMATS,
+  type ExportFilters,
+  type ExportFormat,
+  filterExportRows,
+  runInventoryExport,
+} from './inventory-export'
 
 const FORMATS: ExportFormat[] = ['csv', 'json', 'excel', 'pdf']
 const STOCK: { value: ExportFilters['stockFilter']; label: string }[] = [

@@ -1,16 +1,11 @@
-import type { ExportColumn, ExportRow } from '@/features/inventory/export/export-columns'
-import {
-  buildExportCsv,
-  buildExportJson,
-  buildExportPdf,
-  buildExportXlsx,
-} from '@/features/inventory/export/export-files'
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { utcToday } from '@/foundation/locale/dates'
 import { getCustomFieldValues } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/products/product-records'
 import { getDescriptions } from '@/services/products/product-service'
+import type { ExportColumn, ExportRow } from './export-columns'
+import { buildExportCsv, buildExportJson, buildExportPdf, buildExportXlsx } from './export-files'
 
 type Build = (
   rows: readonly ExportRow[],
@@ -55,7 +50,7 @@ async function readUnitBarcodes(storeId: string): Promise<Map<string, string[]>>
   await setStoreContext(storeId)
   const barcodes = new Map<string, string[]>()
   for (let start = 0; ; start += DEFAULT_QUERY_CAP) {
-    const units = answerOf(
+    const units = unwrap(
       await backendClient
         .from('barcode_inventory')
         .select('variant_id, barcode')

@@ -1,4 +1,4 @@
-import type { ImportDataType } from '@/features/inventory/import/columns/target-fields'
+import type { ImportDataType } from './columns/target-fields'
 
 export const IMPORT_CLEANUP_SYSTEM_PROMPT = `You are a data clean-up assistant of a product catalogue import tool. You receive a small batch of import rows that FAILED validation, the import structure (the target fields, which of them are required, the valid category and subcategory names, a few clean example rows) and the validation issues of each row.
 

@@ -1,6 +1,6 @@
 import { Download } from 'lucide-react'
-import { downloadInventoryTemplate } from '@/features/inventory/import/inventory-template'
 import { Button } from '@/ui/button'
+import { downloadInventoryTemplate } from './inventory-template'
 
 export interface DownloadTemplateButtonProps {
   categories?: readonly { name: string }[]

@@ -4,15 +4,15 @@ import {
   listInReply,
   partsOf,
   UNREADABLE_REPLY,
-} from '@/features/inventory/assist/generate'
-import { counted } from '@/features/inventory/counted'
+} from '../assist/generate'
+import { counted } from '../counted'
 import {
   buildCleanupPrompt,
   type CleanupIssue,
   type CleanupStructure,
   IMPORT_CLEANUP_SYSTEM_PROMPT,
   type RowTexts,
-} from '@/features/inventory/import/cleanup-prompt'
+} from './cleanup-prompt'
 
 const IMPORT_CLEANUP_MODEL = 'claude-haiku-4-5'
 const IMPORT_CLEANUP_BATCH_SIZE = 25

@@ -1,8 +1,8 @@
-import type { ImportFile } from '@/features/inventory/import/columns/target-fields'
-import { duplicateSkuText, type PlannedRow } from '@/features/inventory/import/import-plan'
 import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import { toCsv } from '@/foundation/files/csv'
 import { saveFile } from '@/foundation/files/save-file'
+import type { ImportFile } from './columns/target-fields'
+import { duplicateSkuText, type PlannedRow } from './import-plan'
 
 /** A row that was not imported. */
 export interface ImportFailure {

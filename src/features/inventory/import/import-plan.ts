@@ -1,8 +1,8 @@
-import type { ImportTarget } from '@/features/inventory/import/columns/target-fields'
-import { differs, type KnownDetails, plain } from '@/features/inventory/import/rows/row-changes'
-import type { ImportRow, RowFixes } from '@/features/inventory/import/rows/row-record'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/products/product-records'
+import type { ImportTarget } from './columns/target-fields'
+import { differs, type KnownDetails, plain } from './rows/row-changes'
+import type { ImportRow, RowFixes } from './rows/row-record'
 
 export interface PlannedRow extends ImportRow {
   /** The variant that has the row's SKU. */

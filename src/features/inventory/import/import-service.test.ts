@@ -1,7 +1,7 @@
 import Papa from 'papaparse'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { actAs, dropNextResponse, openTestApp } from '../../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
-import { loseAnswer, openProgram, speakFor } from '../../../../backend/testing/program.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
 import { buildInitialMappings } from './columns/column-mapping.ts'
 import { type ConflictAction, conflictTypeOf } from './import-plan.ts'
@@ -16,7 +16,7 @@ let reading: typeof import('./read-import.ts')
 let fields: typeof import('@/services/custom-fields.ts')
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   service = await import('./import-service.ts')
   reading = await import('./read-import.ts')
   fields = await import('@/services/custom-fields.ts')
@@ -26,7 +26,7 @@ beforeEach(async () => {
   for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   shop = await openShop(backend, 'Corner')
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   // The catalogue cache asks for a session, which signing in would have left.
   const { backendClient } = await import('@/foundation/backend/backend-client')
   vi.spyOn(backendClient.auth, 'getSession').mockImplementation(
@@ -234,7 +234,7 @@ describe('a first import', () => {
       ...(await imported([{ 'Stock Quantity': 5 }, { 'Stock Quantity': 5 }])),
       actions: overwrite,
     }
-    loseAnswer('write_product_rows')
+    dropNextResponse('write_product_rows')
     expect(await service.runImport(run)).toMatchObject({
       failures: [{ interrupted: true }, { interrupted: true }],
     })

@@ -1,18 +1,3 @@
-import { explainImportError, failureOf, type ImportFailure } from '@/features/inventory/import/import-errors'
-import {
-  asPreviewed,
-  type ConflictAction,
-  fateOf,
-  type PlannedRow,
-} from '@/features/inventory/import/import-plan'
-import { type Import, readImport, readStoreCatalogue } from '@/features/inventory/import/read-import'
-import { toProductRow } from '@/features/inventory/import/rows/product-rows'
-import type { KnownDetails } from '@/features/inventory/import/rows/row-changes'
-import {
-  type NamedSubcategory,
-  subcategoriesByName,
-  subcategoryKey,
-} from '@/features/inventory/subcategories-by-name'
 import { explainBackendError } from '@/foundation/backend/backend-errors'
 import { customFieldErrorText } from '@/services/custom-fields'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
@@ -24,6 +9,12 @@ import {
 } from '@/services/products/product-rows'
 import type { SaveTracker } from '@/services/products/product-saves'
 import { ensureCategoriesActive } from '@/services/taxonomy/category-service'
+import { type NamedSubcategory, subcategoriesByName, subcategoryKey } from '../subcategories-by-name'
+import { explainImportError, failureOf, type ImportFailure } from './import-errors'
+import { asPreviewed, type ConflictAction, fateOf, type PlannedRow } from './import-plan'
+import { type Import, readImport, readStoreCatalogue } from './read-import'
+import type { KnownDetails } from './rows/row-changes'
+import { toProductRow } from './rows/to-product-row'
 
 export interface ImportedProductRef {
   productId: string

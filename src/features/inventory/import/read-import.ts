@@ -1,20 +1,16 @@
-import { categoryFinder } from '@/features/inventory/import/columns/category-names'
-import type { ColumnMapping } from '@/features/inventory/import/columns/column-mapping'
-import {
-  type ImportFile,
-  type ImportTarget,
-  isCustomTarget,
-} from '@/features/inventory/import/columns/target-fields'
-import { bySku, type PlannedRow, planImport } from '@/features/inventory/import/import-plan'
-import type { KnownDetails } from '@/features/inventory/import/rows/row-changes'
-import { type ImportRow, type RowFixes, rowReader } from '@/features/inventory/import/rows/row-record'
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Json } from '@/foundation/backend/database'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { type CustomFieldDefinition, getCustomFieldValues } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/products/product-records'
 import { getDescriptions, getProducts } from '@/services/products/product-service'
 import { type Category, getAllCategories } from '@/services/taxonomy/category-service'
+import { categoryFinder } from './columns/category-names'
+import type { ColumnMapping } from './columns/column-mapping'
+import { type ImportFile, type ImportTarget, isCustomTarget } from './columns/target-fields'
+import { bySku, type PlannedRow, planImport } from './import-plan'
+import type { KnownDetails } from './rows/row-changes'
+import { type ImportRow, type RowFixes, rowReader } from './rows/row-record'
 
 export interface Import {
   storeId: string
@@ -59,7 +55,7 @@ async function readDetails(
       .filter(({ tracking_mode }) => tracking_mode === 'barcode')
       .map(({ variant_id }) => variant_id)
     for (let start = 0; start < ids.length; start += IDS_AT_ONCE) {
-      const found = answerOf(
+      const found = unwrap(
         await backendClient
           .from('barcode_inventory')
           .select('variant_id, barcode')
@@ -78,7 +74,7 @@ async function readDetails(
     if (!someGiven((target) => target === 'product_group') || about('image').length === 0) {
       return new Map<string, string>()
     }
-    const found = answerOf(
+    const found = unwrap(
       await backendClient
         .from('product_variants')
         .select('id, image')

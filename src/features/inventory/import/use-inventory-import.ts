@@ -1,5 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { counted } from '@/features/inventory/counted'
+import { type CustomFieldDefinition, getCustomFieldsForEntity } from '@/services/custom-fields'
+import { createSaveTracker, type SaveTracker } from '@/services/products/product-saves'
+import { useNotify } from '@/ui/use-notify'
+import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
+import { counted } from '../counted'
 import {
   buildInitialMappings,
   type ColumnMapping,
@@ -7,29 +11,15 @@ import {
   type ImportIssue,
   isBlocking,
   validateMapping,
-} from '@/features/inventory/import/columns/column-mapping'
-import type { ImportFile, ImportTarget } from '@/features/inventory/import/columns/target-fields'
-import type { ImportFailure } from '@/features/inventory/import/import-errors'
-import {
-  bySku,
-  type ConflictAction,
-  conflictsOf,
-  defaultAction,
-  type PlannedRow,
-} from '@/features/inventory/import/import-plan'
-import {
-  type ImportedProductRef,
-  type ImportOutcome,
-  runImport,
-} from '@/features/inventory/import/import-service'
-import { parseCsvText, readTextFile } from '@/features/inventory/import/parse-csv'
-import { readImport, readStoreCatalogue, type StoreCatalogue } from '@/features/inventory/import/read-import'
-import type { KnownDetails } from '@/features/inventory/import/rows/row-changes'
-import type { RowFixes } from '@/features/inventory/import/rows/row-record'
-import { type CustomFieldDefinition, getCustomFieldsForEntity } from '@/services/custom-fields'
-import { createSaveTracker, type SaveTracker } from '@/services/products/product-saves'
-import { useNotify } from '@/ui/use-notify'
-import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
+} from './columns/column-mapping'
+import type { ImportFile, ImportTarget } from './columns/target-fields'
+import type { ImportFailure } from './import-errors'
+import { bySku, type ConflictAction, conflictsOf, defaultAction, type PlannedRow } from './import-plan'
+import { type ImportedProductRef, type ImportOutcome, runImport } from './import-service'
+import { parseCsvText, readTextFile } from './parse-csv'
+import { readImport, readStoreCatalogue, type StoreCatalogue } from './read-import'
+import type { KnownDetails } from './rows/row-changes'
+import type { RowFixes } from './rows/row-record'
 
 export type ImportStep =
   'upload' | 'mapping' | 'conflicts' | 'preview' | 'importing' | 'results' | 'ai-review' | 'seo-review'

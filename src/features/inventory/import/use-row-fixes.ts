@@ -1,14 +1,10 @@
 import { useState } from 'react'
-import {
-  IMPORT_TARGET_FIELDS,
-  type ImportFile,
-  type ImportTarget,
-} from '@/features/inventory/import/columns/target-fields'
-import { type CleanupFix, runImportCleanup } from '@/features/inventory/import/import-cleanup'
-import { mappedTexts, type RowFixes } from '@/features/inventory/import/rows/row-record'
-import type { InventoryImport } from '@/features/inventory/import/use-inventory-import'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { getSubcategories } from '@/services/taxonomy/subcategory-service'
+import { IMPORT_TARGET_FIELDS, type ImportFile, type ImportTarget } from './columns/target-fields'
+import { type CleanupFix, runImportCleanup } from './import-cleanup'
+import { mappedTexts, type RowFixes } from './rows/row-record'
+import type { InventoryImport } from './use-inventory-import'
 
 export interface FixDecision {
   accepted: boolean

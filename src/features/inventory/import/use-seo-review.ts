@@ -1,4 +1,6 @@
 import { useCallback, useState } from 'react'
+import { getSubcategories } from '@/services/taxonomy/subcategory-service'
+import { useNotify } from '@/ui/use-notify'
 import {
   applyProductTexts,
   type Edits,
@@ -7,12 +9,10 @@ import {
   firstEdits,
   proposedTexts,
   withEdit,
-} from '@/features/inventory/assist/product-texts'
-import { runSeoEngine } from '@/features/inventory/assist/seo-engine'
-import { counted } from '@/features/inventory/counted'
-import type { InventoryImport } from '@/features/inventory/import/use-inventory-import'
-import { getSubcategories } from '@/services/taxonomy/subcategory-service'
-import { useNotify } from '@/ui/use-notify'
+} from '../assist/product-texts'
+import { runSeoEngine } from '../assist/seo-engine'
+import { counted } from '../counted'
+import type { InventoryImport } from './use-inventory-import'
 
 /** As many as a merchant will read through in one go; the others follow. */
 export const SEO_REVIEW_AT_ONCE = 50

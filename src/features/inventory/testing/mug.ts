@@ -1,4 +1,4 @@
-import type { ProductFormSubmission } from '../product-forms.ts'
+import type { ProductFormSubmission } from '../editor-submissions.ts'
 
 /** What the product editor hands over for a plain new product. */
 export const mugCosting = (cost_price: number): ProductFormSubmission => ({

@@ -2,12 +2,12 @@ import { checkMpesaPush } from '@/services/checkout/mpesa'
 import { type AskedPayment, checkPaymentLink, type PaymentOutcome } from '@/services/checkout/payment-links'
 
 const POLL_MS = 3000
-const PUSH_PATIENCE_MS = 180_000
+const PUSH_TIMEOUT_MS = 180_000
 const LINK_POLLS = 200
 
 /** After so many questions an open payment is given up. A Stripe session ends by itself. */
-function patienceFor(method: string): number {
-  if (method === 'mpesa') return PUSH_PATIENCE_MS / POLL_MS
+function maxPollsFor(method: string): number {
+  if (method === 'mpesa') return PUSH_TIMEOUT_MS / POLL_MS
   return method === 'stripe' ? Number.POSITIVE_INFINITY : LINK_POLLS
 }
 
@@ -41,7 +41,7 @@ export function watchPayment(
     const outcome = await askAfter(storeId, asked, true)
     if (stopped) return
     if (outcome && outcome.state !== 'pending') return onEnd(outcome)
-    if (outcome && polls >= patienceFor(asked.method)) return onEnd({ state: 'timed-out' })
+    if (outcome && polls >= maxPollsFor(asked.method)) return onEnd({ state: 'timed-out' })
     timer = setTimeout(poll, POLL_MS)
   }
   let timer = setTimeout(poll, asked.isPaid ? 0 : POLL_MS)

@@ -2,7 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
-import { isNoAnswer, normalizeBackendError } from '@/foundation/backend/backend-errors'
+import { isNetworkError, normalizeBackendError } from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import type { StoreDetails } from '@/services/checkout/cart'
@@ -10,11 +10,11 @@ import { createPosSale } from '@/services/checkout/sale-commit'
 import type { StoreCustomer } from '@/services/customers/customers-service'
 import { finishSale } from '@/shared/receipts/sale-finisher'
 import { type TenderedSale, useSaleMemory } from '../cart-memory'
-import { NEW_SALE, type NewSaleState } from '../routes'
+import { NEW_SALE, type NewSaleState } from '../navigation-state'
 import { useCatalogueChanges } from '../use-products'
 
 /** A printer that doesn't answer may not keep the next customer waiting. */
-const PRINT_PATIENCE_MS = 10_000
+const PRINT_TIMEOUT_MS = 10_000
 
 const OUT_OF_STOCK = 'This sale could not be completed: one of the items no longer has enough stock.'
 
@@ -66,7 +66,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
         customerPhone: customer?.phone ?? null,
         currency,
       })
-      await Promise.race([finished, new Promise((resolve) => setTimeout(resolve, PRINT_PATIENCE_MS))])
+      await Promise.race([finished, new Promise((resolve) => setTimeout(resolve, PRINT_TIMEOUT_MS))])
       const state: NewSaleState = { lastSale: { total: details.total, change: details.change ?? null } }
       navigate(NEW_SALE, { replace: true, state })
     } catch (failure) {
@@ -76,7 +76,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
       setError({
         text: isShortage
           ? OUT_OF_STOCK
-          : `Failed to complete transaction. ${isNoAnswer(failure) ? '' : message}`.trim(),
+          : `Failed to complete transaction. ${isNetworkError(failure) ? '' : message}`.trim(),
         isUnanswered: !code,
       })
       if (isShortage) void catalogue.readStock(cart)

@@ -1,5 +1,5 @@
 import { keepPreviousData } from '@tanstack/react-query'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import type { Store } from '@/foundation/backend/records'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { CartItem } from '@/services/checkout/cart'
@@ -61,7 +61,7 @@ export function useTotals({
     /** The sums are those of the present choice. */
     isCurrent: enabled && answer.isSuccess && !answer.isPlaceholderData && !answer.isFetching,
     /** Why there are none. */
-    totalsFailure: answer.isError ? messageOf(answer.error, '') : null,
+    totalsFailure: answer.isError ? getErrorMessage(answer.error, '') : null,
     retryTotals: () => void answer.refetch(),
   }
 }

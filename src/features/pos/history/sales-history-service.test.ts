@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../../backend/testing/program.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
 
 let backend: TestBackend
@@ -97,7 +97,7 @@ async function sell(store: Shop, sales: PastSale[]) {
 }
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   shop = await openShop(backend, 'Corner')
   rival = await openShop(backend, 'Rival')
   await backend.database.query(
@@ -111,7 +111,7 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 beforeEach(() => {
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
@@ -150,7 +150,7 @@ test('a sale is found by its id and by that of a customer who was deleted', asyn
 test('pages follow each other without gaps', async () => {
   const many = Array.from({ length: 30 }, (_, at) => ({ total: at, created_at: '2026-01-01T00:00:00Z' }))
   await sell(rival, many)
-  speakFor(backend, rival.token)
+  actAs(backend, rival.token)
   const pages = [await history.getSalesPage(rival.id, {}, 1), await history.getSalesPage(rival.id, {}, 2)]
   expect(pages.map((page) => page.length)).toEqual([25, 6])
   expect(new Set(pages.flat().map(({ id }) => id)).size).toBe(31)
@@ -165,7 +165,7 @@ test('a file has each sale once, whatever the device’s clock says and the till
     )
   // Ahead of this clock, and more at one moment than a batch holds.
   await add(4100, `now() + interval '1 hour' + least(n, 1500) * interval '1 microsecond'`)
-  speakFor(backend, busy.token)
+  actAs(backend, busy.token)
   const sold: Promise<unknown>[] = []
   const sales = await history.getAllSales(busy.id, {}, () => sold.push(add(1, `now() + interval '2 hours'`)))
   await Promise.all(sold)

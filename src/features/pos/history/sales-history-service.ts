@@ -1,5 +1,5 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import type { SalesFilter } from './history-filter'
 
 export const PAGE_SIZE = 25
@@ -8,7 +8,7 @@ const BATCH_SIZE = 2000
 
 async function findSales(storeId: string, filter: SalesFilter, offset: number, limit: number) {
   await setStoreContext(storeId)
-  return answerOf(
+  return unwrap(
     await backendClient.rpc('find_sales', {
       p_store_id: storeId,
       p_filter: filter,
@@ -29,7 +29,7 @@ export function getSalesPage(storeId: string, filter: SalesFilter, page: number)
 
 export async function countSales(storeId: string, filter: SalesFilter): Promise<number> {
   await setStoreContext(storeId)
-  return answerOf(
+  return unwrap(
     await backendClient.rpc('count_sales', { p_store_id: storeId, p_filter: filter }),
     'Error counting sales:',
   )
@@ -65,7 +65,7 @@ export interface UserSalesStats {
 /** Everyone who sold something among the sales that fit, those who sold most first. */
 export async function computeUserStats(storeId: string, filter: SalesFilter): Promise<UserSalesStats[]> {
   await setStoreContext(storeId)
-  const people = answerOf(
+  const people = unwrap(
     await backendClient.rpc('sales_by_user', { p_store_id: storeId, p_filter: filter }),
     'Error adding up sales by user:',
   )
@@ -94,7 +94,7 @@ export interface MarketingSummary {
 export async function getMarketingSummary(storeId: string, filter: SalesFilter): Promise<MarketingSummary> {
   const { marketing: _, ...others } = filter
   const totalTransactionsCount = await countSales(storeId, others)
-  const sums = answerOf(
+  const sums = unwrap(
     await backendClient.rpc('sum_sales_offers', { p_store_id: storeId, p_filter: filter }),
     'Error adding up what offers took off:',
   )
@@ -112,7 +112,7 @@ export async function getMarketingSummary(storeId: string, filter: SalesFilter):
 /** Everyone who ever sold something here, as choices by name. */
 export async function getSellers(storeId: string): Promise<{ value: string; label: string }[]> {
   await setStoreContext(storeId)
-  const sellers = answerOf(
+  const sellers = unwrap(
     await backendClient.rpc('list_sellers', { p_store_id: storeId }),
     'Error fetching the people who sold:',
   )

@@ -1,5 +1,5 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { roundToCents } from '@/foundation/money/money'
 import { type ExportColumn, money } from './export-files'
 import { type PeriodChoice, periodBounds } from './period'
@@ -20,7 +20,7 @@ export interface SoldItemSummary {
 export async function loadSoldItems(storeId: string, period: PeriodChoice): Promise<SoldItemSummary[]> {
   await setStoreContext(storeId)
   const { from = null, until = null } = periodBounds(period)
-  const sold = answerOf(
+  const sold = unwrap(
     await backendClient.rpc('sum_sold_items', { p_store_id: storeId, p_from: from, p_until: until }),
     'Error fetching sold items:',
   )

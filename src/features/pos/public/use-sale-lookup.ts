@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { getPublicSale } from '@/services/sales/sales-service'
 import { explainLookupFailure, SLOW_LOOKUP } from './lookup-failures'
 
-const PATIENCE_MS = 10_000
+const TIMEOUT_MS = 10_000
 
 /** Looks the sale up that the address names, or another that the visitor asks for. */
 export function useSaleLookup(linkedId: string | undefined) {
@@ -24,7 +24,7 @@ export function useSaleLookup(linkedId: string | undefined) {
   const [slowAttempt, setSlowAttempt] = useState<number>()
   useEffect(() => {
     if (!isFetching) return
-    const timer = setTimeout(() => setSlowAttempt(attempt), PATIENCE_MS)
+    const timer = setTimeout(() => setSlowAttempt(attempt), TIMEOUT_MS)
     return () => clearTimeout(timer)
   }, [isFetching, attempt])
   const isSlow = slowAttempt === attempt

@@ -4,9 +4,9 @@ import {
   MASKED_SECRET,
   type PaymentSettingsForm,
 } from '@/services/settings/payment-settings'
+import { actAs, openTestApp } from '../../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
-import { openProgram, speakFor } from '../../../../backend/testing/program.ts'
-import { employ, openShop, type Shop } from '../../../../backend/testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../../../../backend/testing/shops.ts'
 import { switchMethod, toPaymentForm, toPaymentRow } from './payment-form.ts'
 
 let backend: TestBackend
@@ -15,14 +15,14 @@ let store: typeof import('./store-payment-form.ts').storePaymentForm
 let getPaymentSettings: typeof import('@/services/settings/store-settings-service').getPaymentSettings
 
 beforeAll(async () => {
-  backend = await openProgram()
+  backend = await openTestApp()
   store = (await import('./store-payment-form.ts')).storePaymentForm
   getPaymentSettings = (await import('@/services/settings/store-settings-service')).getPaymentSettings
 })
 afterAll(() => backend.close())
 beforeEach(async () => {
   shop = await openShop(backend, 'Corner')
-  speakFor(backend, shop.token)
+  actAs(backend, shop.token)
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
@@ -73,7 +73,7 @@ test('a key that is refused leaves the settings as they were', async () => {
   )
   expect(await load()).toMatchObject({ minimumAmount: '5', stripe: { publishableKey: '' } })
 
-  speakFor(backend, await employ(backend, shop, 'cashier'))
+  actAs(backend, await addEmployee(backend, shop, 'cashier'))
   await expect(store(shop.id, FRESH, 'KES')).rejects.toMatchObject({ code: '42501' })
 })
 

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
@@ -46,7 +46,7 @@ export function usePaymentSettingsForm() {
       setDraft((now) => withStoredCredentials(now ?? form, data ?? null))
       setOutcome({ success, error: null })
     } catch (error) {
-      setOutcome({ success, error: messageOf(error, 'Failed to save settings') })
+      setOutcome({ success, error: getErrorMessage(error, 'Failed to save settings') })
     }
     setSaving(false)
   }

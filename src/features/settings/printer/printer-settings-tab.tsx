@@ -4,7 +4,7 @@ import { Link } from 'react-router'
 import { isPrintingAvailable } from '@/devices/receipt-transport'
 import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { usePermissions } from '@/foundation/auth/use-permissions'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { nativeAppsPhrase } from '@/foundation/runtime/shell-kind'
 import { useCurrentStore } from '@/foundation/store/use-store'
@@ -115,7 +115,7 @@ export function PrinterSettingsTab() {
       notifySuccess('Printer settings saved successfully')
     } catch (failure) {
       // What was typed stays, to be saved again.
-      const message = messageOf(failure, 'Failed to save settings')
+      const message = getErrorMessage(failure, 'Failed to save settings')
       setError(message)
       notifyError('Failed to save settings', message)
     }

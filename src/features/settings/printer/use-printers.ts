@@ -3,7 +3,7 @@ import type { ReceiptPrinter } from '@/devices/receipt-printer'
 import { detectPrinters, printTestReceipt } from '@/devices/receipt-printing'
 import { useNotify } from '@/ui/use-notify'
 
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+const getErrorMessage = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** The printers that this device reaches, and a page to try one with. */
 export function usePrinters() {
@@ -24,7 +24,7 @@ export function usePrinters() {
         notifySuccess(`Found ${found.length} ${found.length === 1 ? 'printer' : 'printers'}`, names)
       }
     } catch (error) {
-      notifyError('Failed to detect printers', messageOf(error))
+      notifyError('Failed to detect printers', getErrorMessage(error))
     }
     setDetecting(false)
   }
@@ -41,7 +41,7 @@ export function usePrinters() {
       if (result.success) notifySuccess('Test receipt sent to printer')
       else notifyError('Test print failed', result.error)
     } catch (error) {
-      notifyError('Test print failed', messageOf(error))
+      notifyError('Test print failed', getErrorMessage(error))
     }
     setTesting(false)
   }

@@ -1,5 +1,5 @@
-import { answerOf } from '@/foundation/backend/answers'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { getIntegrationSettings } from '@/services/settings/store-settings-service'
 
 /** For goods without a code of their own. */
@@ -34,10 +34,10 @@ export async function getTaxCodeMappings(storeId: string): Promise<TaxCodeMappin
       .select('store_id, category_name, avatax_code')
       .or(`store_id.eq.${storeId},store_id.is.null`),
   ])
-  const known = answerOf(codes, 'Error fetching tax codes:')
+  const known = unwrap(codes, 'Error fetching tax codes:')
   const codeOf = (name: string, store: string | null) =>
     known.find((row) => row.category_name === name && row.store_id === store)?.avatax_code
-  return answerOf(categories, 'Error fetching categories:').map(({ name }) => {
+  return unwrap(categories, 'Error fetching categories:').map(({ name }) => {
     const own = codeOf(name, storeId)
     return {
       categoryName: name,
@@ -52,7 +52,7 @@ export async function saveTaxCodeMapping(storeId: string, categoryName: string, 
   await setStoreContext(storeId)
   const codes = backendClient.from('avalara_tax_code_map')
   const avatax_code = code.trim()
-  answerOf(
+  unwrap(
     avatax_code
       ? await codes.upsert(
           { store_id: storeId, category_name: categoryName, avatax_code },

@@ -1,13 +1,13 @@
 import { Upload, X } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import { tellFailure } from '@/features/inventory/editor/failures'
-import { useRunningWork } from '@/features/inventory/editor/use-before-save'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { useFileChooser } from '@/ui/use-file-chooser'
+import { tellFailure } from '../failures'
+import { useRunningWork } from '../use-before-save'
 
 const TYPES = 'image/jpeg,image/jpg,image/png,image/gif,image/webp'
 
@@ -58,7 +58,7 @@ export function ImageField({
       onChange(await upload(file), true)
       onUploaded?.()
     } catch (failure) {
-      tellFailure('Image upload failed', messageOf(failure, 'Unable to upload image'))
+      tellFailure('Image upload failed', getErrorMessage(failure, 'Unable to upload image'))
     }
     setIsUploading(false)
   }

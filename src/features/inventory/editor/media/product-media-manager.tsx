@@ -1,13 +1,13 @@
 import { ImageIcon } from 'lucide-react'
-import { MediaDropzone } from '@/features/inventory/editor/media/media-dropzone'
-import { ProductMediaTile } from '@/features/inventory/editor/media/product-media-tile'
-import { type GalleryOwner, useProductGallery } from '@/features/inventory/editor/media/use-product-gallery'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { Progress } from '@/ui/progress'
 import { Spinner } from '@/ui/spinner'
+import { MediaDropzone } from './media-dropzone'
+import { ProductMediaTile } from './product-media-tile'
+import { type GalleryOwner, useProductGallery } from './use-product-gallery'
 
 export interface ProductMediaManagerProps extends Omit<GalleryOwner, 'storeId'> {
   /** The open store unless named. */

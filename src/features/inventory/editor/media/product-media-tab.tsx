@@ -1,9 +1,6 @@
 import { ImageIcon } from 'lucide-react'
-import {
-  ProductMediaManager,
-  type ProductMediaManagerProps,
-} from '@/features/inventory/editor/media/product-media-manager'
 import { EmptyState } from '@/ui/empty-state'
+import { ProductMediaManager, type ProductMediaManagerProps } from './product-media-manager'
 
 /** A gallery needs a product that is saved. */
 export function ProductMediaTab(props: ProductMediaManagerProps) {

@@ -1,9 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useMemo, useState } from 'react'
-import { markListsOutdated } from '@/features/inventory/editor/outdated-lists'
 import { removeUnusedFiles } from '@/services/media/stored-images'
 import { uploadViaPresignedUrl } from '@/services/media/uploads'
 import { useProductMediaUpload } from '@/shared/use-product-media-upload'
+import { markListsOutdated } from '../outdated-lists'
 
 /** Stores the pictures of an editor and gives their addresses. Those that no save has taken go when it closes. */
 export function useImageUploads(

@@ -1,7 +1,5 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { tellFailure } from '@/features/inventory/editor/failures'
-import { markListsOutdated } from '@/features/inventory/editor/outdated-lists'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import {
   addProductMedia,
   deleteProductMedia,
@@ -14,6 +12,8 @@ import {
 } from '@/services/products/product-media'
 import { useProductMediaUpload } from '@/shared/use-product-media-upload'
 import { toast } from '@/ui/toast'
+import { tellFailure } from '../failures'
+import { markListsOutdated } from '../outdated-lists'
 
 export interface GalleryOwner {
   storeId: string
@@ -83,7 +83,7 @@ export function useProductGallery({
         if (isPrimary) onPrimaryChange?.(media.url)
         toast({ title: 'Uploaded', description: `${file.name} has been added.` })
       } catch (error) {
-        tellFailure('Upload failed', messageOf(error, `Failed to upload ${file.name}`))
+        tellFailure('Upload failed', getErrorMessage(error, `Failed to upload ${file.name}`))
       }
     }
   }
@@ -98,7 +98,7 @@ export function useProductGallery({
       onPrimaryChange?.(item.url)
       toast({ title: 'Primary set', description: 'Main thumbnail updated.' })
     } catch (error) {
-      tellFailure('Error', messageOf(error, 'Failed to set primary'))
+      tellFailure('Error', getErrorMessage(error, 'Failed to set primary'))
     }
   }
 
@@ -124,7 +124,7 @@ export function useProductGallery({
       }
       toast({ title: 'Deleted', description: 'Media item removed.' })
     } catch (error) {
-      tellFailure('Error', messageOf(error, 'Failed to delete media'))
+      tellFailure('Error', getErrorMessage(error, 'Failed to delete media'))
     }
   }
 

@@ -1,11 +1,11 @@
-import { keepEnter } from '@/features/inventory/editor/keep-enter'
-import { ScannerToggle } from '@/features/inventory/editor/stock/scanner-toggle'
-import { useScannerSwitch } from '@/features/inventory/editor/stock/use-scanner-switch'
 import { type BarcodeType, guessBarcodeType } from '@/services/products/barcode-types'
 import { CameraScanButton } from '@/shared/camera-scan-button'
 import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
+import { keepEnter } from '../keep-enter'
+import { ScannerToggle } from './scanner-toggle'
+import { useScannerSwitch } from './use-scanner-switch'
 
 const LONGEST = 14
 /** Shorter texts are still being typed. */

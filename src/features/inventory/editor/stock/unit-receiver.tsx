@@ -1,9 +1,6 @@
 import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
-import { ScannerToggle } from '@/features/inventory/editor/stock/scanner-toggle'
-import { useScannerSwitch } from '@/features/inventory/editor/stock/use-scanner-switch'
-import { type ListedUnit, useUnits } from '@/features/inventory/editor/stock/use-units'
 import { CameraScanButton } from '@/shared/camera-scan-button'
 import { Badge, type Tone } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -13,6 +10,9 @@ import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { Notice } from '@/ui/notice'
 import { Table, TableCell, TableHeading } from '@/ui/table'
+import { ScannerToggle } from './scanner-toggle'
+import { useScannerSwitch } from './use-scanner-switch'
+import { type ListedUnit, useUnits } from './use-units'
 
 const BARCODES_PER_PAGE = 10
 

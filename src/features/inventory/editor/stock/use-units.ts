@@ -1,7 +1,5 @@
 import { type QueryClient, queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
-import { tellFailure } from '@/features/inventory/editor/failures'
-import { markListsOutdated } from '@/features/inventory/editor/outdated-lists'
-import { messageOf } from '@/foundation/backend/backend-errors'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import {
   addUnitBarcode,
   type BarcodeUnit,
@@ -9,6 +7,8 @@ import {
   removeUnitBarcode,
 } from '@/services/products/barcode-units'
 import { toast } from '@/ui/toast'
+import { tellFailure } from '../failures'
+import { markListsOutdated } from '../outdated-lists'
 
 /** A piece with a code of its own, stored or still in the form. */
 export type ListedUnit = Pick<BarcodeUnit, 'id' | 'barcode' | 'status'>
@@ -90,7 +90,7 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
       toast({ title: 'Success', description: 'Barcode added successfully' })
       return true
     } catch (error) {
-      tellFailure('Error', messageOf(error, 'Failed to add barcode'))
+      tellFailure('Error', getErrorMessage(error, 'Failed to add barcode'))
       return false
     }
   }
@@ -109,7 +109,7 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
       if (kept) return tellFailure('Cannot Remove', `Barcode is ${kept.status} and cannot be removed`)
       toast({ title: 'Success', description: 'Barcode removed successfully' })
     } catch (error) {
-      tellFailure('Error', messageOf(error, 'Failed to remove barcode'))
+      tellFailure('Error', getErrorMessage(error, 'Failed to remove barcode'))
     }
   }
 

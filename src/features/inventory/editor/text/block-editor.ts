@@ -8,11 +8,7 @@ import Paragraph from '@editorjs/paragraph'
 import Quote from '@editorjs/quote'
 import Table from '@editorjs/table'
 import './block-editor.css'
-import {
-  type BlockDocument,
-  type DocumentBlock,
-  editableBlocks,
-} from '@/features/inventory/editor/text/block-document'
+import { type BlockDocument, type DocumentBlock, editableBlocks } from './block-document'
 
 // Two of the tools say that they need settings which the editor always gives them.
 const TOOLS: Record<string, ToolConstructable | ToolSettings> = {

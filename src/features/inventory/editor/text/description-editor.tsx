@@ -1,11 +1,11 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { keepEnter } from '@/features/inventory/editor/keep-enter'
-import { type BlockDocument, isBlockDocument } from '@/features/inventory/editor/text/block-document'
-import type { BlockEditor } from '@/features/inventory/editor/text/block-editor'
-import { useBeforeSave } from '@/features/inventory/editor/use-before-save'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { Skeleton } from '@/ui/skeleton'
+import { keepEnter } from '../keep-enter'
+import { useBeforeSave } from '../use-before-save'
+import { type BlockDocument, isBlockDocument } from './block-document'
+import type { BlockEditor } from './block-editor'
 
 export interface DescriptionEditorProps {
   /** Read once: another document wants another editor. */
@@ -38,7 +38,7 @@ export function DescriptionEditor({
   useEffect(() => {
     const holder = document.createElement('div')
     frame.current?.append(holder)
-    const opening = import('@/features/inventory/editor/text/block-editor').then(({ openBlockEditor }) =>
+    const opening = import('./block-editor').then(({ openBlockEditor }) =>
       openBlockEditor({
         ...first,
         holder,

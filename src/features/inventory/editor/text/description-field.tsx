@@ -1,9 +1,9 @@
-import type { BlockDocument } from '@/features/inventory/editor/text/block-document'
-import { DescriptionEditor } from '@/features/inventory/editor/text/description-editor'
-import type { Description } from '@/features/inventory/editor/text/use-description'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { Skeleton } from '@/ui/skeleton'
+import type { BlockDocument } from './block-document'
+import { DescriptionEditor } from './description-editor'
+import type { Description } from './use-description'
 
 export interface DescriptionFieldProps {
   description: Description

@@ -1,11 +1,7 @@
-import {
-  type BlockDocument,
-  htmlToBlocks,
-  isBlockDocument,
-} from '@/features/inventory/editor/text/block-document'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { Product } from '@/services/products/product-records'
 import { getProductById } from '@/services/products/product-service'
+import { type BlockDocument, htmlToBlocks, isBlockDocument } from './block-document'
 
 export interface Description {
   /** Null while it is loading or when that failed. */

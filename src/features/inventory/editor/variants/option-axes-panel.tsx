@@ -1,6 +1,11 @@
 import { Plus, Sparkles, Trash2 } from 'lucide-react'
 import { useState } from 'react'
-import { keepEnter } from '@/features/inventory/editor/keep-enter'
+import { Button } from '@/ui/button'
+import { IconButton } from '@/ui/icon-button'
+import { Input } from '@/ui/input'
+import { Notice } from '@/ui/notice'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { keepEnter } from '../keep-enter'
 import {
   countCombinations,
   generateVariants,
@@ -8,13 +13,8 @@ import {
   newAxisId,
   type OptionAxisRow,
   usableAxes,
-} from '@/features/inventory/editor/variants/option-axes'
-import type { VariantRow } from '@/features/inventory/editor/variants/variant-rows'
-import { Button } from '@/ui/button'
-import { IconButton } from '@/ui/icon-button'
-import { Input } from '@/ui/input'
-import { Notice } from '@/ui/notice'
-import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+} from './option-axes'
+import type { VariantRow } from './variant-rows'
 
 /** More names than this don't fit into a question. */
 const NAMED = 8

@@ -1,5 +1,5 @@
-import { splitAtCommas } from '@/features/inventory/editor/tags'
-import { blankVariant, type VariantRow } from '@/features/inventory/editor/variants/variant-rows'
+import { splitAtCommas } from '../tags'
+import { blankVariant, type VariantRow } from './variant-rows'
 
 export interface OptionAxisRow {
   id: string

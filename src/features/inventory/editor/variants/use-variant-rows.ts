@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { blankVariant, type VariantRow, withoutRow } from '@/features/inventory/editor/variants/variant-rows'
+import { blankVariant, type VariantRow, withoutRow } from './variant-rows'
 
 type ChangeRows = (next: (rows: VariantRow[]) => VariantRow[]) => void
 export type Pricing = Pick<VariantRow, 'price' | 'cost_price' | 'threshold'>

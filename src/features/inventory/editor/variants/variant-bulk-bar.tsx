@@ -1,13 +1,13 @@
 import { useState } from 'react'
-import { PRICE_DIGITS } from '@/features/inventory/editor/product-form'
-import type { Pricing, RowActions } from '@/features/inventory/editor/variants/use-variant-rows'
-import type { VariantRow } from '@/features/inventory/editor/variants/variant-rows'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { Button } from '@/ui/button'
 import { Input } from '@/ui/input'
 import { parseMoney } from '@/ui/money-text'
 import { Select } from '@/ui/select'
 import { SelectionBar } from '@/ui/selection-bar'
+import { PRICE_DIGITS } from '../product-form'
+import type { Pricing, RowActions } from './use-variant-rows'
+import type { VariantRow } from './variant-rows'
 
 interface BulkEntryProps {
   label: string

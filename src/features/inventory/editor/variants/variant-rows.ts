@@ -1,13 +1,13 @@
-import { imageAddressError, isUploadedImage } from '@/features/inventory/editor/media/image-address'
-import { thresholdError } from '@/features/inventory/editor/stock/threshold'
-import { changedTags, tagsText } from '@/features/inventory/editor/tags'
+import type { ProductDetail } from '@/services/products/product-records'
 import {
   detailsDraftOf,
   type ProductDetailsDraft,
   type VariantDraft,
   variantDraftOf,
-} from '@/features/inventory/product-forms'
-import type { ProductDetail } from '@/services/products/product-records'
+} from '../../editor-submissions'
+import { imageAddressError, isUploadedImage } from '../media/image-address'
+import { thresholdError } from '../stock/threshold'
+import { changedTags, tagsText } from '../tags'
 
 type Numbers = 'price' | 'cost_price' | 'stock' | 'threshold'
 

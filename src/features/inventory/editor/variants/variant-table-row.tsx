@@ -1,13 +1,5 @@
 import { ChevronDown, ChevronUp, Trash2, TriangleAlert } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
-import { PRICE_DIGITS } from '@/features/inventory/editor/product-form'
-import { useKnownUnitCount } from '@/features/inventory/editor/stock/use-units'
-import type { RowActions } from '@/features/inventory/editor/variants/use-variant-rows'
-import {
-  type RowErrors,
-  type VariantRow,
-  variantMargin,
-} from '@/features/inventory/editor/variants/variant-rows'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'
@@ -15,6 +7,10 @@ import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { NumberInput } from '@/ui/number-input'
 import { ToggleSwitch } from '@/ui/toggle-switch'
+import { PRICE_DIGITS } from '../product-form'
+import { useKnownUnitCount } from '../stock/use-units'
+import type { RowActions } from './use-variant-rows'
+import { type RowErrors, type VariantRow, variantMargin } from './variant-rows'
 
 const CELL = 'lg:border-line-soft lg:border-b lg:px-1.5 lg:py-2 lg:align-top'
 const HALF = 'max-lg:order-2 max-lg:w-[calc(50%-0.25rem)]'

@@ -1,13 +1,13 @@
 import { Fragment, type ReactNode, useCallback, useState } from 'react'
-import type { RowActions } from '@/features/inventory/editor/variants/use-variant-rows'
-import { VariantBulkBar } from '@/features/inventory/editor/variants/variant-bulk-bar'
-import type { RowErrors, VariantRow } from '@/features/inventory/editor/variants/variant-rows'
-import { VariantTableRow } from '@/features/inventory/editor/variants/variant-table-row'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { TableHeading } from '@/ui/table'
 import { useMediaQuery } from '@/ui/use-media-query'
+import type { RowActions } from './use-variant-rows'
+import { VariantBulkBar } from './variant-bulk-bar'
+import type { RowErrors, VariantRow } from './variant-rows'
+import { VariantTableRow } from './variant-table-row'
 
 const HEADING = 'px-1.5 first:pl-1.5 last:pr-1.5'
 

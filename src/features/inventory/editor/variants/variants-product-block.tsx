@@ -1,13 +1,13 @@
 import { memo, useId } from 'react'
-import { CategoryFields, type CategoryFieldsProps } from '@/features/inventory/editor/category-fields'
-import { ListingFields } from '@/features/inventory/editor/listing-fields'
-import { ImageField } from '@/features/inventory/editor/media/image-field'
-import { OnlineSwitch } from '@/features/inventory/editor/online-switch'
-import type { BlockDocument } from '@/features/inventory/editor/text/block-document'
-import { DescriptionField } from '@/features/inventory/editor/text/description-field'
-import type { VariantDetailsDraft, VariantsErrors } from '@/features/inventory/editor/variants/variant-rows'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
+import { CategoryFields, type CategoryFieldsProps } from '../category-fields'
+import { ListingFields } from '../listing-fields'
+import { ImageField } from '../media/image-field'
+import { OnlineSwitch } from '../online-switch'
+import type { BlockDocument } from '../text/block-document'
+import { DescriptionField } from '../text/description-field'
+import type { VariantDetailsDraft, VariantsErrors } from './variant-rows'
 
 export interface VariantsProductBlockProps extends Pick<CategoryFieldsProps, 'storeId' | 'categories'> {
   details: VariantDetailsDraft

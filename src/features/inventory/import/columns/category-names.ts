@@ -1,4 +1,4 @@
-import { CATEGORY_SYNONYMS } from '@/features/inventory/import/columns/category-synonyms'
+import { CATEGORY_SYNONYMS } from './category-synonyms'
 
 export interface NamedCategory {
   id: string

@@ -1,13 +1,13 @@
-import { HEADER_SYNONYMS } from '@/features/inventory/import/columns/header-synonyms'
+import type { CustomFieldDefinition } from '@/services/custom-fields'
+import { parseLooseNumber } from '../rows/loose-number'
+import { HEADER_SYNONYMS } from './header-synonyms'
 import {
   IMPORT_TARGET_FIELDS,
   type ImportDataType,
   type ImportField,
   type ImportFile,
   type ImportTarget,
-} from '@/features/inventory/import/columns/target-fields'
-import { parseLooseNumber } from '@/features/inventory/import/rows/loose-number'
-import type { CustomFieldDefinition } from '@/services/custom-fields'
+} from './target-fields'
 
 export interface ColumnMapping {
   /** The header of the column; empty while none is chosen. */

@@ -1,4 +1,4 @@
-import type { ImportField } from '@/features/inventory/import/columns/target-fields'
+import type { ImportField } from './target-fields'
 
 /** What columns are called, in the order in which they are looked for. */
 export const HEADER_SYNONYMS: Record<ImportField, string[]> = {

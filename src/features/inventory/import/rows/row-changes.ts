@@ -1,12 +1,8 @@
-import {
-  customFieldName,
-  type ImportTarget,
-  isCustomTarget,
-} from '@/features/inventory/import/columns/target-fields'
-import type { ImportRowRecord } from '@/features/inventory/import/rows/row-record'
 import type { Json } from '@/foundation/backend/database'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/products/product-records'
+import { customFieldName, type ImportTarget, isCustomTarget } from '../columns/target-fields'
+import type { ImportRowRecord } from './row-record'
 
 /** What the catalogue holds of the rows' products beyond its own lines. */
 export interface KnownDetails {

@@ -1,15 +1,15 @@
-import type { CategoryFinder } from '@/features/inventory/import/columns/category-names'
-import type { ColumnMapping } from '@/features/inventory/import/columns/column-mapping'
+import { BARCODE_TYPES, type BarcodeType } from '@/services/products/barcode-types'
+import type { Condition, TrackingMode } from '@/services/products/product-records'
+import type { CategoryFinder } from '../columns/category-names'
+import type { ColumnMapping } from '../columns/column-mapping'
 import {
   customFieldName,
   type ImportFile,
   type ImportTarget,
   isCustomTarget,
   isNumberField,
-} from '@/features/inventory/import/columns/target-fields'
-import { parseLooseNumber } from '@/features/inventory/import/rows/loose-number'
-import { BARCODE_TYPES, type BarcodeType } from '@/services/products/barcode-types'
-import type { Condition, TrackingMode } from '@/services/products/product-records'
+} from '../columns/target-fields'
+import { parseLooseNumber } from './loose-number'
 
 /** One row of a file as values. A field whose column is not mapped is absent. */
 export interface ImportRowRecord {

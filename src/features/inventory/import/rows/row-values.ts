@@ -1,12 +1,12 @@
+import type { CustomFieldDefinition } from '@/services/custom-fields'
 import {
   customFieldName,
   IMPORT_TARGET_FIELDS,
   type ImportTarget,
   isCustomTarget,
-} from '@/features/inventory/import/columns/target-fields'
-import type { PlannedRow } from '@/features/inventory/import/import-plan'
-import type { KnownDetails } from '@/features/inventory/import/rows/row-changes'
-import type { CustomFieldDefinition } from '@/services/custom-fields'
+} from '../columns/target-fields'
+import type { PlannedRow } from '../import-plan'
+import type { KnownDetails } from './row-changes'
 
 export interface ValueWords {
   categories: readonly { id: string; name: string }[]

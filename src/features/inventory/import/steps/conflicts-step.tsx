@@ -1,16 +1,11 @@
 import { TriangleAlert } from 'lucide-react'
-import { type ConflictAction, conflictTypeOf, type PlannedRow } from '@/features/inventory/import/import-plan'
-import {
-  currentValue,
-  newValue,
-  targetLabel,
-  type ValueWords,
-} from '@/features/inventory/import/rows/row-values'
-import type { InventoryImport } from '@/features/inventory/import/use-inventory-import'
-import { LongList } from '@/features/inventory/long-list'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { LongList } from '../../long-list'
+import { type ConflictAction, conflictTypeOf, type PlannedRow } from '../import-plan'
+import { currentValue, newValue, targetLabel, type ValueWords } from '../rows/row-values'
+import type { InventoryImport } from '../use-inventory-import'
 
 const ACTIONS: [ConflictAction, string][] = [
   ['skip', 'Skip'],

@@ -1,9 +1,9 @@
 import { CircleAlert, TriangleAlert } from 'lucide-react'
-import { isBlocking } from '@/features/inventory/import/columns/column-mapping'
-import type { InventoryImport } from '@/features/inventory/import/use-inventory-import'
 import { Field } from '@/ui/field'
 import { Notice } from '@/ui/notice'
 import { Select } from '@/ui/select'
+import { isBlocking } from '../columns/column-mapping'
+import type { InventoryImport } from '../use-inventory-import'
 
 const ISSUES_SHOWN = 5
 

@@ -1,17 +1,5 @@
 import { Download } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { counted } from '@/features/inventory/counted'
-import { IMPORT_TARGET_FIELDS, type ImportTarget } from '@/features/inventory/import/columns/target-fields'
-import { downloadRows } from '@/features/inventory/import/import-errors'
-import {
-  type ConflictType,
-  computeImportSummary,
-  conflictTypeOf,
-  type PlannedRow,
-} from '@/features/inventory/import/import-plan'
-import { mappedTexts } from '@/features/inventory/import/rows/row-record'
-import { newValue, type ValueWords } from '@/features/inventory/import/rows/row-values'
-import type { ImportState, InventoryImport } from '@/features/inventory/import/use-inventory-import'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
@@ -19,6 +7,13 @@ import { pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { Select } from '@/ui/select'
 import { Table, TableCell, TableHeading } from '@/ui/table'
+import { counted } from '../../counted'
+import { IMPORT_TARGET_FIELDS, type ImportTarget } from '../columns/target-fields'
+import { downloadRows } from '../import-errors'
+import { type ConflictType, computeImportSummary, conflictTypeOf, type PlannedRow } from '../import-plan'
+import { mappedTexts } from '../rows/row-record'
+import { newValue, type ValueWords } from '../rows/row-values'
+import type { ImportState, InventoryImport } from '../use-inventory-import'
 
 const ROWS_TO_SHOW = [5, 10, 20, 50]
 

@@ -1,18 +1,14 @@
 import { Download, RotateCw, Sparkles } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { counted } from '@/features/inventory/counted'
-import {
-  downloadErrorCsv,
-  downloadErrorReasons,
-  type ImportFailure,
-} from '@/features/inventory/import/import-errors'
-import type { InventoryImport } from '@/features/inventory/import/use-inventory-import'
-import type { RowFixesState } from '@/features/inventory/import/use-row-fixes'
-import { SEO_REVIEW_AT_ONCE, type SeoReview } from '@/features/inventory/import/use-seo-review'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatCard } from '@/ui/stat-card'
+import { counted } from '../../counted'
+import { downloadErrorCsv, downloadErrorReasons, type ImportFailure } from '../import-errors'
+import type { InventoryImport } from '../use-inventory-import'
+import type { RowFixesState } from '../use-row-fixes'
+import { SEO_REVIEW_AT_ONCE, type SeoReview } from '../use-seo-review'
 
 const COLUMNS: DataListColumn<ImportFailure>[] = [
   { key: 'row', header: 'Row', cell: ({ row }) => row, className: 'tabular-nums', mobile: 'hidden' },

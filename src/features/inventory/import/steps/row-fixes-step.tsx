@@ -1,14 +1,14 @@
 import { CircleCheck, RotateCw } from 'lucide-react'
-import { counted } from '@/features/inventory/counted'
-import { IMPORT_TARGET_FIELDS } from '@/features/inventory/import/columns/target-fields'
-import type { CleanupFix } from '@/features/inventory/import/import-cleanup'
-import { firstDecision, fixKey, type RowFixesState } from '@/features/inventory/import/use-row-fixes'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { Input } from '@/ui/input'
 import { Notice } from '@/ui/notice'
 import { Progress } from '@/ui/progress'
+import { counted } from '../../counted'
+import { IMPORT_TARGET_FIELDS } from '../columns/target-fields'
+import type { CleanupFix } from '../import-cleanup'
+import { firstDecision, fixKey, type RowFixesState } from '../use-row-fixes'
 
 const labelOf = (field: string) => IMPORT_TARGET_FIELDS.find(({ key }) => key === field)?.label ?? field
 

@@ -1,12 +1,12 @@
 import { RotateCw } from 'lucide-react'
-import { firstEdit } from '@/features/inventory/assist/product-texts'
-import { ProductTextsCard } from '@/features/inventory/assist/product-texts-card'
-import { counted } from '@/features/inventory/counted'
-import type { SeoReview } from '@/features/inventory/import/use-seo-review'
-import { LongList } from '@/features/inventory/long-list'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { Progress } from '@/ui/progress'
+import { firstEdit } from '../../assist/product-texts'
+import { ProductTextsCard } from '../../assist/product-texts-card'
+import { counted } from '../../counted'
+import { LongList } from '../../long-list'
+import type { SeoReview } from '../use-seo-review'
 
 const LABELS = {
   accept: 'Apply',

@@ -1,7 +1,7 @@
 import { Check, ChevronRight } from 'lucide-react'
 import { Fragment } from 'react'
-import type { ImportStep } from '@/features/inventory/import/use-inventory-import'
 import { cn } from '@/ui/cn'
+import type { ImportStep } from '../use-inventory-import'
 
 const STEPS: { value: ImportStep; label: string }[] = [
   { value: 'upload', label: 'Upload' },

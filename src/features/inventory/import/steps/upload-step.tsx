@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { DownloadTemplateButton } from '@/features/inventory/import/download-template-button'
 import { FileDrop } from '@/ui/file-drop'
+import { DownloadTemplateButton } from '../download-template-button'
 
 export interface UploadStepProps {
   categories: readonly { name: string }[]

@@ -1,7 +1,7 @@
 import { type ComponentType, createElement, lazy, useState } from 'react'
 
 const RELOADED_AT = 'mv-reloaded-at'
-const PATIENCE_MS = 60_000
+const RELOAD_INTERVAL_MS = 60_000
 
 /** A page's script that could not be fetched; only loading the program anew tries it again. */
 export class PageLoadError extends Error {
@@ -12,7 +12,7 @@ function reloadedLately(): boolean {
   try {
     const last = Number(sessionStorage.getItem(RELOADED_AT))
     sessionStorage.setItem(RELOADED_AT, String(Date.now()))
-    return Date.now() - last < PATIENCE_MS
+    return Date.now() - last < RELOAD_INTERVAL_MS
   } catch {
     return true
   }
@@ -24,7 +24,7 @@ globalThis.addEventListener?.('beforeunload', () => {
 })
 
 /** Leaving for another address breaks off what is loading; a reload would then call the person back. */
-const isLeaving = () => Date.now() - leavingSince < PATIENCE_MS
+const isLeaving = () => Date.now() - leavingSince < RELOAD_INTERVAL_MS
 
 /** After an update the scripts of the old program are gone: loading the page anew brings the new ones. */
 export async function loadOrReload<Module>(load: () => Promise<Module>): Promise<Module> {

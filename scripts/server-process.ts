@@ -1,12 +1,12 @@
 import { spawn } from 'node:child_process'
 
-export interface RunningProgram {
+export interface RunningServer {
   address: string
   stop(): Promise<void>
 }
 
 /** Starts the built program as a person would, on a free port and this data folder, and waits until it is ready. */
-export async function startProgram(folder: string): Promise<RunningProgram> {
+export async function startServer(folder: string): Promise<RunningServer> {
   // Whatever a real installation has set on this machine must not be reached from here.
   const inherited = { ...process.env, DATABASE_URL: '', PUBLIC_URL: '', SMTP_URL: '' }
   const program = spawn(process.execPath, ['scripts/run.mjs', 'start'], {

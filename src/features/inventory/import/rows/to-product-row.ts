@@ -1,9 +1,9 @@
-import type { PlannedRow } from '@/features/inventory/import/import-plan'
-import { type KnownDetails, newUnits, readCustomValue } from '@/features/inventory/import/rows/row-changes'
-import type { ImportRowRecord } from '@/features/inventory/import/rows/row-record'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import type { ProductFields, VariantFields } from '@/services/products/product-records'
 import type { ProductRow } from '@/services/products/product-rows'
+import type { PlannedRow } from '../import-plan'
+import { type KnownDetails, newUnits, readCustomValue } from './row-changes'
+import type { ImportRowRecord } from './row-record'
 
 function productFields(record: ImportRowRecord, subcategoryId: string | null): ProductFields {
   return {

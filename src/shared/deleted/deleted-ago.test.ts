@@ -1,18 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { avatarInitials } from './avatars/avatar-initials'
-import { deletedAgoLabel, restoreDaysLeft } from './deleted/deleted-ago'
-
-test.each([
-  ['north east wind', null, 'NW'],
-  ['solo', '', 'S'],
-  ['  ', 'first.last@shop.test', 'FL'],
-  [null, 'ada', 'A'],
-  ['-_.', undefined, '?'],
-  [undefined, undefined, '?'],
-  ['🌊 Wave', null, '🌊W'],
-])('"%s" with %s is shown as %s', (name, email, initials) => {
-  expect(avatarInitials(name, email)).toBe(initials)
-})
+import { deletedAgoLabel, restoreDaysLeft } from './deleted-ago'
 
 afterEach(() => vi.useRealTimers())
 

@@ -16,9 +16,9 @@ function connect(backend: TestBackend, token?: string): void {
 
 /**
  * A test backend that the program's own client talks to. The client takes its settings when its module loads, so
- * import what uses it after this: `const { getRoles } = await import('@/foundation/users/user-service')`.
+ * import what uses it after this: `const { getRoles } = await import('@/foundation/users/role-service')`.
  */
-export async function openProgram(): Promise<TestBackend> {
+export async function openTestApp(): Promise<TestBackend> {
   const backend = await openTestBackend()
   globalThis.merovantSettings = { backendUrl: 'http://merovant.test', anonKey: backend.keys.anon }
   connect(backend)
@@ -26,13 +26,13 @@ export async function openProgram(): Promise<TestBackend> {
 }
 
 /** From now on the program's client speaks for the bearer of the session token. */
-export const speakFor = (backend: TestBackend, token: string): void => connect(backend, token)
+export const actAs = (backend: TestBackend, token: string): void => connect(backend, token)
 
 /**
  * The next call of a procedure fails as if the line had broken: after it has arrived, or while it is still on its way.
  * Answers a function that lets the same request arrive now.
  */
-export function loseAnswer(procedure: string, { arrives = true } = {}): () => Promise<Response> {
+export function dropNextResponse(procedure: string, { arrives = true } = {}): () => Promise<Response> {
   const answering = globalThis.fetch
   let deliver = (): Promise<Response> => Promise.reject(new Error(`${procedure} was not called.`))
   globalThis.fetch = async (input, init) => {

@@ -9,7 +9,7 @@ import {
   productChanges,
   productWithVariantsChanges,
   variantDraftOf,
-} from './product-forms.ts'
+} from './editor-submissions.ts'
 
 const LOADED: ProductFormValues = {
   ...{ name: 'Mug', sku: 'MUG', category: 'c1', subcategory: 's1', image: 'https://x.test/a.png', brand: '' },

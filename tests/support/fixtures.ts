@@ -12,8 +12,8 @@ import type { Database } from '../../src/foundation/backend/database.ts'
 
 export { expect }
 
-const address = process.env.JOURNEY_ADDRESS ?? ''
-const dataFolder = process.env.JOURNEY_DATA ?? ''
+const address = process.env.E2E_ADDRESS ?? ''
+const dataFolder = process.env.E2E_DATA ?? ''
 
 /** A page of the running program; what it leaves uncaught fails the journey. */
 export const test = base.extend({
@@ -67,7 +67,7 @@ export function connect(key = keys().anon): SupabaseClient<Database> {
 export async function openStore(name = 'Corner Shop'): Promise<FreshStore> {
   const client = connect()
   const code = randomBytes(3).toString('hex').toUpperCase()
-  const email = `owner-${code.toLowerCase()}@journey.test`
+  const email = `owner-${code.toLowerCase()}@e2e.test`
   const password = randomBytes(12).toString('hex')
   const account = await client.auth.signUp({ email, password, options: { data: { name: 'Ada Owner' } } })
   if (account.error) throw account.error

@@ -71,7 +71,7 @@ async function reaches(caller: Caller, context: string | null, table: Table, act
     })
   } catch (error) {
     if (error instanceof Undo) return reached
-    // Refused for any other reason, the caller had passed the row rules.
+    // Refused for any other reason, the caller had passed the row-level security policies.
     return (error as { code?: string }).code !== '42501'
   }
   return reached

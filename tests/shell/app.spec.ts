@@ -1,4 +1,4 @@
-import { expect, test } from '../support/journey.ts'
+import { expect, test } from '../support/fixtures.ts'
 
 test('every address of the program opens it, and what is missing says so', async ({ page, request }) => {
   await page.goto('/some/page')

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { explainBackendError } from './backend-errors.ts'
+
+const NO_PERMISSION = 'You do not have permission for this'
+test.each([
+  [
+    { code: 'XX', message: 'permission denied for function add_sale' },
+    NO_PERMISSION,
+    'Your role does not allow this action. Ask an owner or administrator for access.',
+  ],
+  [
+    { message: 'this requires the platform_config capability' },
+    NO_PERMISSION,
+    'This is outside what your operator role covers (platform config). Ask a platform owner to widen your access.',
+  ],
+  [
+    { code: '42501', message: 'ERROR:  only the owner', hint: 'Ask them.' },
+    NO_PERMISSION,
+    'only the owner Ask them.',
+  ],
+  [
+    { message: 'new row violates row-level security policy for table "user_stores"' },
+    NO_PERMISSION,
+    'Your role cannot change user stores in this store. Ask an owner or administrator to do it, or to grant you the permission.',
+  ],
+  [
+    { message: 'Access denied: not authorized' },
+    'Wrong store',
+    'This action does not belong to the store you have open. Switch stores and try again.',
+  ],
+  [{ message: 'TypeError: Failed to fetch' }, 'Could not resend', 'Check your connection and try again.'],
+  ['mailbox full', 'Could not resend', 'mailbox full'],
+  [{ code: 7 }, 'Could not resend', 'Please try again.'],
+])('%o is explained as "%s"', (error, title, description) => {
+  const explanation = explainBackendError(error, 'Could not resend')
+  expect(explanation).toEqual({ title, description, isPermission: title !== 'Could not resend' })
+})

@@ -1,0 +1,34 @@
+import { PostgrestError } from '@supabase/postgrest-js'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+
+export async function getEmployeeInvitationsByStore(storeId: string) {
+  await setStoreContext(storeId)
+  const { data, error } = await backendClient.rpc('list_user_invitations', { p_store_id: storeId })
+  if (error) throw new PostgrestError(error)
+  return data ?? []
+}
+
+export interface InvitationResult {
+  /** False when the invitation stands but no mail went out. */
+  emailed: boolean
+}
+
+export async function createUserInvitation(
+  storeId: string,
+  email: string,
+  role: string,
+): Promise<InvitationResult> {
+  await setStoreContext(storeId)
+  return invokeEdgeFunction('user-invitations', { action: 'create', store_id: storeId, email, role })
+}
+
+export async function resendUserInvitation(storeId: string, inviteId: string): Promise<InvitationResult> {
+  await setStoreContext(storeId)
+  return invokeEdgeFunction('user-invitations', { action: 'resend', store_id: storeId, invite_id: inviteId })
+}
+
+export async function revokeUserInvitation(storeId: string, inviteId: string): Promise<void> {
+  await setStoreContext(storeId)
+  await invokeEdgeFunction('user-invitations', { action: 'revoke', store_id: storeId, invite_id: inviteId })
+}

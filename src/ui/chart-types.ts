@@ -1,0 +1,32 @@
+import type { ReactNode } from 'react'
+
+export type ChartRow = Readonly<Record<string, string | number | null>>
+
+export interface ChartSeries {
+  /** The field of each row that holds the series' figure. */
+  key: string
+  label: string
+  /** Any CSS colour; without one the theme's series colours follow each other. */
+  colour?: string
+}
+
+export interface ChartProps {
+  title: string
+  description?: ReactNode
+  /** At the right of the title: the period, a link to the report. */
+  actions?: ReactNode
+  kind?: 'line' | 'area' | 'bar' | 'horizontal-bar' | 'donut'
+  rows: readonly ChartRow[]
+  /** The field that names each row: the day, the product. */
+  category: string
+  /** A donut shows the first one. */
+  series: readonly ChartSeries[]
+  format?: (value: number) => string
+  stacked?: boolean
+  /** Pixels. */
+  height?: number
+  loading?: boolean
+  /** Said when there is nothing to draw. */
+  empty?: ReactNode
+  className?: string
+}
