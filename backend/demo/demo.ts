@@ -9,6 +9,7 @@ import { openStores } from './stores.ts'
 export async function seedDemo(backend: Backend): Promise<void> {
   const passwordHash = await hashPassword(backend.settings.demoPassword)
   const shelves = await backend.database.transaction(async (inside) => {
+    await inside.query('select app.mute_events()')
     const people = await addPeople(inside, passwordHash)
     const [first, second] = await openStores(inside, people)
     await addEmployee(inside, first, people)
@@ -18,6 +19,8 @@ export async function seedDemo(backend: Backend): Promise<void> {
     ]
   })
   for (const { store, products } of shelves) await hangPictures(backend, store, products)
+  // The demo's history is nothing to mail or tell anybody about.
+  await backend.database.query('delete from app.jobs where run_at <= app.now()')
   // Without figures about them, the embedded database plans its first reads of the large tables badly.
   await backend.database.script(
     'analyze products, product_variants, inventory_tracking, sales, sale_items, online_orders, online_order_items, journal_entries, journal_entry_lines',
