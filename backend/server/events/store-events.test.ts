@@ -128,3 +128,25 @@ test.each([
   expect(data.map((answer) => answer.error)).toEqual([undefined, undefined])
   expect(await takeTypes()).toEqual(types)
 })
+
+test("gift cards and promotions are emitted as their status changes, without a card's code", async () => {
+  for (const sql of [
+    `insert into gift_cards (store_id, code, value, balance, status) values ($1, 'SECRET', 5, 5, 'draft')`,
+    `insert into gift_cards (store_id, code, value, balance, environment) values ($1, 'TRY', 5, 5, 'sandbox')`,
+    `update gift_cards set status = 'active' where store_id = $1`,
+    `update gift_cards set status = 'expired' where store_id = $1`,
+    `insert into promotions (store_id, name, status) values ($1, 'Spring', 'draft')`,
+    `update promotions set status = 'active' where store_id = $1`,
+    `update promotions set status = 'ended' where store_id = $1`,
+  ])
+    await backend.database.query(sql, [shop.id])
+  const events = await take()
+  expect(events.map((event) => event.type)).toEqual([
+    'gift_card.issued',
+    'gift_card.expired',
+    'promotion.created',
+    'promotion.activated',
+    'promotion.deactivated',
+  ])
+  expect(JSON.stringify(events)).not.toContain('SECRET')
+})
