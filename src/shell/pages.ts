@@ -1,11 +1,11 @@
 import { matchPath } from 'react-router'
 import { type Loadable, loadable as page } from '@/foundation/runtime/load-page'
 import type { AreaRoutes, BackOfficeRoute, PageRoute } from '@/shared/navigation/area-routes'
+import { SITE_ROUTES } from '@/site/routes'
 import placeholders from './placeholder-routes'
 
 const publicToCome = page(() => import('./public-to-come-page'))
 
-export const SiteIntegrationsPage = publicToCome
 export const NotFoundPage = page(() => import('./not-found-page'))
 
 const AREAS = Object.values(
@@ -56,21 +56,31 @@ export const DeveloperPortal = pageAt(PUBLIC_PAGES, '/developers/*').Page
 
 export const SellerApplicationPage = page(() => import('./sign-in/seller-application-page'))
 
-/** The public site. Until it exists, "/" leads to the sign-in page on hosts that serve only the application. */
-export const SITE_PAGES: { path: string; Page: Loadable }[] = [
-  'features',
-  'marketplaces',
-  'wholesale',
-  'agencies',
-  'quarro',
-  'faq',
-  'support',
-  'downloads',
-  'contact',
-  'privacy',
-  'terms',
-  'refunds',
-].map((path) => ({ path, Page: publicToCome }))
+export const SiteFrame = page(() => import('./site-frame'))
+
+const sitePage = (path: string) => {
+  const load = SITE_ROUTES[path]
+  return load ? page(load) : publicToCome
+}
+
+/** The public site, but for `/integrations`, which it shares with the back office. */
+export const SITE_PAGES = [
+  '/',
+  '/features',
+  '/marketplaces',
+  '/wholesale',
+  '/agencies',
+  '/quarro',
+  '/faq',
+  '/support',
+  '/downloads',
+  '/contact',
+  '/privacy',
+  '/terms',
+  '/refunds',
+].map((path) => ({ path, Page: sitePage(path) }))
+
+export const SiteIntegrationsPage = sitePage('/integrations')
 
 /** Fetches a page of the back office before it is rendered. */
 export function preloadPage(pathname: string): void {
