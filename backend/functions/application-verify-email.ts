@@ -1,22 +1,22 @@
 import { validateSignupEmail } from '../../src/foundation/users/signup-email.ts'
-import { emailOf } from '../server/auth/accounts.ts'
+import { parseEmail } from '../server/auth/accounts.ts'
 import { CODE_REFUSALS, checkCode, makeCode } from '../server/auth/codes.ts'
 import { limitMails } from '../server/auth/limits.ts'
-import { type EdgeCall, Refusal, withFlatErrors } from '../server/edge-function.ts'
-import { writeMail } from '../server/mail/mail-template.ts'
+import { type EdgeCall, HttpError, withFlatErrors } from '../server/edge-function.ts'
+import { renderMail } from '../server/mail/mail-template.ts'
 import { siteOf } from '../server/sites.ts'
 
 const CODE_PURPOSE = 'application:agency'
 
 async function send({ backend, body, request, sender }: EdgeCall) {
-  const email = emailOf(body.email)
+  const email = parseEmail(body.email)
   const address = validateSignupEmail(email)
-  if (!address.ok) throw new Refusal('dummy_email_not_allowed', address.reason)
+  if (!address.ok) throw new HttpError('dummy_email_not_allowed', address.reason)
   await limitMails(backend, email, sender)
   const { code } = await makeCode(backend.database, CODE_PURPOSE, email)
   const site = await siteOf(backend, request.headers.get('origin'))
   await backend.sendMail(
-    writeMail({
+    renderMail({
       to: email,
       from: site.name,
       subject: 'Confirm your email address',
@@ -30,9 +30,9 @@ async function send({ backend, body, request, sender }: EdgeCall) {
 
 /** Records the proof that `submit_agency_application` demands. */
 async function verify({ backend, body }: EdgeCall) {
-  const email = emailOf(body.email)
+  const email = parseEmail(body.email)
   const { outcome } = await checkCode(backend.database, CODE_PURPOSE, email, body.code)
-  if (outcome !== 'ok') throw new Refusal(outcome, CODE_REFUSALS[outcome])
+  if (outcome !== 'ok') throw new HttpError(outcome, CODE_REFUSALS[outcome])
   await backend.database.query('delete from app.verified_applicants where expires_at < now()')
   await backend.database.query(
     `insert into app.verified_applicants (email) values ($1)
@@ -43,8 +43,8 @@ async function verify({ backend, body }: EdgeCall) {
 }
 
 export default withFlatErrors(async (call) => {
-  if (call.body.purpose !== 'agency') throw new Refusal('unknown_purpose', 'purpose must be agency')
+  if (call.body.purpose !== 'agency') throw new HttpError('unknown_purpose', 'purpose must be agency')
   if (call.body.action === 'send') return send(call)
   if (call.body.action === 'verify') return verify(call)
-  throw new Refusal('unknown_action', 'action must be send or verify')
+  throw new HttpError('unknown_action', 'action must be send or verify')
 })

@@ -98,3 +98,18 @@ begin
   return filed;
 end $$;
 select app.callable('submit_agency_application', true);
+
+/** Files a contact message by hand; a null status leaves the status as it is. */
+create function contact_set_priority(p_id uuid, p_priority text, p_status text default null)
+returns void language plpgsql security definer set search_path = public as $$
+begin
+  if not app.is_operator('broadcasts') then
+    raise exception 'You may not file contact messages.' using errcode = '42501';
+  end if;
+  perform app.check_form_field('The priority', p_priority, 20, true);
+  update contact_submissions
+  set priority = p_priority, priority_source = 'operator', status = coalesce(p_status, status)
+  where id = p_id;
+  if not found then raise exception 'That message no longer exists.' using errcode = 'P0002'; end if;
+end $$;
+select app.callable('contact_set_priority');

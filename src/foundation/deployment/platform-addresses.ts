@@ -10,4 +10,5 @@ export const COMPANY_LEGAL_NAME = settings.companyLegalName
 
 export const contactAddress = (localPart: string, domain = settings.mailDomain) => `${localPart}@${domain}`
 
-export const mailtoLink = (localPart: string, domain?: string) => `mailto:${contactAddress(localPart, domain)}`
+export const mailtoLink = (localPart: string, domain?: string) =>
+  `mailto:${contactAddress(localPart, domain)}`

@@ -1,7 +1,7 @@
-import { contactAddress, DOCS_URL, mailtoLink, STATUS_PAGE_URL } from '@/site/ADDRESSES'
+import { contactAddress, DOCS_URL, mailtoLink, STATUS_PAGE_URL } from '@/foundation/deployment/platform-addresses'
 
 /** A stretch of an answer. A link whose address is not configured reads as plain text. */
-export type AnswerRun = string | { text: string; strong?: true; to?: string; href?: string }
+export type AnswerRun = string | { text: string; strong?: true; to?: string }
 
 export interface FaqItem {
   q: string
@@ -21,8 +21,8 @@ export interface FaqCategory {
 const item = (anchor: string, q: string, text: string, ...a: AnswerRun[]): FaqItem => ({ anchor, q, text, a })
 const bold = (text: string): AnswerRun => ({ text, strong: true })
 const route = (text: string, to: string): AnswerRun => ({ text, to })
-const mail = (user: string): AnswerRun => ({ text: contactAddress(user), href: mailtoLink(user) })
-const statusPage: AnswerRun = { text: 'public status page', href: STATUS_PAGE_URL }
+const mail = (user: string): AnswerRun => ({ text: contactAddress(user), to: mailtoLink(user) })
+const statusPage: AnswerRun = { text: 'public status page', to: STATUS_PAGE_URL }
 
 export const FAQ_CATEGORIES: FaqCategory[] = [
   { id: 'getting-started', label: 'Getting started', items: [
@@ -79,6 +79,6 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
   { id: 'support', label: 'Support', items: [
     item('reach-human', 'Can I talk to a person before I sign up?', 'contact email help sales human', 'Yes. Write to ', mail('support'), ' for general help, ', mail('partnership'), ' for partnerships, or ', mail('info'), ' for business inquiries.'),
     item('status-page', 'Is there a status page?', 'uptime incident outage maintenance', 'Incidents and planned maintenance are posted on the ', statusPage, '.'),
-    item('developer-docs', 'Where are your developer docs?', 'api reference documentation sdk', 'The ', { text: 'developer documentation', href: DOCS_URL }, ' covers keys, the API and connecting an app to a store.'),
+    item('developer-docs', 'Where are your developer docs?', 'api reference documentation sdk', 'The ', { text: 'developer documentation', to: DOCS_URL }, ' covers keys, the API and connecting an app to a store.'),
   ] },
 ]

@@ -4,17 +4,39 @@ import { metaOf } from './route-meta'
 const ELEMENT_ID = 'mv-jsonld'
 
 const BREADCRUMB_NAMES: Record<string, string> = {
-  '/features': 'Features', '/marketplaces': 'Marketplaces', '/wholesale': 'Wholesale', '/agencies': 'Agencies', '/quarro': 'Quarro',
-  '/integrations': 'Integrations', '/faq': 'FAQ', '/contact': 'Contact', '/privacy': 'Privacy Policy', '/terms': 'Terms of Service',
-  '/refunds': 'Refund Policy', '/downloads': 'Downloads',
+  '/features': 'Features',
+  '/marketplaces': 'Marketplaces',
+  '/wholesale': 'Wholesale',
+  '/agencies': 'Agencies',
+  '/quarro': 'Quarro',
+  '/integrations': 'Integrations',
+  '/faq': 'FAQ',
+  '/contact': 'Contact',
+  '/privacy': 'Privacy Policy',
+  '/terms': 'Terms of Service',
+  '/refunds': 'Refund Policy',
+  '/downloads': 'Downloads',
 }
 
 function graphOf(path: string): object[] {
   if (path === '/') {
     const organization = `${SITE_ORIGIN}/#organization`
     return [
-      { '@type': 'Organization', '@id': organization, name: 'Merovant', url: SITE_ORIGIN, logo: `${SITE_ORIGIN}/branding/mv-long-blue.png`, description: metaOf('/').description },
-      { '@type': 'WebSite', '@id': `${SITE_ORIGIN}/#website`, url: SITE_ORIGIN, name: 'Merovant', publisher: { '@id': organization } },
+      {
+        '@type': 'Organization',
+        '@id': organization,
+        name: 'Merovant',
+        url: SITE_ORIGIN,
+        logo: `${SITE_ORIGIN}/branding/mv-long-blue.png`,
+        description: metaOf('/').description,
+      },
+      {
+        '@type': 'WebSite',
+        '@id': `${SITE_ORIGIN}/#website`,
+        url: SITE_ORIGIN,
+        name: 'Merovant',
+        publisher: { '@id': organization },
+      },
     ]
   }
   const name = BREADCRUMB_NAMES[path]
@@ -34,7 +56,9 @@ export function applyStructuredData(path: string): void {
     existing?.remove()
     return
   }
-  const script = existing ?? Object.assign(document.createElement('script'), { id: ELEMENT_ID, type: 'application/ld+json' })
+  const script =
+    existing ??
+    Object.assign(document.createElement('script'), { id: ELEMENT_ID, type: 'application/ld+json' })
   script.textContent = JSON.stringify({ '@context': 'https://schema.org', '@graph': graph })
   if (!existing) document.head.append(script)
 }

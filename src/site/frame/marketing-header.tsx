@@ -53,7 +53,9 @@ export function MarketingHeader() {
           </Link>
           <nav className="mv-navlinks" aria-label="Primary">
             {MARKETING_NAV_LINKS.map(({ label, to }) => (
-              <Link key={to} {...pageLink(to, 'lp-navlink')}>{label}</Link>
+              <Link key={to} {...pageLink(to, 'lp-navlink')}>
+                {label}
+              </Link>
             ))}
             {DOCS_URL && (
               <a className="lp-navlink" href={DOCS_URL} target="_blank" rel="noopener">
@@ -61,9 +63,24 @@ export function MarketingHeader() {
               </a>
             )}
           </nav>
-          <Link to="/login" onClick={close} className="mv-navcta lp-navlink">Sign in</Link>
-          <LandingButton size="sm" to="/register/owner" onClick={close} className="tap-around relative ml-auto">Start free</LandingButton>
-          <button type="button" className="mv-burger tap-around" aria-label={menuOpen ? 'Close menu' : 'Open menu'} aria-expanded={menuOpen} onClick={() => setMenuOpen(!menuOpen)}>
+          <Link to="/login" onClick={close} className="mv-navcta lp-navlink">
+            Sign in
+          </Link>
+          <LandingButton
+            size="sm"
+            to="/register/owner"
+            onClick={close}
+            className="tap-around relative ml-auto"
+          >
+            Start free
+          </LandingButton>
+          <button
+            type="button"
+            className="mv-burger tap-around"
+            aria-label={menuOpen ? 'Close menu' : 'Open menu'}
+            aria-expanded={menuOpen}
+            onClick={() => setMenuOpen(!menuOpen)}
+          >
             {menuOpen ? <X size={20} /> : <Menu size={20} />}
           </button>
         </div>
@@ -80,8 +97,12 @@ export function MarketingHeader() {
               </a>
             )}
             <div className="mt-5 grid grid-cols-2 gap-3">
-              <LandingButton variant="secondary" to="/login" onClick={close}>Sign in</LandingButton>
-              <LandingButton to="/register/owner" onClick={close}>Start free</LandingButton>
+              <LandingButton variant="secondary" to="/login" onClick={close}>
+                Sign in
+              </LandingButton>
+              <LandingButton to="/register/owner" onClick={close}>
+                Start free
+              </LandingButton>
             </div>
           </div>
         </nav>

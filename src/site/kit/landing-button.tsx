@@ -17,13 +17,24 @@ interface Props {
   ariaLabel?: string
 }
 
-export function LandingButton({ variant = 'primary', size, to, href, target, onClick, className, ariaLabel, ...rest }: Props) {
+export function LandingButton({
+  variant = 'primary',
+  size,
+  to,
+  href,
+  target,
+  onClick,
+  className,
+  ariaLabel,
+  ...rest
+}: Props) {
   const shared = {
     ...rest,
     className: clsx('lp-btn', `lp-btn--${variant}`, size && `lp-btn--${size}`, className),
     'aria-label': ariaLabel,
   }
-  if (href) return <a href={href} target={target} rel={target === '_blank' ? 'noopener' : undefined} {...shared} />
+  if (href)
+    return <a href={href} target={target} rel={target === '_blank' ? 'noopener' : undefined} {...shared} />
   if (to) return <Link to={to} onClick={onClick} {...shared} />
   return <button type="button" onClick={onClick} {...shared} />
 }

@@ -13,7 +13,16 @@ interface Props {
   as?: 'h1' | 'h2' | 'h3'
 }
 
-export function SectionHead({ eyebrow, n, title, lead, center, className, style, as: Heading = 'h2' }: Props) {
+export function SectionHead({
+  eyebrow,
+  n,
+  title,
+  lead,
+  center,
+  className,
+  style,
+  as: Heading = 'h2',
+}: Props) {
   return (
     <div className={clsx('lp-head', center && 'lp-head--center', 'mv-reveal', className)} style={style}>
       {eyebrow && <Eyebrow n={n}>{eyebrow}</Eyebrow>}

@@ -1,7 +1,9 @@
-import { LegalDocument, type LegalSection } from './legal-document'
-import { COMPANY, LegalLink, LegalMailLink, LegalTable } from './legal-pieces'
+import { InlineLink, MailLink } from '../blocks/inline-link'
+import type { DocumentSection } from '../blocks/numbered-document'
+import { LegalDocument } from './legal-document'
+import { COMPANY, LegalTable } from './legal-pieces'
 
-const PRIVACY_SECTIONS: LegalSection[] = [
+const PRIVACY_SECTIONS: DocumentSection[] = [
   { id: 'two-kinds', heading: 'The two kinds of people in this policy', body: <>
     <p><strong>Merchants</strong> run a store on Merovant, or work in one. We decide how their account data is used, and this policy says how.</p>
     <p><strong>Shoppers</strong> buy from those stores. The merchant decides how a shopper’s data is used; we hold and process it on the merchant’s behalf.</p></> },
@@ -48,10 +50,10 @@ const PRIVACY_SECTIONS: LegalSection[] = [
     <p>When you close your account and ask us to, we delete what we are not required to keep.</p></> },
   { id: 'your-rights', heading: 'Your rights', body: <><p>Depending on where you live, you may have the right to:</p><ul>
     <li>know what we hold about you;</li><li>have it corrected;</li><li>have it deleted;</li><li>restrict its use;</li><li>object to its use;</li><li>receive it in a portable form;</li><li>withdraw your consent.</li></ul>
-    <p>Write to <LegalMailLink user="privacy" /> to use them. Shoppers should ask the store they bought from first. You may also complain to your data protection authority.</p></> },
+    <p>Write to <MailLink user="privacy" /> to use them. Shoppers should ask the store they bought from first. You may also complain to your data protection authority.</p></> },
   { id: 'marketing', heading: 'Marketing, and how to stop it', body: <p>Service messages, such as sign-in codes, are part of having an account. Tips and news are optional, and carry a link to unsubscribe.</p> },
   { id: 'cookies', heading: 'Cookies and similar technologies', body: <p>Your browser’s storage keeps you signed in and remembers your preferences. Where web analytics is switched on for this site, it sets cookies to count visits.</p> },
-  { id: 'contact', heading: 'How to contact us', body: <p>Write to {COMPANY} at <LegalMailLink user="privacy" /> about privacy, and at <LegalMailLink user="support" /> about anything else.</p> },
+  { id: 'contact', heading: 'How to contact us', body: <p>Write to {COMPANY} at <MailLink user="privacy" /> about privacy, and at <MailLink user="support" /> about anything else.</p> },
   { id: 'policy-changes', heading: 'Changes to this policy', body: <p>We post changes here with a new effective date, and tell account owners before an important one takes effect.</p> },
 ]
 
@@ -59,10 +61,10 @@ export default function PrivacyPolicyPage() {
   return (
     <LegalDocument
       title="Privacy Policy"
-      standfirst={<>Merovant is operated by <strong>{COMPANY}</strong> (“Merovant”, “we”). This policy says what personal data we handle, why, and what you can do about it.</>}
+      standfirst={<>Merovant is provided by <strong>{COMPANY}</strong> (“Merovant”, “we”). This policy says what personal data we handle, why, and what you can do about it.</>}
       effectiveDate="27 July 2026"
       sections={PRIVACY_SECTIONS}
-      closing={{ heading: 'Your data, your call', body: <p>Ask us anything about your data at <LegalMailLink user="privacy" />. The rest of our agreement is in the <LegalLink to="/terms">Terms of Service</LegalLink>.</p> }}
+      closing={{ heading: 'Your data, your call', body: <p>Ask us anything about your data at <MailLink user="privacy" />. The rest of our agreement is in the <InlineLink to="/terms">Terms of Service</InlineLink>.</p> }}
       siblings={[{ label: 'Terms of Service', to: '/terms' }, { label: 'Refund Policy', to: '/refunds' }]}
     />
   )
