@@ -17,8 +17,8 @@ const CASHIER = {
     printer_settings product_media product_variants products promotions roles sale_items sales specification_fields
     specification_templates store_currencies store_provider_selection store_settings stores subcategories tax_settings
     transactional_notification_logs users`,
-  insert: 'customers gift_cards merchant_notification_prefs printed_receipts_log',
-  update: 'campaigns customers gift_cards merchant_notification_prefs online_orders sales',
+  insert: 'customers merchant_notification_prefs printed_receipts_log',
+  update: 'campaigns customers merchant_notification_prefs online_orders sales',
   delete: 'assistant_conversations merchant_notification_prefs',
 }
 
