@@ -5,6 +5,7 @@ import { cpus } from 'node:os'
 
 const [, ...wanted] = process.argv.slice(2)
 const names = readdirSync('scripts/bench')
+  .filter((file) => file.endsWith('.ts'))
   .map((file) => file.replace(/\.ts$/, ''))
   .filter((name) => (wanted.length ? wanted.includes(name) : name !== 'fill'))
 

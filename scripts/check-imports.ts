@@ -29,6 +29,8 @@ for (const entry of readdirSync(src, { recursive: true, withFileTypes: true })) 
       continue
     }
     const to = place(path)
+    if (target.startsWith('@/features/') && from.area === to.area)
+      faults.push(`${relative(src, file)} imports its own feature by alias; use a relative path: ${target}`)
     const sideways = from.level === to.level && from.level === 4 && from.area !== to.area
     if (to.level > from.level || sideways) faults.push(`${relative(src, file)} may not import ${target}`)
   }

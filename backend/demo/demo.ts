@@ -1,25 +1,30 @@
+import { join } from 'node:path'
 import { hashPassword } from '../server/auth/passwords.ts'
 import type { Backend } from '../server/backend.ts'
+import type { Demo } from './demo-context.ts'
 import { addEmployee, addPeople } from './people.ts'
 import { hangPictures } from './pictures.ts'
+import { runModules } from './run-modules.ts'
 import { runFirstShop, runSecondShop } from './shops.ts'
 import { openStores } from './stores.ts'
 
 /** Fills an empty database with the demo shop. */
 export async function seedDemo(backend: Backend): Promise<void> {
   const passwordHash = await hashPassword(backend.settings.demoPassword)
-  const shelves = await backend.database.transaction(async (inside) => {
+  const { people, stores, shelves } = await backend.database.transaction(async (inside) => {
     const people = await addPeople(inside, passwordHash)
     const [first, second] = await openStores(inside, people)
     await addEmployee(inside, first, people)
-    return [
+    const shelves = [
       { store: first, ...(await runFirstShop(inside, first, people)) },
       { store: second, ...(await runSecondShop(inside, second, people)) },
     ]
+    return { people, stores: { first, second }, shelves }
   })
   for (const { store, products } of shelves) await hangPictures(backend, store, products)
   // Without figures about them, the embedded database plans its first reads of the large tables badly.
   await backend.database.script(
     'analyze products, product_variants, inventory_tracking, sales, sale_items, online_orders, online_order_items, journal_entries, journal_entry_lines',
   )
+  await runModules<Demo>(join(import.meta.dirname, 'areas'), { backend, stores, people })
 }

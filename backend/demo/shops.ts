@@ -12,7 +12,6 @@ import { fillShelves, type Shelves } from './shelves.ts'
 import { shopTime } from './shop-time.ts'
 import { Stockroom } from './stockroom.ts'
 import { openOnlineStore } from './storefront.ts'
-import { leaveTraces } from './traces.ts'
 import { TAX_PERCENT, Trade } from './trade.ts'
 import { letCustomersSpeak, retellNews } from './voices.ts'
 
@@ -168,7 +167,6 @@ export async function runFirstShop(inside: Queries, store: string, people: Peopl
   const kinds = new Map(shelves.products.map(({ id, picture }) => [id, picture.kind]))
   await letCustomersSpeak(inside, store, random, trade.purchases, kinds)
   await setUp(inside, store)
-  await leaveTraces(inside, store)
   await retellNews(inside, store)
   return shelves
 }

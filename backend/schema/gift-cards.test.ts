@@ -51,7 +51,7 @@ async function posted(id: string) {
 }
 
 const audited = (id: string) =>
-  backend.database.query('select action, changed from audit_log where entity_id = $1 order by created_at', [
+  backend.database.query('select action, changed from audit_log where entity_id = $1 order by occurred_at', [
     id,
   ])
 

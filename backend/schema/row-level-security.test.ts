@@ -2,29 +2,17 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { asCaller, type Caller, type Queries, type Row } from '../server/database/database.ts'
 import { openTestDatabase, type TestDatabase } from '../testing/database.ts'
 import { insertion, StoreRows, type Table, tablesOf } from '../testing/rows.ts'
+import { type Access, type Act, loadTableAccess } from '../testing/table-access.ts'
 
-// Whoever opens a table to clients says here what a stranger and a cashier may do with a store's rows in it.
-const STRANGERS = {
-  select: 'merchant_onboarding_templates merchant_template_scopes store_currencies deployment_config',
-  // Looking at the store, as its shoppers do.
-  selectInStore: 'categories subcategories',
-}
-const CASHIER = {
-  select: `account_types assistant_conversations assistant_messages avalara_tax_code_map barcode_inventory campaigns categories
-    chart_of_accounts customer_stores customers deployment_config gift_card_automation_rules gift_cards integration_settings
-    inventory_tracking invoice_settings merchant_extensions merchant_notification_prefs merchant_onboarding_templates merchant_template_scopes
-    online_order_items online_orders payment_settings payment_transaction_logs pending_c2b_payments printed_receipts_log
-    printer_settings product_media product_variants products promotions roles sale_items sales specification_fields
-    specification_templates store_currencies store_provider_selection store_settings stores subcategories tax_settings
-    transactional_notification_logs users`,
-  insert: 'customers merchant_notification_prefs printed_receipts_log',
-  update: 'campaigns customers merchant_notification_prefs online_orders sales',
-  delete: 'assistant_conversations merchant_notification_prefs',
-}
-
-type Act = 'select' | 'insert' | 'update' | 'delete'
+// Tries every table that is open to clients, and compares the result with the lists in ./access.
+const EXPECTED = await loadTableAccess()
 const ACTS: Act[] = ['select', 'insert', 'update', 'delete']
-const names = (text: string) => text.split(/\s+/).sort()
+
+const tablesWhere = (holds: (access: Access) => unknown) =>
+  EXPECTED.filter(([, access]) => holds(access)).map(([table]) => table)
+const expected = (may: (access: Access, act: Act) => unknown) =>
+  Object.fromEntries(ACTS.map((act) => [act, tablesWhere((access) => may(access, act))]))
+const isPublic = ({ strangers }: Access, act: Act) => act === 'select' && strangers === 'anywhere'
 
 let opened: TestDatabase
 let open: Table[]
@@ -125,7 +113,9 @@ beforeAll(async () => {
      where c.relnamespace = 'public'::regnamespace and c.relkind = 'r'
        and (has_any_column_privilege(client, c.oid, 'select, insert, update') or has_table_privilege(client, c.oid, 'delete'))`,
   )
-  open = tables.filter((table) => granted.some((one) => one.name === table.name))
+  open = tables
+    .filter((table) => granted.some((one) => one.name === table.name))
+    .sort((a, b) => (a.name < b.name ? -1 : 1))
 })
 afterAll(() => opened.close())
 
@@ -173,11 +163,11 @@ test('no client reads a secret or a reference to one', async () => {
      order by 1`,
   )
   // The store's own people read these; others see the store through another view.
-  expect(readable.map((one) => one.place)).toEqual([
-    'stores.feed_token',
-    'stores.hmac_secret_seen',
-    'stores.hmac_secret_vault_id',
-  ])
+  expect(readable.map((one) => one.place).sort()).toEqual(
+    EXPECTED.flatMap(([table, { readableSecrets = [] }]) =>
+      readableSecrets.map((column) => `${table}.${column}`),
+    ).sort(),
+  )
   const strangers = await asCaller(opened.database, rival, null, (inside) =>
     inside.query(`select store_name, owner_id, feed_token, storage_bytes from seen.stores where id = $1`, [
       shop,
@@ -190,34 +180,22 @@ test.each([
   ['a visitor', () => visitor],
   ['the owner of another store', () => rival],
 ])('%s gets at nothing of a store but its public side', async (_, who) => {
-  const nothing = { insert: [], update: [], delete: [] }
-  expect(await reached(who(), null)).toEqual({ ...nothing, select: names(STRANGERS.select) })
-  expect(await reached(who(), shop)).toEqual({
-    ...nothing,
-    select: names(`${STRANGERS.select} ${STRANGERS.selectInStore}`),
-  })
+  expect(await reached(who(), null)).toEqual(expected(isPublic))
+  expect(await reached(who(), shop)).toEqual(expected(({ strangers }, act) => act === 'select' && strangers))
 })
 
 test('a cashier does what the till needs and no more', async () => {
-  expect(await reached(cashier, shop)).toEqual({
-    select: names(CASHIER.select),
-    insert: names(CASHIER.insert),
-    update: names(CASHIER.update),
-    delete: names(CASHIER.delete),
-  })
+  expect(await reached(cashier, shop)).toEqual(expected((access, act) => access.cashier?.includes(act)))
 })
 
 test('an owner reads every table that is open to anyone of a store', async () => {
   const { select } = await reached(owner, shop)
   const missing = open.map((table) => table.name).filter((name) => !select.includes(name))
-  expect(missing).toEqual(['merchant_applications', 'system_error_logs'])
+  expect(missing).toEqual(tablesWhere((access) => access.hiddenFromOwner))
 })
 
 test('the all-stores mark leaves someone who is no operator the own account and stores', async () => {
-  expect(await reached(owner, '*')).toEqual({
-    select: names(`${STRANGERS.select} stores user_stores users`),
-    insert: [],
-    update: ['stores', 'users'],
-    delete: [],
-  })
+  expect(await reached(owner, '*')).toEqual(
+    expected((access, act) => isPublic(access, act) || access.own?.includes(act)),
+  )
 })

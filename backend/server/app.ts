@@ -9,6 +9,7 @@ import { publicApiRoutes } from './public/routes.ts'
 import { realtimeRoutes } from './realtime/routes.ts'
 import { restRoutes } from './rest/routes.ts'
 import { isLocal } from './sender.ts'
+import { siteFileRoutes } from './site/routes.ts'
 import { storageRoutes } from './storage/routes.ts'
 
 /** Every endpoint of the backend as one request handler; tests call its fetch without a network. */
@@ -34,5 +35,6 @@ export function createApp(backend: Backend): Hono {
   app.route('/functions/v1', functionRoutes(backend))
   app.route('/', outboxRoutes(backend))
   app.route('/', publicApiRoutes(backend))
+  app.route('/', siteFileRoutes(backend))
   return app
 }

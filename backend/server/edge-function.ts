@@ -1,3 +1,4 @@
+import type * as z from 'zod'
 import type { Backend } from './backend.ts'
 import type { Caller, Queries } from './database/database.ts'
 import { isUuid } from './uuid.ts'
@@ -55,6 +56,15 @@ export function withFlatErrors(work: EdgeFunction): EdgeFunction {
 export function requireUserId(call: EdgeCall): string {
   if (!call.caller.userId) throw new HttpError('unauthorized', 'Please sign in again to continue.', 401)
   return call.caller.userId
+}
+
+/** Validates the body. The first failed check becomes a 400: with the schema's message, or one that names the field. */
+export function parseBody<Body>(call: Pick<EdgeCall, 'body'>, schema: z.ZodType<Body>): Body {
+  const result = schema.safeParse(call.body, {
+    error: ({ path }) => `${path?.join('.') || 'The request'} is missing or invalid.`,
+  })
+  if (result.success) return result.data
+  throw new HttpError('invalid_request', result.error.issues[0]?.message ?? 'The request is invalid.')
 }
 
 /** Returns the store's id if the signed-in caller holds one of the permissions there, and refuses otherwise. */

@@ -69,6 +69,13 @@ function address(name: string, text: string | undefined, schemes: string[]): str
 const web = (env: Environment, name: string) =>
   address(name, env[name], ['http:', 'https:'])?.replace(/\/$/, '')
 
+function domain(env: Environment, name: string): string | undefined {
+  const text = env[name] || undefined
+  if (text && !/^[a-z0-9-]+(\.[a-z0-9-]+)*$/i.test(text))
+    throw new StartError(`${name} must be a domain like example.com, not "${text}"`)
+  return text
+}
+
 function mailAddress(env: Environment, name: string): string | undefined {
   const text = env[name] || undefined
   if (text && !/^[^\s@<>]+@[^\s@<>]+$/.test(text))
@@ -78,6 +85,7 @@ function mailAddress(env: Environment, name: string): string | undefined {
 
 /** Those that a page needs to know, without the absent ones. */
 function clientSettings(env: Environment): Partial<ClientSettings> {
+  const siteOrigin = web(env, 'SITE_ORIGIN') ?? web(env, 'PUBLIC_URL')
   const all = {
     backendUrl: web(env, 'BACKEND_URL'),
     platformApiUrl: web(env, 'PLATFORM_API_URL'),
@@ -87,6 +95,13 @@ function clientSettings(env: Environment): Partial<ClientSettings> {
     exchangeRatesUrl: web(env, 'EXCHANGE_RATES_URL'),
     geocoderUrl: web(env, 'GEOCODER_URL'),
     quarroSiteUrl: web(env, 'QUARRO_SITE_URL'),
+    siteOrigin: siteOrigin && new URL(siteOrigin).origin,
+    mailDomain: domain(env, 'MAIL_DOMAIN'),
+    agencyDomain: domain(env, 'AGENCY_DOMAIN'),
+    docsUrl: web(env, 'DOCS_URL'),
+    statusPageUrl: web(env, 'STATUS_PAGE_URL'),
+    companyLegalName: env.COMPANY_LEGAL_NAME || undefined,
+    analyticsMeasurementId: env.ANALYTICS_MEASUREMENT_ID || undefined,
     paystackScriptsUrl: web(env, 'PAYSTACK_SCRIPTS_URL'),
     makerUrl: web(env, 'MAKER_URL'),
     walkInEmail: mailAddress(env, 'WALK_IN_EMAIL'),

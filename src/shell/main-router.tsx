@@ -1,5 +1,5 @@
 import { type ReactNode, Suspense, useEffect } from 'react'
-import { Navigate, Outlet, Route, Routes, useLocation } from 'react-router'
+import { Navigate, Route, Routes, useLocation } from 'react-router'
 import { AuthProvider } from '@/foundation/auth/auth-provider'
 import { ProtectedRoute } from '@/foundation/auth/protected-route'
 import { RecoveryLinkRedirect } from '@/foundation/auth/recovery-link-redirect'
@@ -8,7 +8,6 @@ import { installGlobalErrorCapture } from '@/foundation/backend/system-errors'
 import { BrandingProvider } from '@/foundation/deployment/branding-provider'
 import { DeploymentConfigProvider } from '@/foundation/deployment/deployment-config-provider'
 import { B2BGate } from '@/foundation/deployment/feature-gates'
-import { useBranding } from '@/foundation/deployment/use-branding'
 import { CurrencyProvider } from '@/foundation/money/currency-provider'
 import { StoreProvider } from '@/foundation/store/store-provider'
 import { useStore } from '@/foundation/store/use-store'
@@ -29,41 +28,25 @@ import {
   preloadPage,
   SellerApplicationPage,
   SITE_PAGES,
+  SiteFrame,
   SiteIntegrationsPage,
 } from './pages'
 import { StoreRefreshOnUserChange } from './store-refresh-on-user-change'
 import { isAppOnlyHost, isDeveloperPortalHost } from './surface'
 
-/** Paths of the public site that an agency's visitors don't see: theirs is the agency's brand. */
-const MARKETING_PATHS = new Set([
-  '/',
-  '/support',
-  '/features',
-  '/marketplaces',
-  '/wholesale',
-  '/agencies',
-  '/quarro',
-  '/integrations',
-  '/downloads',
-  '/faq',
-  '/contact',
-])
-
-/** The public site's frame: sends people to the application where the site isn't for them. */
+/** Around the public site: sends people to the application where the site isn't for them. */
 function PublicRootRoute() {
   const { pathname } = useLocation()
-  const { user } = useAuth()
-  const { isAgency, ready } = useBranding()
+  const { user, isLoading } = useAuth()
   if (pathname === '/' && user) return <Navigate replace to="/dashboard-redirect" />
   if (pathname === '/' && isAppOnlyHost()) return <Navigate replace to="/login" />
-  if (ready && isAgency && MARKETING_PATHS.has(pathname)) return <Navigate replace to="/login" />
-  return <Outlet />
-}
-
-/** The public site's page at `/integrations`, which an agency's visitors don't see. */
-function VisitorRoute() {
-  const { isAgency, ready } = useBranding()
-  return ready && isAgency ? <Navigate replace to="/login" /> : <Outlet />
+  // These two paths are the site's only for visitors, and a session may still be on its way.
+  if (isLoading && (pathname === '/' || pathname === '/integrations')) return null
+  return (
+    <Suspense>
+      <SiteFrame />
+    </Suspense>
+  )
 }
 
 function SettingsIntegrationsRedirect() {
@@ -125,11 +108,11 @@ function SurfaceRoutes() {
   return (
     <Routes>
       <Route element={<PublicRootRoute />}>
-        <Route index element={<Navigate replace to="/login" />} />
         {SITE_PAGES.map(({ path, Page }) => (
           <Route key={path} path={path} element={<Page />} />
         ))}
       </Route>
+      <Route path="/pricing" element={<Navigate replace to="/register/owner" />} />
       <Route path="/privacy-policy" element={<Navigate replace to="/privacy" />} />
       <Route path="/dashboard-redirect" element={<DashboardRedirect />} />
       <Route path="/register/employee/:invitationId?" element={<Navigate replace to="/login" />} />
@@ -160,7 +143,7 @@ function SurfaceRoutes() {
       </Route>
       <Route element={<AppLayout />}>{backOfficeRoutes(true)}</Route>
       {/* The same element as around every other page, so that the frame stays. */}
-      <Route path="/integrations" element={user ? <AppLayout /> : <VisitorRoute />}>
+      <Route path="/integrations" element={user ? <AppLayout /> : <PublicRootRoute />}>
         <Route index element={user ? guarded(INTEGRATIONS_PAGE, true) : <SiteIntegrationsPage />} />
       </Route>
       <Route path="*" element={<NotFoundPage />} />

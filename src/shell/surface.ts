@@ -9,7 +9,8 @@ export const isDeveloperPortalHost = () => host().startsWith('developers.')
 
 /** Hosts that serve only the application, not the public site. */
 export const isAppOnlyHost = () =>
-  /^(app\.|localhost$|127\.|10\.|192\.168\.|\[::1\]$)/.test(host()) || host().endsWith('.localhost')
+  /^(app\.|localhost$|127\.|10\.|192\.168\.|\[::1\]$)/.test(host()) ||
+  (host().endsWith('.localhost') && host() !== 'www.localhost')
 
 /** A page opened from a file has no server that would answer its paths. */
 export const useHashRouting = () => window.location.protocol === 'file:'

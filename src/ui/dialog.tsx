@@ -51,7 +51,7 @@ export interface DialogProps {
   /** Buttons, the main one last. They stay in sight while the body scrolls. */
   footer?: ReactNode
   /** Makes the dialog a form, so that Enter and a button of type submit both send it. */
-  onSubmit?: () => void
+  onSubmit?: (event: FormEvent) => void
   size?: 'sm' | 'md' | 'lg' | 'xl'
   /** 'end' is a drawer at the window's end edge. */
   placement?: 'center' | 'end'
@@ -103,7 +103,7 @@ export function Dialog({
     event.preventDefault()
     // A form in a dialog that another form opened would send that one too: React passes events on to it.
     event.stopPropagation()
-    onSubmit?.()
+    onSubmit?.(event)
   }
   return (
     <Radix.Root open={open} onOpenChange={(next) => !next && onClose()}>

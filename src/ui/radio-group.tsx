@@ -53,13 +53,14 @@ export function RadioGroup<T extends string>({
 }: RadioGroupProps<T>) {
   const name = useId()
   const labelId = useFieldLabelId()
-  const { 'aria-describedby': describedBy } = useFieldControl()
+  const { 'aria-describedby': describedBy, 'aria-invalid': invalid } = useFieldControl()
   return (
     <div
       role="radiogroup"
       aria-label={aria['aria-label']}
       aria-labelledby={aria['aria-label'] ? undefined : labelId}
       aria-describedby={describedBy}
+      aria-invalid={invalid}
       className={cn('text-sm', GROUP[look], className)}
     >
       {options.map((option) => {

@@ -9,13 +9,17 @@ export interface ToastRequest {
 const waiting: ToastRequest[] = []
 let watcher: (() => void) | null = null
 
-/** Shows a short notice, from a screen or from anywhere else. */
+/** Shows a toast; works outside components too. */
 export function toast(request: ToastRequest): void {
   waiting.push(request)
   watcher?.()
 }
 
-/** For the toast area alone: the notices that nobody has shown yet. */
+export function toastError(title: string, description?: string): void {
+  toast({ title, description, variant: 'destructive' })
+}
+
+/** For the toast area and tests: the toasts that haven't been shown yet. */
 export function takeToasts(): ToastRequest[] {
   return waiting.splice(0)
 }

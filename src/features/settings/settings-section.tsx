@@ -1,27 +1,9 @@
-import type { ComponentType, ReactNode } from 'react'
-import { PERMISSIONS } from '@/foundation/auth/permissions'
+import type { ReactNode } from 'react'
 import type { SettingsContext } from '@/shared/navigation/settings-sections'
 import { EmptyState } from '@/ui/empty-state'
 import { Notice } from '@/ui/notice'
-import { PaymentSettingsTab } from './payment/payment-settings-tab'
-import { PrinterSettingsTab } from './printer/printer-settings-tab'
-import { ReadOnlyWithout } from './read-only'
+import { SECTION_BODIES } from './section-bodies'
 import { SETTINGS_TABS } from './settings-tabs'
-import { TaxSettingsTab } from './tax/tax-settings-tab'
-
-const BODIES: Record<string, ComponentType> = {
-  payment: () => (
-    <ReadOnlyWithout permissions={[PERMISSIONS.MANAGE_SETTINGS, 'manage_payment_providers']}>
-      <PaymentSettingsTab />
-    </ReadOnlyWithout>
-  ),
-  printer: PrinterSettingsTab,
-  tax: () => (
-    <ReadOnlyWithout permissions={[PERMISSIONS.MANAGE_SETTINGS]}>
-      <TaxSettingsTab />
-    </ReadOnlyWithout>
-  ),
-}
 
 const OF_THE_MARKETPLACE = ['earnings', 'onboarding']
 const OWNERS_ONLY = [...OF_THE_MARKETPLACE, 'data-export']
@@ -39,7 +21,7 @@ export function renderSettingsSection(
   const shown = OF_THE_MARKETPLACE.includes(section) && !marketplaceEnabled ? 'general' : section
   const tab = SETTINGS_TABS.find(({ id }) => id === shown)
   if (!tab) return null
-  const Body = BODIES[tab.id]
+  const Body = SECTION_BODIES[tab.id]
   if (Body) return <Body />
   return (
     <EmptyState icon={<tab.icon />} title={tab.name} description="These settings aren't available yet." />

@@ -1,14 +1,27 @@
-import { QueryClient } from '@tanstack/react-query'
+import { QueryCache, QueryClient } from '@tanstack/react-query'
+import { type ErrorToast, showErrorToast } from '@/foundation/backend/error-toast'
 
-/** The program's one cache of backend reads. It is emptied when another person signs in. */
+declare module '@tanstack/react-query' {
+  interface Register {
+    /** `errorToast` reports a failed load in a toast, besides the page's own failed state. */
+    queryMeta: { errorToast?: ErrorToast }
+  }
+}
+
+/** The app's one query cache. It is cleared when another user signs in. */
 export const appQueryClient = new QueryClient({
+  queryCache: new QueryCache({
+    onError: (error, { meta }) => {
+      if (meta?.errorToast) showErrorToast(error, meta.errorToast)
+    },
+  }),
   defaultOptions: {
     queries: {
       staleTime: 5 * 60_000,
       gcTime: 30 * 60_000,
       refetchOnWindowFocus: false,
       retry: 1,
-      // A device without a network may still reach a backend of its own; where it doesn't, the read has to fail, not rest.
+      // An offline device may still reach a local backend; if it doesn't, the query should fail rather than pause.
       networkMode: 'always',
       refetchOnReconnect: true,
     },

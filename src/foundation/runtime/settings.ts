@@ -13,8 +13,19 @@ export interface ClientSettings {
   exchangeRatesUrl: string
   /** A public service that finds places by name at /search. */
   geocoderUrl: string
-  /** The storefront generator's own site. */
+  /** The storefront generator's own site; empty when there is none. */
   quarroSiteUrl: string
+  /** The public site's canonical origin. */
+  siteOrigin: string
+  /** The domain of the mailboxes that the public site names. */
+  mailDomain: string
+  /** The domain under which agencies get their addresses. */
+  agencyDomain: string
+  // The public site leaves out what belongs to one of these four while it is empty.
+  docsUrl: string
+  statusPageUrl: string
+  companyLegalName: string
+  analyticsMeasurementId: string
   /** Where Paystack's payment window comes from. */
   paystackScriptsUrl: string
   /** Given to payment providers that ask for an address where the customer has none. */
@@ -32,6 +43,8 @@ const given: Partial<ClientSettings> = globalThis.merovantSettings ?? {}
 const built: Record<string, string | undefined> = import.meta.env ?? {}
 const here = globalThis.location?.origin ?? 'http://localhost'
 const backendUrl = given.backendUrl ?? built.VITE_BACKEND_URL ?? here
+const siteOrigin = given.siteOrigin ?? built.VITE_SITE_ORIGIN ?? here
+const siteDomain = siteOrigin.replace(/^\w+:\/\/(www\.)?|:\d+$/g, '')
 
 export const settings: ClientSettings = {
   backendUrl,
@@ -45,5 +58,12 @@ export const settings: ClientSettings = {
   paystackScriptsUrl: given.paystackScriptsUrl ?? built.VITE_PAYSTACK_SCRIPTS_URL ?? 'https://js.paystack.co',
   walkInEmail: given.walkInEmail ?? built.VITE_WALK_IN_EMAIL ?? 'walk-in@example.com',
   makerUrl: given.makerUrl ?? built.VITE_MAKER_URL ?? here,
-  quarroSiteUrl: given.quarroSiteUrl ?? built.VITE_QUARRO_SITE_URL ?? `${here}/quarro`,
+  quarroSiteUrl: given.quarroSiteUrl ?? built.VITE_QUARRO_SITE_URL ?? '',
+  siteOrigin,
+  mailDomain: given.mailDomain ?? built.VITE_MAIL_DOMAIN ?? siteDomain,
+  agencyDomain: given.agencyDomain ?? built.VITE_AGENCY_DOMAIN ?? siteDomain,
+  docsUrl: given.docsUrl ?? built.VITE_DOCS_URL ?? '',
+  statusPageUrl: given.statusPageUrl ?? built.VITE_STATUS_PAGE_URL ?? '',
+  companyLegalName: given.companyLegalName ?? built.VITE_COMPANY_LEGAL_NAME ?? '',
+  analyticsMeasurementId: given.analyticsMeasurementId ?? built.VITE_ANALYTICS_MEASUREMENT_ID ?? '',
 }

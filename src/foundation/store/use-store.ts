@@ -31,7 +31,7 @@ export function useStore(): StoreContextValue {
   return context
 }
 
-/** The open store: how most screens learn it. */
+/** The open store, or nulls while there is none. */
 export function useCurrentStore() {
   const { currentStore: store, isLoading, error, isInitialized } = useStore()
   return {
@@ -44,6 +44,14 @@ export function useCurrentStore() {
     isInitialized,
     hasStore: store !== null,
   }
+}
+
+/** The open store's id, for pages whose route asks for a permission: those never render without a store. */
+export function useStoreId(): string {
+  const { currentStore } = useStore()
+  if (!currentStore)
+    throw new Error('useStoreId needs an open store; use useCurrentStore where there may be none')
+  return currentStore.id
 }
 
 export function useStoreSwitcher() {

@@ -11,7 +11,7 @@ export interface StorefrontBuilderLink {
 }
 
 const STOREFRONT_BUILDER_DEFAULT: StorefrontBuilderLink = {
-  url: settings.quarroSiteUrl,
+  url: settings.quarroSiteUrl || `${settings.siteOrigin}/quarro`,
   label: 'Build Storefront',
   logo_url: null,
   source: 'default',

@@ -1,4 +1,4 @@
-import type { Queries } from '../server/database/database.ts'
+import type { Demo } from '../demo-context.ts'
 
 /** Chance that SQL works out of a row: a whole number from 0 up to the limit. */
 const dice = (of: string, sides: number) => `(abs(hashtext(${of}::text)::bigint) % ${sides})`
@@ -75,6 +75,8 @@ const TRACES = [
    join user_stores m on m.store_id = $1 and m.role = a.role join users u on u.id = m.user_id`,
 ]
 
-export async function leaveTraces(inside: Queries, store: string): Promise<void> {
-  for (const statement of TRACES) await inside.query(statement, [store])
+export default async function seedActivity({ backend, stores }: Demo): Promise<void> {
+  await backend.database.transaction(async (inside) => {
+    for (const statement of TRACES) await inside.query(statement, [stores.first])
+  })
 }

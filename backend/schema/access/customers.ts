@@ -1,0 +1,10 @@
+import type { TableAccess } from '../../testing/table-access.ts'
+
+export default {
+  campaigns: { cashier: ['select', 'update'] },
+  customer_stores: { cashier: ['select'] },
+  customers: { cashier: ['select', 'insert', 'update'] },
+  gift_card_automation_rules: { cashier: ['select'] },
+  gift_cards: { cashier: ['select'] },
+  promotions: { cashier: ['select'] },
+} satisfies TableAccess

@@ -1,0 +1,32 @@
+import { type ComponentType, Suspense } from 'react'
+import { PERMISSIONS } from '@/foundation/auth/permissions'
+import { loadable } from '@/foundation/runtime/load-page'
+import { ReadOnlyWithout } from './read-only'
+import { SectionSkeleton } from './section-skeleton'
+
+const { MANAGE_SETTINGS } = PERMISSIONS
+const PAYMENT_EDITORS = [MANAGE_SETTINGS, 'manage_payment_providers']
+
+/** A section that is loaded on demand. With `editableWith`, it is read-only for those who hold none of them. */
+function section(load: () => Promise<ComponentType>, editableWith?: string[]): ComponentType {
+  const Body = loadable(async () => ({ default: await load() }))
+  return () => (
+    <Suspense fallback={<SectionSkeleton cards={2} />}>
+      {editableWith ? (
+        <ReadOnlyWithout permissions={editableWith}>
+          <Body />
+        </ReadOnlyWithout>
+      ) : (
+        <Body />
+      )}
+    </Suspense>
+  )
+}
+
+/** One line a section, by its id in `SETTINGS_TABS`, in alphabetical order. */
+// biome-ignore format: single lines merge without conflicts.
+export const SECTION_BODIES: Record<string, ComponentType> = {
+  payment: section(async () => (await import('./payment/payment-settings-tab')).PaymentSettingsTab, PAYMENT_EDITORS),
+  printer: section(async () => (await import('./printer/printer-settings-tab')).PrinterSettingsTab),
+  tax: section(async () => (await import('./tax/tax-settings-tab')).TaxSettingsTab, [MANAGE_SETTINGS]),
+}

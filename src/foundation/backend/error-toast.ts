@@ -1,0 +1,21 @@
+import { explainBackendError, getErrorMessage } from '@/foundation/backend/backend-errors'
+import { type ToastRequest, toast, toastError } from '@/ui/toast'
+
+/** A string is the title above the error's own message; an object is shown as it stands; `false` shows nothing. */
+export type ErrorToast = string | ToastRequest | false
+
+const handled = new WeakSet<object>()
+
+/** Without a message of the caller's, the error is explained in general terms. */
+export function showErrorToast(error: unknown, message?: ErrorToast): void {
+  if (typeof error === 'object' && error !== null) handled.add(error)
+  if (message === undefined) {
+    const { title, description } = explainBackendError(error)
+    toastError(title, description)
+  } else if (typeof message === 'string') toastError(message, getErrorMessage(error, 'Please try again.'))
+  else if (message) toast({ variant: 'destructive', ...message })
+}
+
+/** Whether the error has been through `showErrorToast`, so that it isn't reported twice. */
+export const isErrorHandled = (error: unknown) =>
+  typeof error === 'object' && error !== null && handled.has(error)

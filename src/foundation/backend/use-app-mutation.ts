@@ -1,0 +1,61 @@
+import { type QueryKey, useMutation, useQueryClient } from '@tanstack/react-query'
+import { type ErrorToast, showErrorToast } from '@/foundation/backend/error-toast'
+import { type ToastRequest, toast } from '@/ui/toast'
+
+/** A string is the title of a success toast; an object is shown as it stands. */
+type SuccessToast = string | ToastRequest | false | undefined
+
+export interface AppMutationOptions<Input, Result> {
+  mutationFn: (input: Input) => Promise<Result>
+  /** Prefixes of the query keys that the write outdates. It stays pending until those on screen have refetched. */
+  invalidates?: readonly QueryKey[]
+  successToast?: SuccessToast | ((result: Result, input: Input) => SuccessToast)
+  /** Left out, a general toast explains the error. With `false` the caller has to render `error` itself. */
+  errorToast?: ErrorToast | ((error: Error, input: Input) => ErrorToast | undefined)
+  /** Runs even if the component has unmounted; `mutate(input, { onSuccess })` doesn't, so navigate there. */
+  onSuccess?: (result: Result, input: Input) => unknown
+  onError?: (error: Error, input: Input) => unknown
+}
+
+/**
+ * A write with its cache invalidation and its toasts. Buttons call `mutate`; forms submit to `mutateAsync`.
+ * Writes to the open store use `useStoreMutation`.
+ */
+export function useAppMutation<Input = void, Result = unknown>({
+  mutationFn,
+  invalidates = [],
+  successToast,
+  errorToast,
+  onSuccess,
+  onError,
+}: AppMutationOptions<Input, Result>) {
+  const queryClient = useQueryClient()
+  const invalidate = (refetchType: 'active' | 'none') =>
+    Promise.all(invalidates.map((queryKey) => queryClient.invalidateQueries({ queryKey, refetchType })))
+
+  const mutation = useMutation({
+    // Invalidating here keeps the keys of the render that started the write, should the store change meanwhile.
+    mutationFn: async (input: Input) => {
+      try {
+        const result = await mutationFn(input)
+        await invalidate('active')
+        return result
+      } catch (error) {
+        // The write may have reached the backend all the same.
+        void invalidate('none')
+        throw error
+      }
+    },
+    onSuccess: async (result, input) => {
+      await onSuccess?.(result, input)
+      const message = typeof successToast === 'function' ? successToast(result, input) : successToast
+      if (message) toast(typeof message === 'string' ? { title: message, variant: 'success' } : message)
+    },
+    onError: (error, input) => {
+      showErrorToast(error, typeof errorToast === 'function' ? errorToast(error, input) : errorToast)
+      return onError?.(error, input)
+    },
+  })
+  /** `pendingInput` tells a list which of its rows is busy. */
+  return { ...mutation, pendingInput: mutation.isPending ? mutation.variables : undefined }
+}

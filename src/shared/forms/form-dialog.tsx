@@ -1,0 +1,48 @@
+import type { FieldValues } from 'react-hook-form'
+import type { ZodForm } from '@/shared/forms/use-zod-form'
+import { Button, type ButtonProps } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Dialog, type DialogProps } from '@/ui/dialog'
+
+export interface FormDialogProps<Input extends FieldValues, Output>
+  extends Omit<DialogProps, 'open' | 'onSubmit' | 'footer'> {
+  form: ZodForm<Input, Output>
+  submitLabel: string
+  /** Replaces `submitLabel` during the save: "Saving...". */
+  pendingLabel?: string
+  submitVariant?: ButtonProps['variant']
+  submitDisabled?: boolean
+  cancelLabel?: string
+}
+
+/** A dialog around a `useZodForm`. Mount its owner only while it is open, so that each opening starts afresh. */
+export function FormDialog<Input extends FieldValues, Output>({
+  form,
+  submitLabel,
+  pendingLabel = submitLabel,
+  submitVariant = 'primary',
+  submitDisabled = false,
+  cancelLabel = 'Cancel',
+  bodyClassName,
+  ...dialog
+}: FormDialogProps<Input, Output>) {
+  const { isSubmitting } = form
+  return (
+    <Dialog
+      guarded={form.formState.isDirty || isSubmitting}
+      {...dialog}
+      onSubmit={(event) => !submitDisabled && form.submit(event)}
+      bodyClassName={cn('flex flex-col gap-4', bodyClassName)}
+      footer={
+        <>
+          <Button disabled={isSubmitting} onClick={dialog.onClose}>
+            {cancelLabel}
+          </Button>
+          <Button type="submit" variant={submitVariant} busy={isSubmitting} disabled={submitDisabled}>
+            {isSubmitting ? pendingLabel : submitLabel}
+          </Button>
+        </>
+      }
+    />
+  )
+}

@@ -1,0 +1,211 @@
+// @vitest-environment happy-dom
+import { notifyManager, QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { act, useState } from 'react'
+import { useFieldArray } from 'react-hook-form'
+import { beforeEach, expect, test, vi } from 'vitest'
+import * as z from 'zod'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import {
+  CheckboxField,
+  MoneyField,
+  NumberField,
+  SelectField,
+  SwitchField,
+  TextField,
+} from '@/shared/forms/fields'
+import { Form } from '@/shared/forms/form'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import {
+  emailAddress,
+  moneyAmount,
+  optionalMoneyAmount,
+  optionalText,
+  requiredNumber,
+  requiredText,
+} from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { click, render, type } from '@/ui/testing/render'
+import { takeToasts } from '@/ui/toast'
+
+notifyManager.setScheduler(queueMicrotask)
+beforeEach(() => void takeToasts())
+
+function input(label: string): HTMLInputElement {
+  const id = [...document.querySelectorAll('label')].find((one) => one.textContent === label)?.htmlFor
+  const found = document.getElementById(id ?? '')
+  if (!(found instanceof HTMLInputElement)) throw new Error(`No field "${label}"`)
+  return found
+}
+async function fill(label: string, text: string) {
+  await act(async () => input(label).focus())
+  await type(text)
+}
+const submit = () => act(async () => document.querySelector('form')?.requestSubmit())
+const errors = () => [...document.querySelectorAll('[role=alert]')].map((one) => one.textContent)
+
+function deferred() {
+  const settle = { resolve: () => {}, reject: (_: Error) => {} }
+  const promise = new Promise<void>((resolve, reject) => Object.assign(settle, { resolve, reject }))
+  return { ...settle, promise }
+}
+
+const invoiceSchema = z.object({
+  lines: z.array(z.object({ quantity: requiredNumber('How many?'), price: moneyAmount('Enter a price') })),
+  customer: requiredText('Customer is required'),
+  terms: z.enum(['now', 'net30']),
+  send: z.boolean(),
+})
+
+function InvoiceDialog({ save }: { save: (invoice: z.output<typeof invoiceSchema>) => Promise<void> }) {
+  const mutation = useAppMutation({ mutationFn: save, errorToast: 'Could not save' })
+  const form = useZodForm({
+    schema: invoiceSchema,
+    defaultValues: { lines: [{ quantity: 1, price: '' }], customer: '', terms: 'now', send: false },
+    onSubmit: mutation.mutateAsync,
+  })
+  const lines = useFieldArray({ control: form.control, name: 'lines' })
+  return (
+    <FormDialog form={form} title="Invoice" submitLabel="Save" pendingLabel="Saving..." onClose={() => {}}>
+      <TextField form={form} name="customer" label="Customer" />
+      {lines.fields.map((line, at) => (
+        <div key={line.id}>
+          <NumberField form={form} name={`lines.${at}.quantity`} label={`Quantity ${at}`} />
+          <MoneyField form={form} name={`lines.${at}.price`} label={`Price ${at}`} />
+        </div>
+      ))}
+      <button type="button" onClick={() => lines.append({ quantity: null, price: '5' })}>
+        Add line
+      </button>
+      <SelectField form={form} name="terms" label="Terms" options={[{ value: 'now', label: 'Now' }]} />
+      <CheckboxField form={form} name="send" label="Send" />
+    </FormDialog>
+  )
+}
+
+const openInvoice = (save: () => Promise<void>) =>
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <InvoiceDialog save={save} />
+    </QueryClientProvider>,
+  )
+
+test('shows errors on submit, focuses the first on screen, and clears one when its field is edited', async () => {
+  const save = vi.fn(async () => {})
+  await openInvoice(save)
+  await click('button', 'Add line')
+  await submit()
+  expect(errors()).toEqual(['Customer is required', 'Enter a price', 'How many?'])
+  expect(document.activeElement).toBe(input('Customer'))
+
+  await fill('Customer', ' Ada ')
+  expect(errors()).toEqual(['Enter a price', 'How many?'])
+  await submit()
+  expect(document.activeElement).toBe(input('Price 0'))
+  expect(save).not.toHaveBeenCalled()
+
+  await fill('Price 0', '1,200.50')
+  await fill('Quantity 1', '3')
+  await submit()
+  expect(save).toHaveBeenCalledExactlyOnceWith({
+    customer: 'Ada',
+    terms: 'now',
+    send: false,
+    lines: [
+      { quantity: 1, price: 1200.5 },
+      { quantity: 3, price: 5 },
+    ],
+  })
+})
+
+test('submits once at a time, and after a failure says so once and keeps the values', async () => {
+  const request = deferred()
+  const save = vi.fn(() => request.promise)
+  await openInvoice(save)
+  await fill('Customer', 'Ada')
+  await fill('Price 0', '2')
+  await submit()
+  await submit()
+  expect(save).toHaveBeenCalledOnce()
+  expect(document.body.textContent).toContain('Saving...')
+
+  await act(async () => request.reject(new Error('The period is closed')))
+  expect(takeToasts()).toEqual([
+    { title: 'Could not save', description: 'The period is closed', variant: 'destructive' },
+  ])
+  expect(input('Customer').value).toBe('Ada')
+  await submit()
+  expect(save).toHaveBeenCalledTimes(2)
+})
+
+const settingsSchema = z.object({ name: requiredText('Required'), city: z.string(), open: z.boolean() })
+type Settings = z.input<typeof settingsSchema>
+let store: (settings: Settings) => void
+
+function SettingsForm({ save }: { save: (settings: Settings) => unknown }) {
+  const [values, setValues] = useState({ name: 'Corner', city: 'Oslo', open: false })
+  store = setValues
+  const form = useZodForm({ schema: settingsSchema, values, onSubmit: save })
+  return (
+    <Form form={form}>
+      <TextField form={form} name="name" label="Name" />
+      <TextField form={form} name="city" label="City" />
+      <SwitchField form={form} name="open" label="Open" />
+      <button type="button" onClick={form.discard}>
+        Discard
+      </button>
+      <output>{form.formState.isDirty ? 'dirty' : 'clean'}</output>
+    </Form>
+  )
+}
+const settings = () => [
+  input('Name').value,
+  input('City').value,
+  document.querySelector('output')?.textContent,
+]
+
+test('a settings form follows the stored values except where it was edited', async () => {
+  await render(<SettingsForm save={() => {}} />)
+  await fill('Name', 'Mine')
+  await act(async () => store({ name: 'Theirs', city: 'Bergen', open: false }))
+  expect(settings()).toEqual(['Mine', 'Bergen', 'dirty'])
+  await click('button', 'Discard')
+  expect(settings()).toEqual(['Theirs', 'Bergen', 'clean'])
+})
+
+test.each([
+  ['is clean after a save', null, ['Mine', 'Oslo', 'clean']],
+  ['keeps an edit made during the save as unsaved', 'Bergen', ['Mine', 'Bergen', 'dirty']],
+])('a settings form %s', async (_, city, expected) => {
+  const request = deferred()
+  await render(<SettingsForm save={(sent) => request.promise.then(() => store(sent))} />)
+  await fill('Name', 'Mine')
+  await submit()
+  if (city) await fill('City', city)
+  await act(async () => request.resolve())
+  expect(settings()).toEqual(expected)
+})
+
+test('a failure that no mutation reported is not swallowed', async () => {
+  await render(<SettingsForm save={() => Promise.reject(new Error('Broken'))} />)
+  await fill('Name', 'Mine')
+  await submit()
+  expect(takeToasts()).toMatchObject([{ description: 'Broken', variant: 'destructive' }])
+  expect(settings()).toEqual(['Mine', 'Oslo', 'dirty'])
+})
+
+test.each<[z.ZodType, unknown, unknown]>([
+  [optionalText(), '  ', null],
+  [optionalText(z.string().max(2, 'long')), 'abc', 'error: long'],
+  [emailAddress('invalid', 'required'), ' ', 'error: required'],
+  [emailAddress('invalid', 'required'), 'ada@shop', 'error: invalid'],
+  [emailAddress('invalid'), ' ada@shop.io ', 'ada@shop.io'],
+  [requiredNumber('required', z.number().positive('positive')), 0, 'error: positive'],
+  [moneyAmount('amount'), '1.005', 'error: amount'],
+  [moneyAmount('amount'), '-1', 'error: amount'],
+  [optionalMoneyAmount('amount'), '', null],
+  [optionalMoneyAmount('amount'), 'ten', 'error: amount'],
+  [optionalMoneyAmount('amount'), '0', 0],
+])('field schema %#', (schema, typed, expected) => {
+  const { data, error } = schema.safeParse(typed)
+  expect(error ? `error: ${error.issues[0]?.message}` : data).toBe(expected)
+})

@@ -1,0 +1,88 @@
+import { zodResolver } from '@hookform/resolvers/zod'
+import { type SyntheticEvent, useEffect, useRef, useState } from 'react'
+import { type FieldValues, type UseFormProps, type UseFormReturn, useForm } from 'react-hook-form'
+import type * as z from 'zod'
+import { isErrorHandled, showErrorToast } from '@/foundation/backend/error-toast'
+
+export interface ZodFormOptions<Input extends FieldValues, Output>
+  extends Pick<UseFormProps<Input>, 'mode' | 'reValidateMode'> {
+  schema: z.ZodType<Output, Input>
+  /** What a dialog or a blank form starts from; read once. */
+  defaultValues?: NoInfer<Input>
+  /** For settings, instead: the stored values. Fields that haven't been edited follow them. */
+  values?: NoInfer<Input>
+  /** Gets the parsed values, usually `mutation.mutateAsync`. If it rejects, the form keeps what was typed. */
+  onSubmit: (values: NoInfer<Output>) => unknown
+}
+
+export interface ZodForm<Input extends FieldValues, Output = unknown>
+  extends UseFormReturn<Input, unknown, Output> {
+  /** Validates and submits. Ignored while a submit is running; never rejects. */
+  submit: (event?: SyntheticEvent) => Promise<void>
+  isSubmitting: boolean
+  /** Goes back to the stored or default values. */
+  discard: () => void
+}
+
+const INVALID_CONTROL =
+  ':is(input, textarea, select, button)[aria-invalid="true"], [aria-invalid="true"] input'
+
+/** react-hook-form with a zod schema. Errors appear on submit, the first gets the focus, and editing clears one. */
+export function useZodForm<Input extends FieldValues, Output>({
+  schema,
+  defaultValues,
+  values,
+  onSubmit,
+  ...modes
+}: ZodFormOptions<Input, Output>): ZodForm<Input, Output> {
+  const form = useForm<Input, unknown, Output>({
+    reValidateMode: modes.mode === 'onChange' ? 'onChange' : 'onSubmit',
+    ...modes,
+    resolver: zodResolver(schema),
+    defaultValues: (defaultValues ?? values) as UseFormProps<Input>['defaultValues'],
+    values,
+    resetOptions: values && { keepDirtyValues: true },
+    // It would go by the order of registration, and can't reach our composite controls.
+    shouldFocusError: false,
+  })
+  // Reading it subscribes to it, which `keepDirtyValues` needs.
+  if (values) void form.formState.dirtyFields
+
+  const isRunning = useRef(false)
+  const [isSubmitting, setIsSubmitting] = useState(false)
+  const [submitted, setSubmitted] = useState<{ root: ParentNode } | null>(null)
+  useEffect(() => submitted?.root.querySelector<HTMLElement>(INVALID_CONTROL)?.focus(), [submitted])
+
+  /** What was sent becomes the baseline; what was edited during the request stays an unsaved change. */
+  const markSaved = (sent: Input) => {
+    const current = structuredClone(form.getValues())
+    form.reset(sent, { keepDirtyValues: false })
+    if (JSON.stringify(current) === JSON.stringify(sent)) return
+    form.reset(current, { keepDirtyValues: false, keepDefaultValues: true })
+  }
+
+  const submit = async (event?: SyntheticEvent) => {
+    event?.preventDefault()
+    // React would bubble it out of a dialog's portal to the form that opened the dialog.
+    event?.stopPropagation()
+    if (isRunning.current) return
+    isRunning.current = true
+    const root = event?.currentTarget.closest('form') ?? document
+    try {
+      await form.handleSubmit(async (parsed) => {
+        const sent = values && structuredClone(form.getValues())
+        setIsSubmitting(true)
+        await onSubmit(parsed)
+        if (sent) markSaved(sent)
+      })()
+    } catch (error) {
+      if (!isErrorHandled(error)) showErrorToast(error)
+    }
+    isRunning.current = false
+    setIsSubmitting(false)
+    // Also after a valid submit: `onSubmit` may have put a backend error on a field with `setError`.
+    setSubmitted({ root })
+  }
+
+  return { ...form, submit, isSubmitting, discard: () => form.reset(undefined, { keepDirtyValues: false }) }
+}

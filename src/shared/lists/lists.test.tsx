@@ -1,0 +1,130 @@
+// @vitest-environment happy-dom
+import { QueryClientProvider, queryOptions } from '@tanstack/react-query'
+import { act } from 'react'
+import { MemoryRouter, useLocation } from 'react-router'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { PageRequest } from '@/foundation/backend/page-request'
+import { appQueryClient } from '@/foundation/backend/query-client'
+import { QueryState } from '@/shared/lists/query-state'
+import { sortRows } from '@/shared/lists/sort-rows'
+import { type ListState, useListState } from '@/shared/lists/use-list-state'
+import { usePagedQuery } from '@/shared/lists/use-paged-query'
+import { useTabParam } from '@/shared/lists/use-tab-param'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { click, render } from '@/ui/testing/render'
+import { takeToasts } from '@/ui/toast'
+
+let names: string[]
+let isDown: boolean
+let list: ListState<{ search: string }>
+const searched = new Set<string>()
+
+beforeEach(() => {
+  names = ['ant', 'bee', 'cat']
+  isDown = false
+  appQueryClient.clear()
+  searched.clear()
+})
+
+const namesQuery = (request: PageRequest<{ search: string }>) =>
+  queryOptions({
+    queryKey: ['names', request],
+    queryFn: async () => {
+      if (isDown) throw new Error('Down')
+      searched.add(request.filters.search)
+      const found = names.filter((name) => name.includes(request.filters.search))
+      return { rows: found.slice(request.from, request.to + 1), total: found.length }
+    },
+    retry: false,
+    meta: { errorToast: 'Could not load names' },
+  })
+
+function Names() {
+  list = useListState({ filters: { search: '' }, pageSize: 2 })
+  return (
+    <QueryState query={usePagedQuery(list, namesQuery)} empty="No names">
+      {({ rows, total }) => (
+        <>
+          <p>{`[${rows}]`}</p>
+          <PaginationFooter {...list.pagination(total)} />
+        </>
+      )}
+    </QueryState>
+  )
+}
+
+const open = () =>
+  render(
+    <QueryClientProvider client={appQueryClient}>
+      <Names />
+    </QueryClientProvider>,
+  )
+
+async function shows(text: string) {
+  // Queries and the debounce settle on their own timers, outside `act`.
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', false)
+  await vi.waitFor(() => expect(document.body.textContent).toContain(text), { timeout: 10_000 })
+  vi.unstubAllGlobals()
+}
+
+test('pages on the server, and searches from the first page once typing pauses', async () => {
+  await open()
+  await shows('[ant,bee]')
+  await click('button', 'Next')
+  await shows('[cat]')
+  act(() => list.setFilters({ search: 'a' }))
+  act(() => list.setFilters({ search: 'an' }))
+  await shows('[ant]')
+  expect([...searched]).toEqual(['', 'an'])
+  act(() => list.setFilters({ search: 'z' }))
+  await shows('No names')
+})
+
+test('goes back a page when the last one has lost its rows', async () => {
+  await open()
+  await shows('[ant,bee]')
+  await click('button', 'Next')
+  await shows('[cat]')
+  names = ['ant', 'cat']
+  await act(() => appQueryClient.invalidateQueries())
+  await shows('[ant,cat]')
+})
+
+test('a failed load shows its reason and can be retried', async () => {
+  isDown = true
+  await open()
+  await shows('Down')
+  expect(takeToasts()).toMatchObject([{ title: 'Could not load names' }])
+  isDown = false
+  await click('button', 'Try again')
+  await shows('[ant,bee]')
+})
+
+test.each([
+  ['ascending', ['a2', 'a10', null]],
+  ['descending', ['a10', 'a2', null]],
+] as const)('sorts %s with missing values last', (direction, sorted) => {
+  expect(sortRows(['a10', null, 'a2'], { key: 'code', direction }, { code: (code) => code })).toEqual(sorted)
+})
+
+function Page() {
+  const [tab, setTab] = useTabParam([{ value: 'open' }, { value: 'paid' }])
+  return (
+    <button
+      type="button"
+      aria-label="Paid"
+      onClick={() => setTab('paid')}
+    >{`${tab} ${useLocation().search}`}</button>
+  )
+}
+
+test('an unknown tab opens the first, and choosing one keeps the other parameters', async () => {
+  await render(
+    <MemoryRouter initialEntries={['/?tab=nope&q=1']}>
+      <Page />
+    </MemoryRouter>,
+  )
+  expect(document.body.textContent).toBe('open ?tab=nope&q=1')
+  await click('button', 'Paid')
+  expect(document.body.textContent).toBe('paid ?tab=paid&q=1')
+})

@@ -1,0 +1,45 @@
+import type { ReactNode } from 'react'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { FailedState } from '@/ui/failed-state'
+import { TableSkeleton } from '@/ui/table-skeleton'
+
+export interface QueryStateProps<Data> {
+  query: { data: Data | undefined; error: unknown; isFetching: boolean; refetch: () => unknown }
+  /** A skeleton in the shape of the content; a table's by default. */
+  loading?: ReactNode
+  errorTitle?: string
+  /** Replaces the error's own message; '' shows the title alone. */
+  errorDescription?: string
+  /** Rendered instead of the children when `isEmpty`. */
+  empty?: ReactNode
+  /** By default: the data, or its `rows`, is an empty array. Pass it when the list is filtered in memory. */
+  isEmpty?: boolean
+  children: (data: Data) => ReactNode
+}
+
+function hasNoRows(data: unknown): boolean {
+  const rows = typeof data === 'object' && data !== null && 'rows' in data ? data.rows : data
+  return Array.isArray(rows) && rows.length === 0
+}
+
+/** The four states of a query: loading, failed (with a retry), empty, loaded. A failed refetch keeps the data. */
+export function QueryState<Data>({
+  query: { data, error, isFetching, refetch },
+  loading = <TableSkeleton />,
+  errorTitle,
+  errorDescription,
+  empty,
+  isEmpty = hasNoRows(data),
+  children,
+}: QueryStateProps<Data>) {
+  if (data !== undefined) return isEmpty && empty !== undefined ? empty : children(data)
+  if (!error) return loading
+  return (
+    <FailedState
+      title={errorTitle}
+      error={errorDescription ?? getErrorMessage(error, '')}
+      onRetry={() => void refetch()}
+      retrying={isFetching}
+    />
+  )
+}

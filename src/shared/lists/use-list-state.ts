@@ -1,0 +1,46 @@
+import { useRef, useState } from 'react'
+import { pageRows } from '@/ui/pagination'
+import type { SortOrder } from '@/ui/responsive-data-list'
+
+export interface ListStateOptions<Filters> {
+  /** The filters' initial values. Call the free-text one `search`: `usePagedQuery` debounces it. */
+  filters: Filters
+  sort?: SortOrder
+  pageSize: number
+}
+
+/** A list's filters, sort order and page. Changing a filter or the order goes back to the first page. */
+export function useListState<Filters extends object>(initial: ListStateOptions<Filters>) {
+  const { pageSize } = initial
+  const [state, setState] = useState({ filters: initial.filters, sort: initial.sort ?? null, page: 1 })
+  const topRef = useRef<HTMLDivElement>(null)
+  const setPage = (page: number) => setState((now) => ({ ...now, page }))
+  const setFilters = (changes: Partial<Filters>) =>
+    setState((now) => ({ ...now, filters: { ...now.filters, ...changes }, page: 1 }))
+
+  return {
+    ...state,
+    pageSize,
+    /** Put it on the list's top element, which is then scrolled into view when the page turns. */
+    topRef,
+    isFiltered: JSON.stringify(state.filters) !== JSON.stringify(initial.filters),
+    setFilters,
+    resetFilters: () => setFilters(initial.filters),
+    setSort: (sort: SortOrder | null) => setState((now) => ({ ...now, sort, page: 1 })),
+    setPage,
+    /** The current page of rows that are all in memory. */
+    pageOf: <Row>(rows: readonly Row[]) => pageRows(rows, state.page, pageSize),
+    /** The props of `PaginationFooter`. */
+    pagination: (totalItems: number) => ({
+      totalItems,
+      currentPage: state.page,
+      itemsPerPage: pageSize,
+      onPageChange: (page: number) => {
+        setPage(page)
+        topRef.current?.scrollIntoView()
+      },
+    }),
+  }
+}
+
+export type ListState<Filters extends object> = ReturnType<typeof useListState<Filters>>

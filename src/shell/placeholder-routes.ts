@@ -1,0 +1,60 @@
+import { PERMISSIONS } from '@/foundation/auth/permissions'
+import type { AreaRoutes } from '@/shared/navigation/area-routes'
+
+const load = () => import('./frame/area-to-come-page')
+const loadStandalone = () => import('./public-to-come-page')
+
+/** Paths whose area isn't built. An entry is ignored as soon as an area's `routes.ts` declares the same path. */
+export default {
+  backOffice: [
+    { path: 'dashboard', permission: PERMISSIONS.VIEW_DASHBOARD, load },
+    { path: 'product-specifications', permission: PERMISSIONS.MANAGE_INVENTORY, load },
+    { path: 'customers', permission: PERMISSIONS.VIEW_CUSTOMERS, load },
+    { path: 'gift-cards', permission: PERMISSIONS.VIEW_GIFT_CARDS, load },
+    { path: 'marketing', permission: PERMISSIONS.VIEW_CAMPAIGNS, load },
+    { path: 'advertisements', permission: PERMISSIONS.VIEW_ADVERTISING, load },
+    { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
+    { path: 'ecommerce', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
+    { path: 'orders', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
+    { path: 'returns', permission: PERMISSIONS.VIEW_RETURNS, load },
+    { path: 'returns/new', permission: PERMISSIONS.VIEW_RETURNS, load },
+    { path: 'collections', permission: PERMISSIONS.VIEW_COLLECTIONS, load },
+    { path: 'expenses', permission: PERMISSIONS.VIEW_EXPENSES, load },
+    { path: 'accounting', permission: PERMISSIONS.VIEW_ACCOUNTING, load },
+    { path: 'reports', permission: PERMISSIONS.VIEW_REPORTS, load },
+    {
+      path: 'analytics',
+      permission: PERMISSIONS.VIEW_REPORTS,
+      topLevelPermission: PERMISSIONS.VIEW_ANALYTICS,
+      load,
+    },
+    {
+      path: 'business-health',
+      permission: PERMISSIONS.VIEW_CREDIT_SCORES,
+      topLevelPermission: PERMISSIONS.VIEW_B2B,
+      load,
+    },
+    { path: 'profile', load },
+    { path: 'users', permission: PERMISSIONS.VIEW_USERS, load },
+    { path: 'b2b/quotes', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
+    { path: 'b2b/purchase-orders', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
+    { path: 'b2b/invoices', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
+    { path: 'b2b/price-lists', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
+    { path: 'b2b/buyers', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
+    { path: 'b2b/approvals', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
+    { path: 'b2b/catalogs', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
+    { path: 'procurement', permission: PERMISSIONS.VIEW_SOURCING, load },
+    { path: 'shopping', permission: PERMISSIONS.VIEW_SOURCING, load },
+    { path: 'dynamic-pricing', permission: PERMISSIONS.VIEW_PRICING_RULES, load },
+    { path: 'recommendations', permission: PERMISSIONS.MANAGE_DISCOVERY, load },
+    { path: 'cms', permission: PERMISSIONS.VIEW_CMS, load },
+    { path: 'integrations', permission: PERMISSIONS.VIEW_INTEGRATIONS, load, only: 'app' },
+  ],
+  standalone: [
+    { path: '/connect/authorize', load: loadStandalone },
+    { path: '/developers/*', load: loadStandalone },
+    { path: '/super/*', load: loadStandalone },
+    { path: '/accept-invite', load: loadStandalone },
+    { path: '/agency/*', load: loadStandalone },
+  ],
+} satisfies AreaRoutes

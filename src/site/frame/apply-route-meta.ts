@@ -1,0 +1,28 @@
+import { SITE_ORIGIN } from '@/foundation/deployment/platform-addresses'
+import { metaOf } from './route-meta'
+
+function headElement(tag: 'meta' | 'link', attribute: string, key: string): Element {
+  const found = document.head.querySelector(`${tag}[${attribute}="${key}"]`)
+  if (found) return found
+  const created = document.createElement(tag)
+  created.setAttribute(attribute, key)
+  return document.head.appendChild(created)
+}
+
+function setMetaTag(attribute: 'name' | 'property', key: string, content: string): void {
+  headElement('meta', attribute, key).setAttribute('content', content)
+}
+
+/** Writes a page's title, description, social tags and canonical address. */
+export function applyRouteMeta(path: string): void {
+  const { title, description } = metaOf(path)
+  const address = path === '/' ? SITE_ORIGIN : SITE_ORIGIN + path
+  document.title = title
+  setMetaTag('name', 'description', description)
+  setMetaTag('property', 'og:title', title)
+  setMetaTag('property', 'og:description', description)
+  setMetaTag('property', 'og:url', address)
+  setMetaTag('name', 'twitter:title', title)
+  setMetaTag('name', 'twitter:description', description)
+  headElement('link', 'rel', 'canonical').setAttribute('href', address)
+}
