@@ -1,5 +1,5 @@
 import type { Download, Page } from '@playwright/test'
-import { openProviders, type Providers } from '../../backend/testing/providers.ts'
+import { openProviders, PAYMENT_PROVIDERS, type Providers } from '../../backend/testing/providers.ts'
 import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/fixtures.ts'
 import { standInForPrintDialog } from '../support/print-dialog.ts'
 import { scan } from '../support/scanner.ts'
@@ -13,14 +13,15 @@ import {
   shelve,
 } from '../support/shop.ts'
 
-// The program knows one address for all payment providers, so that one worker has to stand in for them.
+// One test at a time can stand in for a provider; the others would only keep workers waiting.
 test.describe.configure({ mode: 'serial' })
 
 let providers: Providers
 test.beforeAll(async () => {
-  providers = await openProviders(Number(process.env.E2E_PROVIDERS))
+  providers = await openProviders()
 })
 test.beforeEach(({ page }) => standInForPrintDialog(page))
+test.beforeEach(({ standInFor }) => standInFor(PAYMENT_PROVIDERS, providers))
 test.afterAll(() => providers.close())
 
 const CODE = '6001000000009'

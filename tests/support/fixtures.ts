@@ -7,16 +7,32 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import PostalMime, { type Email } from 'postal-mime'
 import ws from 'ws'
 import type { Keys } from '../../backend/server/keys.ts'
+import type { ProviderName } from '../../backend/server/providers/directory.ts'
 import { DEFAULT_DEMO_PASSWORD } from '../../backend/server/settings.ts'
 import type { Database } from '../../src/foundation/backend/database.ts'
+import { relayProvider } from './provider-relay.ts'
 
 export { expect }
 
 const address = process.env.E2E_ADDRESS ?? ''
 const dataFolder = process.env.E2E_DATA ?? ''
 
+interface Fixtures {
+  /** Until the test ends, the server's requests to these providers reach the stand-in. */
+  standInFor(names: readonly ProviderName[], standIn: { url: string }): Promise<void>
+}
+
 /** A page of the running program; what it leaves uncaught fails the journey. */
-export const test = base.extend({
+export const test = base.extend<Fixtures>({
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads a fixture's dependencies from this pattern
+  standInFor: async ({}, use) => {
+    const closers: (() => Promise<void>)[] = []
+    await use(async (names, { url }) => {
+      // In one order everywhere, so that two workers never wait for each other.
+      for (const name of [...names].sort()) closers.push(await relayProvider(name, url))
+    })
+    for (const close of closers) await close()
+  },
   baseURL: address,
   page: async ({ page }, use) => {
     const uncaught: Error[] = []
