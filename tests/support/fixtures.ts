@@ -10,6 +10,7 @@ import type { Keys } from '../../backend/server/keys.ts'
 import type { ProviderName } from '../../backend/server/providers/directory.ts'
 import { DEFAULT_DEMO_PASSWORD } from '../../backend/server/settings.ts'
 import type { Database } from '../../src/foundation/backend/database.ts'
+import { namespacedKey, storageNamespace } from '../../src/foundation/runtime/local-storage.ts'
 import { relayProvider } from './provider-relay.ts'
 
 export { expect }
@@ -49,10 +50,41 @@ interface Credentials {
   password: string
 }
 
-/** Signs a demo account or another person in, as they would do it, and opens the page they asked for. */
+const credentialsOf = (who: DemoPerson | Credentials): Credentials =>
+  typeof who === 'string' ? { email: `${who}@demo.test`, password: DEFAULT_DEMO_PASSWORD } : who
+
+/** Signs in through the API, stores the session as the sign-in page would, and opens the path. */
 export async function signIn(page: Page, who: DemoPerson | Credentials, path = '/dashboard'): Promise<void> {
-  const { email, password } =
-    typeof who === 'string' ? { email: `${who}@demo.test`, password: DEFAULT_DEMO_PASSWORD } : who
+  const client = connect()
+  const { email, password } = credentialsOf(who)
+  const { data, error } = await client.auth.signInWithPassword({ email, password })
+  if (error) throw error
+  const [profile, memberships] = await Promise.all([
+    client.from('users').select('*').eq('id', data.user.id).single().throwOnError(),
+    client
+      .from('user_stores')
+      .select('*, store:stores(*)')
+      .match({ user_id: data.user.id, is_active: true })
+      .throwOnError(),
+    // Any static file gives access to the origin's storage without starting the client.
+    page.goto('/manifest.json'),
+  ])
+  const stores = memberships.data.map((row) => ({ ...row, permissions: row.permissions ?? [] }))
+  const entries = Object.entries({
+    backend_session: JSON.stringify(data.session),
+    user: JSON.stringify({ ...profile.data, stores }),
+    session: 'established',
+  }).map(([name, value]) => ({ key: namespacedKey(storageNamespace(), name), value }))
+  await page.evaluate((entries) => {
+    localStorage.clear()
+    for (const { key, value } of entries) localStorage.setItem(key, value)
+  }, entries)
+  await page.goto(path)
+}
+
+/** For tests about signing in. Without a path, the user lands on their own first page. */
+export async function signInWithForm(page: Page, who: DemoPerson | Credentials, path = ''): Promise<void> {
+  const { email, password } = credentialsOf(who)
   await page.goto(`/login?redirect=${encodeURIComponent(path)}`)
   await page.getByLabel('Email').fill(email)
   await page.getByLabel('Password', { exact: true }).fill(password)
