@@ -14,11 +14,9 @@ import {
   newAxisId,
   type OptionAxisRow,
   usableAxes,
+  variantNames,
 } from './option-axes'
 import type { VariantRow } from './variant-rows'
-
-/** More names than this don't fit into a question. */
-const NAMED = 8
 
 export interface OptionAxesPanelProps {
   variants: readonly VariantRow[]
@@ -26,12 +24,6 @@ export interface OptionAxesPanelProps {
 }
 
 const emptyAxis = (): OptionAxisRow => ({ id: newAxisId(), name: '', values: '' })
-
-function namesOf(rows: readonly VariantRow[]): string {
-  const names = rows.map(({ name, sku }) => name.trim() || sku.trim() || 'unnamed')
-  const more = names.length - NAMED
-  return names.slice(0, NAMED).join(', ') + (more > 0 ? ` and ${more} more` : '')
-}
 
 /** Makes a variant of every combination of options such as colour and size. */
 export function OptionAxesPanel({ variants, onGenerate }: OptionAxesPanelProps) {
@@ -48,7 +40,7 @@ export function OptionAxesPanel({ variants, onGenerate }: OptionAxesPanelProps) 
   async function generate() {
     if (dropped.length > 0) {
       const agreed = await confirm({
-        title: `Regenerating will remove ${dropped.length} variant(s) that already have data (${namesOf(dropped)}).`,
+        title: `Regenerating will remove ${dropped.length} variant(s) that already have data (${variantNames(dropped)}).`,
         message: 'Variants matching the new axes keep their data.',
         confirmLabel: 'Regenerate',
         tone: 'danger',
