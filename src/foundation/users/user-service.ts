@@ -8,6 +8,7 @@ import {
 } from '@/foundation/backend/backend-client'
 import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import type { NewRow, Row, RowChanges, Store } from '@/foundation/backend/records'
+import { looksLikeEmail } from '@/foundation/text/email'
 import type { StoreMembership } from '@/foundation/users/auth-user'
 
 type User = Row<'users'>
@@ -150,7 +151,7 @@ export interface KnownUser {
 
 /** Finds an account by its address, where the caller may add people to the open store. Visitors learn nothing. */
 export async function checkUserExists(email: string): Promise<KnownUser> {
-  const session = email?.includes('@') && (await backendClient.auth.getSession()).data.session
+  const session = email && looksLikeEmail(email) && (await backendClient.auth.getSession()).data.session
   if (!session) return { exists: false }
   try {
     const user = await findAccount(getGlobalStoreContext(), email)

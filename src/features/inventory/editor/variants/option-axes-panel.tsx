@@ -1,5 +1,6 @@
 import { Plus, Sparkles, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
@@ -98,7 +99,7 @@ export function OptionAxesPanel({ variants, onGenerate }: OptionAxesPanelProps) 
         </Button>
         {count > 0 && (
           <p role="status" className="text-ink-soft text-sm tabular-nums">
-            {count === 1 ? '1 variant will be generated' : `${count} variants will be generated`}
+            {`${formatCount(count, 'variant')} will be generated`}
           </p>
         )}
         <Button size="sm" icon={<Sparkles />} disabled={count === 0 || isTooMany} onClick={generate}>
