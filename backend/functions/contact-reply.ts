@@ -14,19 +14,28 @@ const replySchema = z.object({
 /** Mails an operator's answer to a contact message, and records it whether or not it went out. */
 const contactReply: EdgeFunction = async (call) => {
   requireUserId(call)
-  const [caller] = await call.asCaller((inside) => inside.query<{ allowed: boolean }>("select app.is_operator('broadcasts') as allowed"))
+  const [caller] = await call.asCaller((inside) =>
+    inside.query<{ allowed: boolean }>("select app.is_operator('broadcasts') as allowed"),
+  )
   if (!caller?.allowed) throw new HttpError('forbidden', 'You may not answer contact messages.', 403)
 
   const { backend } = call
   const { submission_id, persona, subject, message } = parseBody(call, replySchema)
-  const [submission] = await backend.database.query<{ email: string }>('select email from contact_submissions where id = $1', [submission_id])
+  const [submission] = await backend.database.query<{ email: string }>(
+    'select email from contact_submissions where id = $1',
+    [submission_id],
+  )
   if (!submission) throw new HttpError('not_found', 'That message no longer exists.', 404)
 
   const site = await siteOf(backend, null)
-  const replyTo = `${persona}@${MAILDOMAIN}`
+  const { mailDomain, siteOrigin = backend.settings.publicUrl } = backend.settings.client
+  const replyTo = `${persona}@${mailDomain ?? new URL(siteOrigin).hostname.replace(/^www\./, '')}`
   const failure = await backend
     .sendMail(renderMail({ to: submission.email, from: site.name, replyTo, subject, text: [message] }))
-    .then(() => null, (error: unknown) => (error instanceof Error && error.message) || 'The mail was not sent.')
+    .then(
+      () => null,
+      (error: unknown) => (error instanceof Error && error.message) || 'The mail was not sent.',
+    )
   await backend.database.query(
     `insert into contact_replies (submission_id, from_persona, to_email, subject, body, error)
      values ($1, $2, $3, $4, $5, $6)`,

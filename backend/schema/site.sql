@@ -6,7 +6,7 @@ create table app.verified_applicants (
   expires_at timestamptz not null default now() + interval '2 hours'
 );
 
--- == keys and row rules ==
+-- == keys and policies ==
 
 -- A rejected applicant may apply again.
 create unique index agency_applications_open_email_key on agency_applications (lower(applicant_email))

@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { createAccount } from '../server/auth/accounts.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
 
 let backend: TestBackend
@@ -9,21 +10,19 @@ afterAll(() => backend.close())
 
 describe('contact messages', () => {
   const send = (email: string, more = {}) =>
-    backend
-      .client()
-      .rpc('submit_contact_message', {
-        p_name: 'Ada',
-        p_email: email,
-        p_subject: 'sales',
-        p_message: 'Hello',
-        ...more,
-      })
+    backend.client().rpc('submit_contact_message', {
+      p_name: 'Ada',
+      p_email: email,
+      p_subject: 'sales',
+      p_message: 'Hello',
+      ...more,
+    })
 
   test('a visitor files a message and cannot read the inbox; a source that is no web address is dropped', async () => {
     expect((await send('ada@studio.dev', { p_source_url: 'javascript:alert(1)' })).error).toBeNull()
-    expect(await backend.database.query('select email, status, source_url from contact_submissions')).toEqual([
-      { email: 'ada@studio.dev', status: 'new', source_url: null },
-    ])
+    expect(await backend.database.query('select email, status, source_url from contact_submissions')).toEqual(
+      [{ email: 'ada@studio.dev', status: 'new', source_url: null }],
+    )
     expect((await backend.client().from('contact_submissions').select()).error?.code).toBe('42501')
   })
 
@@ -41,6 +40,52 @@ describe('contact messages', () => {
     await backend.database.query("update auth.attempts set count = 20 where what = 'contact:in-process'")
     expect((await send('another@studio.dev')).error?.message).toMatch(/try again in an hour/)
   })
+})
+
+test('only an operator files and answers a message, and a reply that fails is recorded', async () => {
+  const credentials = { email: 'operator@studio.dev', password: 'a good password' }
+  const operator = await createAccount(backend, credentials)
+  const client = backend.client()
+  await client.auth.signInWithPassword(credentials)
+  const [{ id = '' } = {}] = await backend.database.query<{ id?: string }>(
+    "insert into contact_submissions (name, email, message) values ('Bo', 'bo@studio.dev', 'Hi') returning id",
+  )
+  const file = async (p_priority: string, p_id = id) =>
+    (await client.rpc('contact_set_priority', { p_id, p_priority })).error?.code
+  async function reply() {
+    const body = { submission_id: id, persona: 'sales', subject: 'Re: Hi', message: 'Hello Bo' }
+    const { error } = await client.functions.invoke('contact-reply', { body })
+    return error ? (await error.context.json()).error.code : 'sent'
+  }
+  expect([await file('urgent'), await reply()]).toEqual(['42501', 'forbidden'])
+
+  await backend.database.query('update users set is_super_admin = true where id = $1', [operator])
+  await backend.database.query(
+    'insert into app.operator_sessions (session_id, user_id) select id, user_id from auth.sessions',
+  )
+  expect([await file('urgent'), await file('someday'), await file('low', operator)]).toEqual([
+    undefined,
+    '23514',
+    'P0002',
+  ])
+  expect(
+    await backend.database.query(
+      'select priority, priority_source, status from contact_submissions where id = $1',
+      [id],
+    ),
+  ).toEqual([{ priority: 'urgent', priority_source: 'operator', status: 'new' }])
+
+  expect(await reply()).toBe('sent')
+  expect(backend.mails.at(-1)).toMatchObject({
+    to: 'bo@studio.dev',
+    replyTo: expect.stringMatching(/^sales@/),
+  })
+  vi.spyOn(backend, 'sendMail').mockRejectedValueOnce(new Error('Mailbox full'))
+  expect(await reply()).toBe('send_failed')
+  expect(await backend.database.query('select error from contact_replies order by error')).toEqual([
+    { error: 'Mailbox full' },
+    { error: null },
+  ])
 })
 
 describe('agency applications', () => {
@@ -81,7 +126,9 @@ describe('agency applications', () => {
 
   test('a verification expires', async () => {
     await verify('late@studio.dev')
-    await backend.database.query("update app.verified_applicants set expires_at = now() - interval '1 second'")
+    await backend.database.query(
+      "update app.verified_applicants set expires_at = now() - interval '1 second'",
+    )
     expect(await apply('late@studio.dev')).toBe('email_not_verified')
   })
 

@@ -43,9 +43,24 @@ test('the commission slider, the deal tabs and the hub answer the keyboard', asy
   await expect(page.locator('.hub-feed li')).toHaveCount(5)
 })
 
-test('on a phone no page is wider than the screen, and a document’s navigation folds away', async ({ page }) => {
+test('on a phone no page is wider than the screen, and a document’s navigation folds away', async ({
+  page,
+}) => {
   await page.setViewportSize({ width: 360, height: 740 })
-  for (const path of ['marketplaces', 'wholesale', 'agencies', 'quarro', 'integrations', 'faq', 'support', 'downloads', 'contact', 'terms', 'refunds', 'privacy']) {
+  for (const path of [
+    'marketplaces',
+    'wholesale',
+    'agencies',
+    'quarro',
+    'integrations',
+    'faq',
+    'support',
+    'downloads',
+    'contact',
+    'terms',
+    'refunds',
+    'privacy',
+  ]) {
     await page.goto(`/${path}`)
     await expect(page.getByRole('heading', { level: 1 })).toBeVisible()
     expect(await page.getByRole('main').evaluate((main) => main.scrollWidth), path).toBeLessThanOrEqual(360)

@@ -16,8 +16,19 @@ test('a message is sent with the subject that its link locked, and survives a fa
   await page.getByRole('button', { name: 'Send message' }).click()
   await expect(page.getByRole('heading', { name: 'Message sent' })).toBeFocused()
 
-  const { data } = await connect(keys().service).from('contact_submissions').select().eq('email', 'ada@okafor.dev')
-  expect(data).toMatchObject([{ subject: 'dedicated-db', inquiry_type: 'dedicated-db', message: 'Forty shops.', phone: '', source_url: page.url() }])
+  const { data } = await connect(keys().service)
+    .from('contact_submissions')
+    .select()
+    .eq('email', 'ada@okafor.dev')
+  expect(data).toMatchObject([
+    {
+      subject: 'dedicated-db',
+      inquiry_type: 'dedicated-db',
+      message: 'Forty shops.',
+      phone: '',
+      source_url: page.url(),
+    },
+  ])
 
   await page.getByRole('contentinfo').getByRole('link', { name: 'FAQ' }).click()
   await expect(page.getByLabel('Search questions')).toBeVisible()
@@ -27,7 +38,11 @@ test('a message is sent with the subject that its link locked, and survives a fa
 
 test('an agency applies under a verified address, and only so', async ({ page }) => {
   const email = 'lena@northlight.dev'
-  const direct = await connect().rpc('submit_agency_application', { p_applicant_name: 'Lena', p_applicant_email: email, p_business_name: 'Northlight' })
+  const direct = await connect().rpc('submit_agency_application', {
+    p_applicant_name: 'Lena',
+    p_applicant_email: email,
+    p_business_name: 'Northlight',
+  })
   expect(direct.error?.message).toBe('email_not_verified')
 
   await page.emulateMedia({ reducedMotion: 'reduce' })
@@ -38,10 +53,14 @@ test('an agency applies under a verified address, and only so', async ({ page })
   await expect(page.getByText('A work email is required.')).toBeVisible()
 
   // The address is corrected while the first code is on its way.
-  await page.route('**/application-verify-email', async (route) => {
-    await page.getByLabel('Work email').fill(` ${email}`)
-    await route.continue()
-  }, { times: 1 })
+  await page.route(
+    '**/application-verify-email',
+    async (route) => {
+      await page.getByLabel('Work email').fill(` ${email}`)
+      await route.continue()
+    },
+    { times: 1 },
+  )
   await page.getByLabel('Work email').fill('lena@northlihgt.dev')
   await button('Send code').click()
   await mailTo('lena@northlihgt.dev')
@@ -66,8 +85,18 @@ test('an agency applies under a verified address, and only so', async ({ page })
   await button('Submit application').click()
   await expect(page.getByText(`We’ll review it and email ${email} if it’s a fit.`)).toBeVisible()
 
-  const { data } = await connect(keys().service).from('agency_applications').select('applicant_name, desired_slug, phone, business_details').eq('applicant_email', email)
-  expect(data).toEqual([{ applicant_name: 'Lena', desired_slug: 'northlight', phone: null, business_details: { client_count: '5 – 20 clients' } }])
+  const { data } = await connect(keys().service)
+    .from('agency_applications')
+    .select('applicant_name, desired_slug, phone, business_details')
+    .eq('applicant_email', email)
+  expect(data).toEqual([
+    {
+      applicant_name: 'Lena',
+      desired_slug: 'northlight',
+      phone: null,
+      business_details: { client_count: '5 – 20 clients' },
+    },
+  ])
 })
 
 test('the contact page is accessible', async ({ page }) => {

@@ -175,7 +175,12 @@ function refuse({ status, code, message, details, hint }: Failure, method: strin
 export function restRoutes(backend: Backend): Hono {
   const catalogues = new Catalogues(backend.database)
 
-  async function handle(request: Request, name: string, procedure: boolean, sender?: string): Promise<Response> {
+  async function handle(
+    request: Request,
+    name: string,
+    procedure: boolean,
+    sender?: string,
+  ): Promise<Response> {
     let caller: Caller | null = null
     try {
       caller = await callerOf(request, backend)

@@ -4,7 +4,13 @@ import { unwrap } from '@/foundation/backend/unwrap'
 
 export const AGENCY_EMAIL_PATTERN = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 export const AGENCY_SLUG_PATTERN = /^[a-z0-9](?:[a-z0-9-]{0,48}[a-z0-9])?$/
-export const AGENCY_CLIENT_COUNT_OPTIONS = ['Just me / a handful', '5 – 20 clients', '20 – 50 clients', '50 – 200 clients', 'Over 200 clients']
+export const AGENCY_CLIENT_COUNT_OPTIONS = [
+  'Just me / a handful',
+  '5 – 20 clients',
+  '20 – 50 clients',
+  '50 – 200 clients',
+  'Over 200 clients',
+]
 const AGENCY_TERMS_VERSION = 'reseller-v1'
 
 export interface AgencyApplication {
@@ -20,16 +26,18 @@ export interface AgencyApplication {
 
 /** Files an application; the backend demands that its address was verified. */
 export async function submitAgencyApplication(application: AgencyApplication): Promise<string> {
-  return unwrap(await backendClient.rpc('submit_agency_application', {
-    p_applicant_name: application.applicant_name,
-    p_applicant_email: application.applicant_email,
-    p_business_name: application.business_name,
-    p_country: application.country ?? null,
-    p_phone: application.phone ?? null,
-    p_desired_slug: application.desired_slug ?? null,
-    p_business_details: application.business_details ?? null,
-    p_terms_version: application.terms_version ?? AGENCY_TERMS_VERSION,
-  }))
+  return unwrap(
+    await backendClient.rpc('submit_agency_application', {
+      p_applicant_name: application.applicant_name,
+      p_applicant_email: application.applicant_email,
+      p_business_name: application.business_name,
+      p_country: application.country ?? null,
+      p_phone: application.phone ?? null,
+      p_desired_slug: application.desired_slug ?? null,
+      p_business_details: application.business_details ?? null,
+      p_terms_version: application.terms_version ?? AGENCY_TERMS_VERSION,
+    }),
+  )
 }
 
 export interface VerificationResult {
@@ -42,7 +50,10 @@ export interface VerificationResult {
 /** Bypasses `invokeEdgeFunction`: a mistyped code doesn't belong in the system error log. */
 async function callVerification(body: Record<string, string>, fallback: string): Promise<VerificationResult> {
   try {
-    const { data, error } = await backendClient.functions.invoke<VerificationResult>('application-verify-email', { body })
+    const { data, error } = await backendClient.functions.invoke<VerificationResult>(
+      'application-verify-email',
+      { body },
+    )
     if (!error) return { ok: data?.ok === true, verified: data?.verified === true }
     const refusal: { error?: unknown; code?: unknown } = (await readEdgeErrorBody(error)) ?? {}
     return {
@@ -55,6 +66,8 @@ async function callVerification(body: Record<string, string>, fallback: string):
   }
 }
 
-export const sendApplicationEmailCode = (email: string, purpose: 'agency') => callVerification({ action: 'send', email, purpose }, 'Could not send the verification code')
+export const sendApplicationEmailCode = (email: string, purpose: 'agency') =>
+  callVerification({ action: 'send', email, purpose }, 'Could not send the verification code')
 
-export const verifyApplicationEmailCode = (email: string, purpose: 'agency', code: string) => callVerification({ action: 'verify', email, purpose, code }, 'Could not verify the code')
+export const verifyApplicationEmailCode = (email: string, purpose: 'agency', code: string) =>
+  callVerification({ action: 'verify', email, purpose, code }, 'Could not verify the code')

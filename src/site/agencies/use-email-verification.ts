@@ -1,6 +1,9 @@
 import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { sendApplicationEmailCode, verifyApplicationEmailCode } from '@/services/agencies/agency-application-service'
+import {
+  sendApplicationEmailCode,
+  verifyApplicationEmailCode,
+} from '@/services/agencies/agency-application-service'
 import { REAL_EMAIL_NEEDED } from './application-schema'
 
 const CODE_ERRORS: Record<string, string> = {
@@ -21,13 +24,15 @@ export function useEmailVerification(currentAddress: () => string) {
     mutationFn: (address: string) => sendApplicationEmailCode(address, 'agency'),
     onSuccess({ ok, code, error }, address) {
       if (address !== currentAddress()) return
-      if (ok) update({ codeSent: true, info: `We sent a 6-digit code to ${address}. Enter it below to verify.` })
+      if (ok)
+        update({ codeSent: true, info: `We sent a 6-digit code to ${address}. Enter it below to verify.` })
       else if (code === 'dummy_email_not_allowed') update({ error: REAL_EMAIL_NEEDED })
       else update({ error: error || 'We couldn’t send the code. Please try again.' })
     },
   })
   const verify = useAppMutation({
-    mutationFn: (sent: { address: string; code: string }) => verifyApplicationEmailCode(sent.address, 'agency', sent.code),
+    mutationFn: (sent: { address: string; code: string }) =>
+      verifyApplicationEmailCode(sent.address, 'agency', sent.code),
     onSuccess({ ok, verified, code = '', error }, { address }) {
       if (address !== currentAddress()) return
       if (ok && verified) update({ verified: true })

@@ -27,23 +27,71 @@ export function WorkEmailField<Output>({ form, verification }: Props<Output>) {
       <ControlField form={form} name="email" controlId="ag-email" label="Work email" required>
         {({ value, onValueChange }) => (
           <div className="flex gap-2">
-            <Input size="lg" type="email" autoComplete="email" placeholder="you@agency.com" disabled={verified} value={value} onValueChange={(text) => {
-              onValueChange(text)
-              verification.reset()
-            }} />
+            <Input
+              size="lg"
+              type="email"
+              autoComplete="email"
+              placeholder="you@agency.com"
+              disabled={verified}
+              value={value}
+              onValueChange={(text) => {
+                onValueChange(text)
+                verification.reset()
+              }}
+            />
             {verified ? (
-              <span role="status" className="lp-tag lp-tag--green self-center rounded-full px-3 py-2 text-xs"><CheckIcon size={15} color="#0E9E6E" />Verified</span>
+              <span role="status" className="lp-tag lp-tag--green self-center rounded-full px-3 py-2 text-xs">
+                <CheckIcon size={15} color="#0E9E6E" />
+                Verified
+              </span>
             ) : (
-              <button type="button" className={BUTTON} disabled={sending} onClick={handleSendCode}>{sending ? <><Spinner />Sending…</> : sendCaption}</button>
+              <button type="button" className={BUTTON} disabled={sending} onClick={handleSendCode}>
+                {sending ? (
+                  <>
+                    <Spinner />
+                    Sending…
+                  </>
+                ) : (
+                  sendCaption
+                )}
+              </button>
             )}
           </div>
         )}
       </ControlField>
-      {info && !verified && <p role="status" className="text-(--lp-ink-3) text-xs">{info}</p>}
+      {info && !verified && (
+        <p role="status" className="text-(--lp-ink-3) text-xs">
+          {info}
+        </p>
+      )}
       {codeSent && !verified && (
         <div className="flex gap-2">
-          <Input id="ag-code" size="lg" aria-label="Verification code" inputMode="numeric" maxLength={6} autoComplete="one-time-code" placeholder="6-digit code" value={code} onValueChange={verification.typeCode} />
-          <button type="button" className={BUTTON} disabled={verifying || code.length < 6} onClick={verification.verify}>{verifying ? <><Spinner />Verifying…</> : 'Verify'}</button>
+          <Input
+            id="ag-code"
+            size="lg"
+            aria-label="Verification code"
+            inputMode="numeric"
+            maxLength={6}
+            autoComplete="one-time-code"
+            placeholder="6-digit code"
+            value={code}
+            onValueChange={verification.typeCode}
+          />
+          <button
+            type="button"
+            className={BUTTON}
+            disabled={verifying || code.length < 6}
+            onClick={verification.verify}
+          >
+            {verifying ? (
+              <>
+                <Spinner />
+                Verifying…
+              </>
+            ) : (
+              'Verify'
+            )}
+          </button>
         </div>
       )}
       <FieldError>{error}</FieldError>

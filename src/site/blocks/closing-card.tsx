@@ -1,7 +1,15 @@
 import type { ReactNode } from 'react'
 import { Section } from './section'
 
-export function ClosingCard({ title, lead, children }: { title: ReactNode; lead?: string; children: ReactNode }) {
+export function ClosingCard({
+  title,
+  lead,
+  children,
+}: {
+  title: ReactNode
+  lead?: string
+  children: ReactNode
+}) {
   return (
     <Section tight>
       <div className="lp-dark mv-reveal flex flex-col items-center gap-6 overflow-hidden rounded-[28px] px-5 py-[clamp(56px,8vw,104px)] text-center">

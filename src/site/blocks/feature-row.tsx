@@ -1,6 +1,12 @@
 import type { ReactNode } from 'react'
 
-interface Props { kicker: string; title: string; text: string; extra?: ReactNode; children: ReactNode }
+interface Props {
+  kicker: string
+  title: string
+  text: string
+  extra?: ReactNode
+  children: ReactNode
+}
 
 /** Copy beside an illustration; every second row swaps sides. */
 export function FeatureRow({ kicker, title, text, extra, children }: Props) {

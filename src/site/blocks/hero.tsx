@@ -18,12 +18,27 @@ export function Hero({ kicker, lines, lead, actions, visual, dark, children }: P
   const copy = (
     <div className={clsx('lp-hero-copy', !visual && 'mx-auto max-w-5xl items-center text-center')}>
       <RiseIn soft>{kicker}</RiseIn>
-      <h1 className={clsx('lp-display', visual ? 'text-[clamp(38px,4.2vw,58px)]' : 'text-[clamp(38px,5.2vw,74px)]')}>
-        <RiseIn as="span" delay={80} className="md:block">{lines[0]}</RiseIn>{' '}
-        <RiseIn as="span" delay={200} className="md:block">{lines[1]}</RiseIn>
+      <h1
+        className={clsx(
+          'lp-display',
+          visual ? 'text-[clamp(38px,4.2vw,58px)]' : 'text-[clamp(38px,5.2vw,74px)]',
+        )}
+      >
+        <RiseIn as="span" delay={80} className="md:block">
+          {lines[0]}
+        </RiseIn>{' '}
+        <RiseIn as="span" delay={200} className="md:block">
+          {lines[1]}
+        </RiseIn>
       </h1>
-      <RiseIn as="p" soft delay={340} className="lp-lead max-w-2xl">{lead}</RiseIn>
-      {actions && <RiseIn soft delay={440} className="lp-hero-ctas">{actions}</RiseIn>}
+      <RiseIn as="p" soft delay={340} className="lp-lead max-w-2xl">
+        {lead}
+      </RiseIn>
+      {actions && (
+        <RiseIn soft delay={440} className="lp-hero-ctas">
+          {actions}
+        </RiseIn>
+      )}
     </div>
   )
   return (
@@ -31,7 +46,16 @@ export function Hero({ kicker, lines, lead, actions, visual, dark, children }: P
       <div className="lp-dots" />
       <div className={clsx('lp-glow', visual ? 'lp-glow--tr' : 'lp-glow--top')} />
       <div className="lp-container">
-        {visual ? <div className="lp-hero-grid">{copy}<RiseIn soft delay={260}>{visual}</RiseIn></div> : copy}
+        {visual ? (
+          <div className="lp-hero-grid">
+            {copy}
+            <RiseIn soft delay={260}>
+              {visual}
+            </RiseIn>
+          </div>
+        ) : (
+          copy
+        )}
         {children}
       </div>
     </section>
@@ -39,5 +63,10 @@ export function Hero({ kicker, lines, lead, actions, visual, dark, children }: P
 }
 
 export function HeroPill({ children }: { children: ReactNode }) {
-  return <span className="lp-hero-pill"><span className="lp-chip-dot" />{children}</span>
+  return (
+    <span className="lp-hero-pill">
+      <span className="lp-chip-dot" />
+      {children}
+    </span>
+  )
 }

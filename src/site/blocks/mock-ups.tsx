@@ -3,7 +3,13 @@ import type { CSSProperties, ReactNode } from 'react'
 
 // The pieces that the pages' sample screens are drawn with.
 
-interface PanelProps { title?: ReactNode; aside?: ReactNode; foot?: ReactNode; className?: string; children: ReactNode }
+interface PanelProps {
+  title?: ReactNode
+  aside?: ReactNode
+  foot?: ReactNode
+  className?: string
+  children: ReactNode
+}
 
 export function Panel({ title, aside, foot, className, children }: PanelProps) {
   return (
@@ -15,7 +21,9 @@ export function Panel({ title, aside, foot, className, children }: PanelProps) {
         </div>
       )}
       {children}
-      {foot && <div className="mt-1 border-(--lp-line) border-t pt-3 text-(--lp-ink-3) text-[13px]">{foot}</div>}
+      {foot && (
+        <div className="mt-1 border-(--lp-line) border-t pt-3 text-(--lp-ink-3) text-[13px]">{foot}</div>
+      )}
     </div>
   )
 }
@@ -33,13 +41,17 @@ interface LineProps {
 /** A label on the left and its value on the right. */
 export function Line({ label, note, value, icon, boxed, highlighted, className }: LineProps) {
   return (
-    <div className={clsx('flex items-center gap-3', boxed && 'lp-tile', highlighted && 'lp-tile--on', className)}>
+    <div
+      className={clsx('flex items-center gap-3', boxed && 'lp-tile', highlighted && 'lp-tile--on', className)}
+    >
       {icon}
       <div className="min-w-0 flex-1">
         <div className="font-medium">{label}</div>
         {note && <div className="text-(--lp-ink-3) text-[12.5px]">{note}</div>}
       </div>
-      {value && <div className="flex flex-wrap items-center justify-end gap-x-2 text-right tabular-nums">{value}</div>}
+      {value && (
+        <div className="flex flex-wrap items-center justify-end gap-x-2 text-right tabular-nums">{value}</div>
+      )}
     </div>
   )
 }
@@ -54,7 +66,12 @@ export function Stat({ label, value, className }: { label: ReactNode; value: str
 }
 
 export function Dot({ colour, square }: { colour: string; square?: boolean }) {
-  return <span className={clsx('inline-block size-2 flex-none', square ? 'rounded-xs' : 'rounded-full')} style={{ background: colour }} />
+  return (
+    <span
+      className={clsx('inline-block size-2 flex-none', square ? 'rounded-xs' : 'rounded-full')}
+      style={{ background: colour }}
+    />
+  )
 }
 
 export function LiveDot() {
@@ -67,7 +84,13 @@ export function Dash() {
 
 export function LetterMark({ letter, colour = 'var(--lp-blue)' }: { letter: string; colour?: string }) {
   return (
-    <span aria-hidden="true" className="grid size-7 flex-none place-items-center rounded-lg font-semibold text-[13px] text-white" style={{ background: colour }}>{letter}</span>
+    <span
+      aria-hidden="true"
+      className="grid size-7 flex-none place-items-center rounded-lg font-semibold text-[13px] text-white"
+      style={{ background: colour }}
+    >
+      {letter}
+    </span>
   )
 }
 
@@ -79,14 +102,24 @@ interface MeterProps {
 }
 
 export function Meter({ percent, from, colour = 'var(--lp-blue)' }: MeterProps) {
-  const style = { '--from': `${from ?? percent}%`, '--to': `${percent}%`, background: colour } as CSSProperties
-  return <div className="h-1.5 overflow-hidden rounded-full bg-(--lp-ink-4)/20"><div className="sc-fill h-full rounded-full" style={style} /></div>
+  const style = {
+    '--from': `${from ?? percent}%`,
+    '--to': `${percent}%`,
+    background: colour,
+  } as CSSProperties
+  return (
+    <div className="h-1.5 overflow-hidden rounded-full bg-(--lp-ink-4)/20">
+      <div className="sc-fill h-full rounded-full" style={style} />
+    </div>
+  )
 }
 
 export function WindowBar({ children }: { children: ReactNode }) {
   return (
     <div className="lp-frame-bar">
-      <span className="lp-frame-dot" /><span className="lp-frame-dot" /><span className="lp-frame-dot mr-2" />
+      <span className="lp-frame-dot" />
+      <span className="lp-frame-dot" />
+      <span className="lp-frame-dot mr-2" />
       {children}
     </div>
   )

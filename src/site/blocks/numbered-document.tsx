@@ -20,25 +20,45 @@ function OnThisPageNav({ items, active }: { items: { id: string; label: string }
   // The list must be closed before the scroll measures where its target is.
   const close = () => flushSync(() => setOpen(false))
   return (
-    <aside aria-label="On this page" className="mv-reveal lg:sticky lg:top-24 lg:max-h-[calc(100vh-112px)] lg:overflow-y-auto">
+    <aside
+      aria-label="On this page"
+      className="mv-reveal lg:sticky lg:top-24 lg:max-h-[calc(100vh-112px)] lg:overflow-y-auto"
+    >
       <Eyebrow className="max-lg:hidden">On this page</Eyebrow>
-      <button type="button" aria-expanded={open} onClick={() => setOpen(!open)} className="lp-tile flex w-full items-center gap-3 font-medium lg:hidden">
+      <button
+        type="button"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+        className="lp-tile flex w-full items-center gap-3 font-medium lg:hidden"
+      >
         On this page <span className="lp-index ml-auto">{twoDigits(items.length)} sections</span>
         <ChevronDown aria-hidden="true" size={16} className={clsx(open && 'rotate-180')} />
       </button>
-      <SectionLinks items={items} active={active} onSelect={close} className={open ? 'flex' : 'hidden lg:flex'} />
+      <SectionLinks
+        items={items}
+        active={active}
+        onSelect={close}
+        className={open ? 'flex' : 'hidden lg:flex'}
+      />
     </aside>
   )
 }
 
-interface Props { sections: DocumentSection[]; header?: ReactNode; footer?: ReactNode }
+interface Props {
+  sections: DocumentSection[]
+  header?: ReactNode
+  footer?: ReactNode
+}
 
 /** A long text in numbered sections, beside a navigation that follows the reader. */
 export function NumberedDocument({ sections, header, footer }: Props) {
   const { active, bind } = useScrollSpy(sections.length)
   return (
     <div className="grid grid-cols-1 items-start gap-x-20 gap-y-8 lg:grid-cols-[236px_minmax(0,760px)]">
-      <OnThisPageNav items={sections.map(({ id, heading, label = heading }) => ({ id, label }))} active={active} />
+      <OnThisPageNav
+        items={sections.map(({ id, heading, label = heading }) => ({ id, label }))}
+        active={active}
+      />
       <div className="grid grid-cols-1 gap-12">
         {header}
         {sections.map(({ id, heading, body }, index) => (

@@ -22,7 +22,13 @@ function createEntrance(scene: Element, clock: DemoClock) {
         clock.after(at + gap * index, () => write(after))
       }
     },
-    countUp(selector: string, target: number, format: (value: number) => string, at: number, duration: number) {
+    countUp(
+      selector: string,
+      target: number,
+      format: (value: number) => string,
+      at: number,
+      duration: number,
+    ) {
       const [element] = all(selector)
       if (!element) return
       element.textContent = format(0)

@@ -2,7 +2,13 @@ import clsx from 'clsx'
 import type { ReactNode } from 'react'
 import { twoDigits } from './two-digits'
 
-interface PointProps { position?: number; title: string; text?: string; foot?: ReactNode; className?: string }
+interface PointProps {
+  position?: number
+  title: string
+  text?: string
+  foot?: ReactNode
+  className?: string
+}
 
 export function Point({ position, title, text, foot, className }: PointProps) {
   return (
@@ -27,7 +33,13 @@ export function PointGrid({ points, columns, numbered = true, className }: Props
   return (
     <div className={clsx('lp-grid-rules lp-stagger', `lp-grid-rules--${columns}`, className)}>
       {points.map(([title, text, foot], index) => (
-        <Point key={title} position={numbered ? index + 1 : undefined} title={title} text={text} foot={foot} />
+        <Point
+          key={title}
+          position={numbered ? index + 1 : undefined}
+          title={title}
+          text={text}
+          foot={foot}
+        />
       ))}
     </div>
   )

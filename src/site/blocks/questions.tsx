@@ -7,7 +7,10 @@ function FaqAccordionItem({ q, a }: { q: string; a: ReactNode }) {
   const [open, setOpen] = useState(false)
   return (
     <div className="lpq-item">
-      <button type="button" className="lpq-q" aria-expanded={open} onClick={() => setOpen(!open)}>{q}<ChevronDown aria-hidden="true" size={16} /></button>
+      <button type="button" className="lpq-q" aria-expanded={open} onClick={() => setOpen(!open)}>
+        {q}
+        <ChevronDown aria-hidden="true" size={16} />
+      </button>
       {open && <p className="lpq-a lp-body">{a}</p>}
     </div>
   )
@@ -18,7 +21,9 @@ export function Questions({ pairs }: { pairs: readonly (readonly [string, string
     <Section>
       <SectionHead center title="Questions" />
       <div className="mv-reveal mx-auto max-w-[820px] border-(--lp-line) border-t">
-        {pairs.map(([q, a]) => <FaqAccordionItem key={q} q={q} a={a} />)}
+        {pairs.map(([q, a]) => (
+          <FaqAccordionItem key={q} q={q} a={a} />
+        ))}
       </div>
     </Section>
   )

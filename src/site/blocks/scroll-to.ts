@@ -1,5 +1,6 @@
 /** Smooth, unless the visitor prefers reduced motion. */
-export const scrollBehavior = (): ScrollBehavior => matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : 'smooth'
+export const scrollBehavior = (): ScrollBehavior =>
+  matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : 'smooth'
 
 export function scrollToId(id: string, block: ScrollLogicalPosition = 'start'): void {
   document.getElementById(id)?.scrollIntoView({ behavior: scrollBehavior(), block })

@@ -1,11 +1,20 @@
 import clsx from 'clsx'
 import type { ReactNode } from 'react'
 
-interface Props { id?: string; tone?: 'band' | 'dark'; narrow?: boolean; tight?: boolean; children: ReactNode }
+interface Props {
+  id?: string
+  tone?: 'band' | 'dark'
+  narrow?: boolean
+  tight?: boolean
+  children: ReactNode
+}
 
 export function Section({ id, tone, narrow, tight, children }: Props) {
   return (
-    <section id={id} className={clsx(tight ? 'lp-section--tight' : 'lp-section', tone && `lp-${tone}`, 'scroll-mt-18')}>
+    <section
+      id={id}
+      className={clsx(tight ? 'lp-section--tight' : 'lp-section', tone && `lp-${tone}`, 'scroll-mt-18')}
+    >
       <div className={clsx('lp-container', narrow && 'lp-container--narrow')}>{children}</div>
     </section>
   )

@@ -16,7 +16,9 @@ export function TickList({ items, colour = '#2563EB', size = 15, className }: Pr
         const [title, text] = typeof item === 'string' ? [item] : item
         return (
           <li key={title} className="flex items-baseline gap-2.5">
-            <span className="translate-y-px"><CheckIcon color={colour} size={size} /></span>
+            <span className="translate-y-px">
+              <CheckIcon color={colour} size={size} />
+            </span>
             <div className="min-w-0">
               <div className={clsx(text && 'font-semibold text-(--lp-ink)')}>{title}</div>
               {text && <p className="lp-small">{text}</p>}

@@ -17,16 +17,25 @@ import { ArrowIcon } from '../kit/arrow-icon'
 const text = z.string()
 const schema = z.object({ name: text, email: text, company: text, phone: text, subject: text, message: text })
 
-const SUBJECTS = CONTACT_INQUIRY_TYPES.flatMap(({ label, options }) => options.map((option) => ({ ...option, group: label })))
+const SUBJECTS = CONTACT_INQUIRY_TYPES.flatMap(({ label, options }) =>
+  options.map((option) => ({ ...option, group: label })),
+)
 const DEDICATED_SUBJECT = [{ value: 'dedicated-db', label: 'Dedicated infrastructure' }]
 
-const noted = (label: string, note: string) => <>{label} <small className="font-normal text-(--lp-ink-3)">{note}</small></>
+const noted = (label: string, note: string) => (
+  <>
+    {label} <small className="font-normal text-(--lp-ink-3)">{note}</small>
+  </>
+)
 
 export function ContactForm({ onSent }: { onSent: () => void }) {
   // A link's `type` locks the subject for as long as the form is shown.
   const linkedType = useSearchParams()[0].get('type')
   const [lockedType, setLockedType] = useState('')
-  const send = useAppMutation({ mutationFn: submitContactMessage, onSuccess: ({ success }) => success && onSent() })
+  const send = useAppMutation({
+    mutationFn: submitContactMessage,
+    onSuccess: ({ success }) => success && onSent(),
+  })
   const form = useZodForm({
     schema,
     defaultValues: { name: '', email: '', company: '', phone: '', subject: '', message: '' },
@@ -44,21 +53,80 @@ export function ContactForm({ onSent }: { onSent: () => void }) {
   return (
     <form onSubmit={form.submit} className="grid gap-5">
       <h2 className="lp-h3">Send us a message</h2>
-      {intro && <p role="status" className="lp-tile lp-tile--on text-sm"><b className="block">{intro.title}</b>{intro.description}</p>}
+      {intro && (
+        <p role="status" className="lp-tile lp-tile--on text-sm">
+          <b className="block">{intro.title}</b>
+          {intro.description}
+        </p>
+      )}
       <div className="grid gap-5 sm:grid-cols-2">
-        <Field controlId="name" label="Full name"><Input size="lg" required placeholder="Jordan Rivera" autoComplete="name" {...register('name')} /></Field>
-        <Field controlId="email" label="Email address"><Input size="lg" required type="email" placeholder="jordan@company.com" autoComplete="email" {...register('email')} /></Field>
-      </div>
-      <div className="grid gap-x-3 gap-y-5 sm:grid-cols-3">
-        <Field controlId="company" label={noted('Company', '(optional)')}><Input size="lg" placeholder="Northwind Retail" autoComplete="organization" {...register('company')} /></Field>
-        <Field controlId="phone" label={noted('Phone', '(optional)')}><Input size="lg" type="tel" placeholder="+1 555 000 0000" autoComplete="tel" {...register('phone')} /></Field>
-        <Field controlId="subject" label={noted('Subject', lockedType && '(pre-selected)')}>
-          <Select size="lg" required name="subject" placeholder="Select a subject" disabled={Boolean(lockedType)} options={subject === 'dedicated-db' ? DEDICATED_SUBJECT : SUBJECTS} value={subject} onValueChange={(value) => setValue('subject', value)} />
+        <Field controlId="name" label="Full name">
+          <Input size="lg" required placeholder="Jordan Rivera" autoComplete="name" {...register('name')} />
+        </Field>
+        <Field controlId="email" label="Email address">
+          <Input
+            size="lg"
+            required
+            type="email"
+            placeholder="jordan@company.com"
+            autoComplete="email"
+            {...register('email')}
+          />
         </Field>
       </div>
-      <Field controlId="message" label="Message"><Textarea required rows={5} placeholder="How can we help you today?" className="px-3.5 text-base" {...register('message')} /></Field>
+      <div className="grid gap-x-3 gap-y-5 sm:grid-cols-3">
+        <Field controlId="company" label={noted('Company', '(optional)')}>
+          <Input
+            size="lg"
+            placeholder="Northwind Retail"
+            autoComplete="organization"
+            {...register('company')}
+          />
+        </Field>
+        <Field controlId="phone" label={noted('Phone', '(optional)')}>
+          <Input
+            size="lg"
+            type="tel"
+            placeholder="+1 555 000 0000"
+            autoComplete="tel"
+            {...register('phone')}
+          />
+        </Field>
+        <Field controlId="subject" label={noted('Subject', lockedType && '(pre-selected)')}>
+          <Select
+            size="lg"
+            required
+            name="subject"
+            placeholder="Select a subject"
+            disabled={Boolean(lockedType)}
+            options={subject === 'dedicated-db' ? DEDICATED_SUBJECT : SUBJECTS}
+            value={subject}
+            onValueChange={(value) => setValue('subject', value)}
+          />
+        </Field>
+      </div>
+      <Field controlId="message" label="Message">
+        <Textarea
+          required
+          rows={5}
+          placeholder="How can we help you today?"
+          className="px-3.5 text-base"
+          {...register('message')}
+        />
+      </Field>
       {send.data?.success === false && <FormError>{send.data.error}</FormError>}
-      <button type="submit" className="lp-btn lp-btn--primary lp-btn--lg" disabled={form.isSubmitting}>{form.isSubmitting ? <><Spinner />Sending message…</> : <>Send message <ArrowIcon /></>}</button>
+      <button type="submit" className="lp-btn lp-btn--primary lp-btn--lg" disabled={form.isSubmitting}>
+        {form.isSubmitting ? (
+          <>
+            <Spinner />
+            Sending message…
+          </>
+        ) : (
+          <>
+            Send message <ArrowIcon />
+          </>
+        )}
+      </button>
     </form>
   )
 }

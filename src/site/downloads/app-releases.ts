@@ -21,7 +21,12 @@ export const APP_RELEASES: AppRelease[] = [
   { platform: 'linux', ...UNPUBLISHED },
 ]
 
-export const DOWNLOAD_PLATFORM_LABELS: Record<Platform, string> = { windows: 'Windows', macos: 'macOS', android: 'Android', linux: 'Linux' }
+export const DOWNLOAD_PLATFORM_LABELS: Record<Platform, string> = {
+  windows: 'Windows',
+  macos: 'macOS',
+  android: 'Android',
+  linux: 'Linux',
+}
 
 export const DOWNLOAD_PLATFORM_BLURBS: Record<Platform, string> = {
   windows: 'For the computer at your counter.',

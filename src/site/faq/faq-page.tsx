@@ -25,7 +25,10 @@ const STRUCTURED_DATA = JSON.stringify({
   mainEntity: FAQ_CATEGORIES.flatMap(({ items }) => items).map(({ q, a }) => ({
     '@type': 'Question',
     name: q,
-    acceptedAnswer: { '@type': 'Answer', text: a.map((run) => (typeof run === 'string' ? run : run.text)).join('') },
+    acceptedAnswer: {
+      '@type': 'Answer',
+      text: a.map((run) => (typeof run === 'string' ? run : run.text)).join(''),
+    },
   })),
 })
 
@@ -54,34 +57,82 @@ export default function FaqPage() {
   return (
     <SitePage label="FAQ">
       <script type="application/ld+json">{STRUCTURED_DATA}</script>
-      <Hero kicker={<Eyebrow>Questions</Eyebrow>} lines={["Everything you're wondering,", <Serif key="accent">answered.</Serif>]} lead={<>Getting started, your data, payments, wholesale, marketplaces and more. Can't find it? <InlineLink to="/contact">Talk to us</InlineLink> — a real person replies.</>} />
+      <Hero
+        kicker={<Eyebrow>Questions</Eyebrow>}
+        lines={["Everything you're wondering,", <Serif key="accent">answered.</Serif>]}
+        lead={
+          <>
+            Getting started, your data, payments, wholesale, marketplaces and more. Can't find it?{' '}
+            <InlineLink to="/contact">Talk to us</InlineLink> — a real person replies.
+          </>
+        }
+      />
       <Section tone="band" tight>
         <div className="grid grid-cols-1 items-start gap-x-20 gap-y-8 lg:grid-cols-[250px_minmax(0,1fr)]">
           <aside aria-label="Categories" className="lg:sticky lg:top-24">
             <label className="flex h-11 items-center gap-2.5 rounded-xl border border-(--lp-line-strong) px-3 focus-within:border-(--lp-blue) focus-within:ring-(--lp-blue) focus-within:ring-1">
               <Search aria-hidden="true" size={16} className="flex-none text-(--lp-ink-3)" />
-              <input type="search" aria-label="Search questions" placeholder="Search questions…" className="h-full w-full outline-none" value={search} onChange={(event) => setSearch(event.target.value)} />
+              <input
+                type="search"
+                aria-label="Search questions"
+                placeholder="Search questions…"
+                className="h-full w-full outline-none"
+                value={search}
+                onChange={(event) => setSearch(event.target.value)}
+              />
             </label>
             <SectionLinks items={shown} active={active} className="border-0" />
             {shown.length > 0 && (
               <ul className="mt-3 flex snap-x gap-2 overflow-x-auto py-1 lg:hidden">
-                {shown.map(({ id, label }, index) => <li key={id} className="snap-start"><button type="button" className={clsx('lp-chip fq-chip h-10', index === active && 'on')} onClick={() => scrollToId(id)}>{label}</button></li>)}
+                {shown.map(({ id, label }, index) => (
+                  <li key={id} className="snap-start">
+                    <button
+                      type="button"
+                      className={clsx('lp-chip fq-chip h-10', index === active && 'on')}
+                      onClick={() => scrollToId(id)}
+                    >
+                      {label}
+                    </button>
+                  </li>
+                ))}
               </ul>
             )}
           </aside>
           <div className="grid gap-14">
-            {shown.length === 0 && <p role="status" className="lp-lead wrap-anywhere">No questions match “{search}”. Try a different word, or <InlineLink to="/contact">talk to us</InlineLink>.</p>}
+            {shown.length === 0 && (
+              <p role="status" className="lp-lead wrap-anywhere">
+                No questions match “{search}”. Try a different word, or{' '}
+                <InlineLink to="/contact">talk to us</InlineLink>.
+              </p>
+            )}
             {shown.map(({ id, label, items }, index) => (
               <section key={id} id={id} ref={bind(index)} className="scroll-mt-20 lg:scroll-mt-24">
-                <div className="mb-2 flex items-baseline gap-4"><span className="lp-index text-(--lp-blue)">{twoDigits(index + 1)}</span><h2 className="lp-h3">{label}</h2></div>
-                <ul>{items.map((item) => <FaqQuestion key={item.anchor} item={item} open={open.includes(item.anchor)} onToggle={() => toggle(item.anchor)} />)}</ul>
+                <div className="mb-2 flex items-baseline gap-4">
+                  <span className="lp-index text-(--lp-blue)">{twoDigits(index + 1)}</span>
+                  <h2 className="lp-h3">{label}</h2>
+                </div>
+                <ul>
+                  {items.map((item) => (
+                    <FaqQuestion
+                      key={item.anchor}
+                      item={item}
+                      open={open.includes(item.anchor)}
+                      onToggle={() => toggle(item.anchor)}
+                    />
+                  ))}
+                </ul>
               </section>
             ))}
           </div>
         </div>
       </Section>
       <ClosingCard title="Still have a question?" lead="Open a store and see for yourself, or ask us first.">
-        <LandingButton size="lg" to="/register/owner">Start free</LandingButton><LandingButton size="lg" variant="on-dark" to="/contact">Talk to us</LandingButton>
+        <LandingButton size="lg" to="/register/owner">
+          Start free
+        </LandingButton>
+        <LandingButton size="lg" variant="on-dark" to="/contact">
+          Talk to us
+        </LandingButton>
       </ClosingCard>
     </SitePage>
   )

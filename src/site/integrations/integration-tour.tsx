@@ -15,14 +15,24 @@ export function IntegrationTour() {
           <SectionHead eyebrow="Out of the box" title="The tools Merovant connects to out of the box." />
           <div className="lp-tour-list">
             {INTEGRATION_CHAPTERS.map(({ id, name }, index) => (
-              <button key={id} type="button" className={clsx(index === active && 'on')} onClick={() => scrollToId(id, 'center')}><span className="lp-index">{twoDigits(index + 1)}</span>{name}</button>
+              <button
+                key={id}
+                type="button"
+                className={clsx(index === active && 'on')}
+                onClick={() => scrollToId(id, 'center')}
+              >
+                <span className="lp-index">{twoDigits(index + 1)}</span>
+                {name}
+              </button>
             ))}
           </div>
         </div>
         <div>
           {INTEGRATION_CHAPTERS.map(({ id, name, title, text, tools }, index) => (
             <article key={id} id={id} ref={bind(index)} className="lp-chapter mv-reveal">
-              <p className="lp-chapter-kicker">{twoDigits(index + 1)} — {name}</p>
+              <p className="lp-chapter-kicker">
+                {twoDigits(index + 1)} — {name}
+              </p>
               <h3 className="lp-h3">{title}</h3>
               {text && <p className="lp-body">{text}</p>}
               <div className="mt-3">{tools}</div>

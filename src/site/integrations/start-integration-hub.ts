@@ -12,7 +12,10 @@ function svgElement<Name extends 'path' | 'circle'>(name: Name, attributes: Reco
 function drawWire(layer: Element, { x, y, colour }: HubNode) {
   const [coreX, coreY] = [HUB_SIZE.width / 2, HUB_SIZE.height / 2]
   const bend = (x + coreX) / 2
-  const path = svgElement('path', { d: `M${x} ${y} C${bend} ${y} ${bend} ${coreY} ${coreX} ${coreY}`, stroke: colour })
+  const path = svgElement('path', {
+    d: `M${x} ${y} C${bend} ${y} ${bend} ${coreY} ${coreX} ${coreY}`,
+    stroke: colour,
+  })
   const pulse = svgElement('circle', { r: '3.5', fill: colour, opacity: '0' })
   layer.append(path, pulse)
   const length = path.getTotalLength()
@@ -22,10 +25,15 @@ function drawWire(layer: Element, { x, y, colour }: HubNode) {
 }
 
 function feedRow({ key, colour }: HubNode, message = '') {
-  const part = (tag: string, textContent: string) => Object.assign(document.createElement(tag), { textContent })
+  const part = (tag: string, textContent: string) =>
+    Object.assign(document.createElement(tag), { textContent })
   const row = document.createElement('li')
   row.style.setProperty('--node', colour)
-  row.append(part('b', key.charAt(0).toUpperCase() + key.slice(1)), part('time', new Date().toTimeString().slice(0, 8)), part('span', message))
+  row.append(
+    part('b', key.charAt(0).toUpperCase() + key.slice(1)),
+    part('time', new Date().toTimeString().slice(0, 8)),
+    part('span', message),
+  )
   return row
 }
 
@@ -39,7 +47,8 @@ export function startIntegrationHub(root: Element, clock: DemoClock): void {
 
   function showConnections() {
     if (count) count.textContent = `${wires.size} connected`
-    for (const [index, button] of buttons.entries()) button.setAttribute('aria-pressed', String(wires.has(index)))
+    for (const [index, button] of buttons.entries())
+      button.setAttribute('aria-pressed', String(wires.has(index)))
   }
   function stream(node: HubNode, emitted: number) {
     feed?.prepend(feedRow(node, node.events[emitted % node.events.length]))

@@ -14,13 +14,27 @@ interface Props {
 }
 
 /** One tool of the tour, with its sample panel beside it. */
-export function ToolItem({ kicker, brand, colour, square = colour, isDefault, title, panel, children }: Props) {
+export function ToolItem({
+  kicker,
+  brand,
+  colour,
+  square = colour,
+  isDefault,
+  title,
+  panel,
+  children,
+}: Props) {
   return (
-    <div className={clsx('grid items-center gap-6 border-(--lp-line) border-t py-7', panel && 'md:grid-cols-2')}>
+    <div
+      className={clsx('grid items-center gap-6 border-(--lp-line) border-t py-7', panel && 'md:grid-cols-2')}
+    >
       <div className="grid gap-3">
         {kicker && <p className="lp-caption">{kicker}</p>}
         <div className="flex items-center gap-2">
-          <span className="lp-tag px-0 font-semibold text-[13px]" style={{ color: colour }}><Dot square colour={square} />{brand}</span>
+          <span className="lp-tag px-0 font-semibold text-[13px]" style={{ color: colour }}>
+            <Dot square colour={square} />
+            {brand}
+          </span>
           {isDefault && <span className="lp-tag lp-tag--gray">Default</span>}
           <span className="lp-tag lp-tag--green">Live</span>
         </div>

@@ -1,14 +1,39 @@
 export const SELLER_COLOURS = { Nori: '#10B981', Atlas: '#2563EB', Field: '#7C5CFC', Operator: '#0B0E14' }
 
 export const MARKETPLACE_OPERATOR_FEATURES = [
-  ['Payouts & seller onboarding, handled', 'Sellers confirm who they are and where their money goes with the payment processor, not with you.', 'Identity, banking & payouts — handled'],
-  ['Set commission & payout rules', 'Choose a default rate, then override it for a seller or a category. Every order records the rate it was charged.'],
-  ['Onboard sellers with a real review flow', 'Take applications or send invitations, ask for the details you need, and approve or decline with a reason.'],
-  ['Merchandise the marketplace', 'Decide which stores, products and collections shoppers meet first on your homepage.'],
-  ['Monetize with sponsored placements', 'Sell the best positions to the sellers who want them, at rates you set.'],
-  ['Charge your sellers your way — and keep it', 'Commission, fulfilment fees and placements are your own price list.'],
-  ['Marketplace-wide discovery', 'One search and one set of categories across every seller, so shoppers find products first.'],
-  ['Promotions & cross-merchant discounts', 'Run one offer across many stores, and let sellers opt in to share its cost.'],
+  [
+    'Payouts & seller onboarding, handled',
+    'Sellers confirm who they are and where their money goes with the payment processor, not with you.',
+    'Identity, banking & payouts — handled',
+  ],
+  [
+    'Set commission & payout rules',
+    'Choose a default rate, then override it for a seller or a category. Every order records the rate it was charged.',
+  ],
+  [
+    'Onboard sellers with a real review flow',
+    'Take applications or send invitations, ask for the details you need, and approve or decline with a reason.',
+  ],
+  [
+    'Merchandise the marketplace',
+    'Decide which stores, products and collections shoppers meet first on your homepage.',
+  ],
+  [
+    'Monetize with sponsored placements',
+    'Sell the best positions to the sellers who want them, at rates you set.',
+  ],
+  [
+    'Charge your sellers your way — and keep it',
+    'Commission, fulfilment fees and placements are your own price list.',
+  ],
+  [
+    'Marketplace-wide discovery',
+    'One search and one set of categories across every seller, so shoppers find products first.',
+  ],
+  [
+    'Promotions & cross-merchant discounts',
+    'Run one offer across many stores, and let sellers opt in to share its cost.',
+  ],
 ] as const
 
 export const COMMISSION_POINTS = [
@@ -46,7 +71,12 @@ export const MARKETPLACE_COMPARISON_ROWS = [
   ['Native multi-vendor — sellers, not a workaround', true, false, true],
   ['One cart across sellers + automatic split payments', true, false, true],
   ['Commissions & payouts handled for you', true, false, true],
-  ['Every revenue lever is yours to set — commission, seller plans, fulfilment fees, placements', false, false, true],
+  [
+    'Every revenue lever is yours to set — commission, seller plans, fulfilment fees, placements',
+    false,
+    false,
+    true,
+  ],
   ['A flat fee for the platform, never a cut of what you earn', false, false, true],
   ['Marketplace-wide promotions & events', true, false, true],
   ['Your own isolated, white-label setup', false, false, true],

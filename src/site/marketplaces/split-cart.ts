@@ -10,6 +10,9 @@ export const SPLIT_CART_TOTAL_CENTS = SPLIT_CART_LINES.reduce((sum, line) => sum
 
 /** Divides the sample cart at a rate in basis points; fractions of a cent go to the seller. */
 export function splitCart(rate: number) {
-  const lines = SPLIT_CART_LINES.map((line) => ({ ...line, payout: line.cents - Math.floor((line.cents * rate) / 10_000) }))
+  const lines = SPLIT_CART_LINES.map((line) => ({
+    ...line,
+    payout: line.cents - Math.floor((line.cents * rate) / 10_000),
+  }))
   return { lines, commission: SPLIT_CART_TOTAL_CENTS - lines.reduce((sum, line) => sum + line.payout, 0) }
 }

@@ -19,5 +19,9 @@ test.each([
   root.innerHTML = `<p class="qr-prompt"></p><p class="qr-veil"></p>${'<p class="qr-part"></p>'.repeat(8)}`
   startPromptBuildDemo(root, createDemoClock(reduced))
   vi.advanceTimersByTime(ms)
-  expect([root.textContent?.length, root.querySelectorAll('.on').length, !root.querySelector('.off')]).toEqual(expected)
+  expect([
+    root.textContent?.length,
+    root.querySelectorAll('.on').length,
+    !root.querySelector('.off'),
+  ]).toEqual(expected)
 })
