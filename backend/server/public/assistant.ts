@@ -12,10 +12,12 @@ const TIMEOUT_MS = 120_000
 /** The platform pays for every question. Enough for the texts of 12,000 products in an hour. */
 const QUESTIONS_AN_HOUR = 1500
 const LONGEST_QUESTION = 200_000
+/** A character takes up to six bytes in JSON. */
+const MAX_BODY_BYTES = 6 * LONGEST_QUESTION + 1000
 
 /** Passes one prompt of a store's person to the language model service and gives back its answer. */
 export async function generate(backend: Backend, request: Request): Promise<Response> {
-  const { prompt, systemPrompt, model, store_id } = await readJsonBody(request)
+  const { prompt, systemPrompt, model, store_id } = await readJsonBody(request, MAX_BODY_BYTES)
   await requireMember(backend, request, store_id)
   if (typeof prompt !== 'string' || !prompt.trim())
     throw new HttpError('invalid_request', 'The request needs a prompt.')
