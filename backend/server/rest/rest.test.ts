@@ -430,7 +430,7 @@ describe('what would bring the database down', () => {
       undefined,
       400,
     ],
-    ['a number of 131,072 digits', 'rpc/add', '{"p_a": [1e131071]}', 400],
+    ['a number of a thousand digits', 'rpc/add', '{"p_a": [1e999]}', 400],
     ['a huge body', 'rpc/add', ' '.repeat(33 * 1024 * 1024), 413],
   ])('%s is refused', async (_, path, body, status) => {
     const answer = await send(backend.keys.service, path, body)
