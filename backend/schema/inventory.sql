@@ -646,11 +646,15 @@ begin
       using errcode = 'P0002';
   end if;
   restocked := app.write_stock(variant, p_changes);
-  return jsonb_build_object('restocked', restocked, 'tracking', (select to_jsonb(t) from inventory_tracking t where t.variant_id = variant.id));
+  perform app.post_restocks(p_store_id, (
+    select coalesce(jsonb_agg(one || jsonb_build_object('product_name',
+      concat(one ->> 'product_name', ' (' || nullif(one ->> 'variant_name', '') || ')'))), '[]')
+    from jsonb_array_elements(restocked) one));
+  return jsonb_build_object('tracking', (select to_jsonb(t) from inventory_tracking t where t.variant_id = variant.id));
 end $$;
 select app.callable('change_variant_stock');
 comment on function change_variant_stock is
-  '{{ tracking: { variant_id: string; store_id: string; stock: number; threshold: number }; restocked: { variant_id: string; sku: string; variant_name: string | null; product_name: string; unit_cost: number; quantity: number; is_opening: boolean }[] }}';
+  '{{ tracking: { variant_id: string; store_id: string; stock: number; threshold: number } }}';
 
 -- == media ==
 

@@ -485,6 +485,7 @@ select app.audited('integration_settings');
 select app.audited('api_keys', 'name');
 select app.audited('webhook_endpoints');
 select app.audited('merchant_extensions');
+select app.audited('gift_cards', 'issued_to', acts := 'insert or update');
 
 /** One row a distinct failure. Anyone may report one, so sizes and the number of new rows an hour are bounded. */
 create function log_system_error(

@@ -28,7 +28,7 @@ const CODE = '6001000000009'
 const summary = (page: Page) => page.getByRole('form', { name: 'Sales Summary' })
 const latestPayment = () => [...providers.payments.keys()].at(-1) ?? ''
 
-/** M-Pesa reports to the address that the program gave it; in a journey that names no port. */
+/** M-Pesa reports to the address that the program gave it; in a test that names no port. */
 const report: typeof fetch = (url, init) => {
   const { pathname, search } = new URL(String(url))
   return fetch(`${process.env.E2E_ADDRESS}${pathname}${search}`, init)
@@ -69,6 +69,42 @@ async function payBy(page: Page, method: string): Promise<void> {
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
   await summary(page).getByRole('button', { name: method }).click()
 }
+
+test('a gift card is held while the rest is paid, and free again when that is given up', async ({ page }) => {
+  const store = await openTill({ cash_instore: true, paystack_instore: true })
+  await keepSecrets(store, 'paystack', ['paystack_secret_key'])
+  const goods = await shelve(store, [{ name: 'Lamp', price: 1500, barcode: CODE }])
+  const { data: card } = await store.client
+    .rpc('issue_gift_card', { p_store_id: store.id, p_card: { code: 'GIFT-500', value: 500 } })
+    .throwOnError()
+  const totalAtAnotherTill = async () => {
+    const p_input = { items: [{ variant_id: goods('Lamp').variant, quantity: 1 }], gift_card_id: card.id }
+    return (await store.client.rpc('compute_checkout_totals', { p_store_id: store.id, p_input })).data
+  }
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await payBy(page, 'Paystack')
+  async function askForTheRest() {
+    await page.getByRole('button', { name: 'Enter a code' }).click()
+    await page.getByLabel('Gift card code').fill('GIFT-500')
+    await page.keyboard.press('Enter')
+    await expect(summary(page)).toContainText('KSh 1,000.00')
+    await summary(page).getByLabel('Customer Email (Required)').fill('ada@mail.test')
+    await summary(page).getByRole('button', { name: 'Show QR to customer' }).click()
+    await expect(summary(page).getByRole('img', { name: 'Paystack payment QR code' })).toBeVisible()
+  }
+
+  await askForTheRest()
+  expect(await totalAtAnotherTill()).toMatchObject({ total: 1500 })
+  await page.reload()
+  await summary(page).getByRole('button', { name: 'Cancel payment' }).click()
+  await expect.poll(totalAtAnotherTill).toMatchObject({ total: 1000 })
+
+  await summary(page).getByRole('button', { name: 'Paystack' }).click()
+  await askForTheRest()
+  await providers.settle(latestPayment(), 'paid')
+  await expect(page.getByText('Sale completed: KSh 1,000.00').first()).toBeVisible()
+  expect(await lastSale(store)).toMatchObject({ gift_card_amount: 500 })
+})
 
 test('a payment link is refused, given up, and paid; a sale that fails then is not charged again', async ({
   page,

@@ -108,11 +108,8 @@ async function welcomeNia({ client, id: store_id }: FreshStore): Promise<string>
     .select('id')
     .single()
     .throwOnError()
-  const card = { code: 'NIA-500', value: 500, balance: 500, expiry_date: '2999-12-31' }
-  await client
-    .from('gift_cards')
-    .insert({ ...card, store_id, customer_id: data.id })
-    .throwOnError()
+  const p_card = { code: 'NIA-500', value: 500, expiry_date: '2999-12-31', customer_id: data.id }
+  await client.rpc('issue_gift_card', { p_store_id: store_id, p_card }).throwOnError()
   return data.id
 }
 
