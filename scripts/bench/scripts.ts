@@ -67,7 +67,7 @@ export async function measureScripts(): Promise<string[]> {
   try {
     const signIn = await loadedBy(`${program.address}/login`)
     return [
-      `a browser loads for the sign-in page: ${kilobytes(signIn)} gzipped (at most 200 KB)`,
+      `a browser loads for the sign-in page: ${kilobytes(signIn)} gzipped (at most 170 KB)`,
       'and before each page shows:',
       ...perPage(),
     ]

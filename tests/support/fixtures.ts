@@ -30,7 +30,7 @@ interface WorkerFixtures {
   serverAddress: string
 }
 
-/** A page of the running program; what it leaves uncaught fails the journey. */
+/** A page of the running app; an uncaught error in it fails the test. */
 export const test = base.extend<Fixtures, WorkerFixtures>({
   // biome-ignore lint/correctness/noEmptyPattern: Playwright reads a fixture's dependencies from this pattern
   standInFor: async ({}, use) => {
@@ -106,14 +106,14 @@ export async function signInWithForm(page: Page, who: DemoPerson | Credentials, 
 
 export interface FreshStore extends Credentials {
   id: string
-  /** The owner's own client, to lay what a journey begins with. */
+  /** The owner's own client, for seeding a test's data. */
   client: SupabaseClient<Database>
 }
 
 /** The keys of the running program. */
 export const keys = () => JSON.parse(readFileSync(join(dataFolder(), 'keys.json'), 'utf8')) as Keys
 
-/** A client for what a journey does beside the browser; with the service key it may write everywhere. */
+/** A client for what a test does outside the browser; with the service key it may write everywhere. */
 export function connect(key = keys().anon): SupabaseClient<Database> {
   return createClient<Database>(process.env.E2E_ADDRESS ?? '', key, {
     auth: { persistSession: false, autoRefreshToken: false },
@@ -123,7 +123,7 @@ export function connect(key = keys().anon): SupabaseClient<Database> {
   })
 }
 
-/** A store of one's own with its owner, so that journeys that run side by side don't disturb each other. */
+/** A store of one's own with its owner, so that parallel tests don't disturb each other. */
 export async function openStore(name = 'Corner Shop'): Promise<FreshStore> {
   const client = connect()
   const code = randomBytes(3).toString('hex').toUpperCase()

@@ -583,7 +583,7 @@ describe('rights', () => {
     expect((await service.from('books').select('secret').eq('id', 1)).data).toEqual([{ secret: 'x' }])
   })
 
-  it('names the table whose row rule refuses a write', async () => {
+  it('names the table whose row-level security policy refuses a write', async () => {
     const { error, status } = await member.from('books').insert({ title: 'Beast', price: 666 })
     expect(status).toBe(403)
     expect(error?.message).toContain('row-level security policy for table "books"')
