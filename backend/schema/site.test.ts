@@ -80,7 +80,9 @@ test('only an operator files and answers a message, and a reply that fails is re
     to: 'bo@studio.dev',
     replyTo: expect.stringMatching(/^sales@/),
   })
-  vi.spyOn(backend, 'sendMail').mockRejectedValueOnce(new Error('Mailbox full'))
+  vi.spyOn(backend.mails, 'push').mockImplementationOnce(() => {
+    throw new Error('Mailbox full')
+  })
   expect(await reply()).toBe('send_failed')
   expect(await backend.database.query('select error from contact_replies order by error')).toEqual([
     { error: 'Mailbox full' },
