@@ -40,7 +40,7 @@ export function AgencyClientStores() {
             aside="Today"
             foot="Their store. Your platform."
           >
-            <div className="mv-grid2 grid grid-cols-2 gap-2.5">
+            <div className="mv-grid2 grid flex-1 grid-cols-2 gap-2.5">
               <Stat label="Sales today" value="$1,284" />
               <Stat label="Orders" value="38" />
               <Stat label="In stock" value="412" />
