@@ -1,4 +1,5 @@
 import { defineConfig, devices } from '@playwright/test'
+import { testWorkers } from './scripts/test-workers.ts'
 import { findChromium } from './scripts/tools.ts'
 
 export default defineConfig({
@@ -6,6 +7,7 @@ export default defineConfig({
   outputDir: 'test-results',
   globalSetup: './tests/support/global-setup.ts',
   fullyParallel: true,
+  workers: testWorkers(),
   forbidOnly: Boolean(process.env.CI),
   reporter: [['list']],
   timeout: 180_000,
@@ -15,7 +17,8 @@ export default defineConfig({
     locale: 'en-US',
     timezoneId: 'Africa/Nairobi',
     screenshot: 'only-on-failure',
-    trace: 'retain-on-failure',
+    // Recording nearly doubles the time of a run.
+    trace: process.env.TRACE ? 'retain-on-failure' : 'off',
     launchOptions: {
       executablePath: findChromium() ?? undefined,
       args: [

@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
+import { testWorkers } from './scripts/test-workers.ts'
 
 const src = fileURLToPath(new URL('./src', import.meta.url))
 
@@ -16,6 +17,7 @@ export default defineConfig({
     include: ['src/**/*.test.{ts,tsx}', 'backend/**/*.test.ts', 'scripts/**/*.test.ts'],
     globalSetup: ['backend/testing/prepare.ts'],
     setupFiles: ['backend/testing/wait-timeout.ts'],
+    maxWorkers: testWorkers(),
     testTimeout: 60_000,
     hookTimeout: 120_000,
   },

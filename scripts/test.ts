@@ -1,6 +1,9 @@
-// npm test: everything that has to hold before a change goes in. The quick steps run side by side.
+// npm test: everything that has to hold before a change goes in.
+// npm test -- AREA...: the static checks, and the tests whose path names one of the areas.
 import { type ChildProcess, spawn } from 'node:child_process'
+import { findAreaTests } from './area-tests.ts'
 import { type PostgresServer, startPostgres } from './postgres.ts'
+import { testWorkers } from './test-workers.ts'
 import { ensureTools, findChromium } from './tools.ts'
 
 interface Step {
@@ -67,18 +70,34 @@ function close(reason?: string): void {
   if (reason) console.log(reason)
 }
 
+async function runInParallel(steps: Step[]): Promise<void> {
+  const waiting = [...steps]
+  async function work() {
+    for (let step = waiting.shift(); step && !failed; step = waiting.shift()) await run(step)
+  }
+  await Promise.all(Array.from({ length: testWorkers() ?? steps.length }, work))
+}
+
 ensureTools()
 try {
-  const quick: Step[] = [
-    { name: 'types of the schema are written', command: script('types', '--check') },
+  const [, ...areas] = process.argv.slice(2)
+  const selected = areas.length ? findAreaTests(areas) : undefined
+  /** Runs the selected files that match, if there are any; without a selection, the command's whole suite. */
+  async function runTests(step: Step, pattern: RegExp, whole: string[] = []) {
+    const files = selected?.filter((file) => pattern.test(file))
+    if (files?.length === 0) return
+    await run({ ...step, command: [...step.command, ...(files ?? whole)], tests: true })
+  }
+
+  await runInParallel([
+    { name: 'generated types are up to date', command: script('types', '--check') },
     { name: 'type check', command: bin('tsc', '--noEmit') },
     { name: 'lint', command: bin('biome', 'check', '.') },
     { name: 'direction of imports', command: script('check-imports') },
     { name: 'unused packages and files', command: bin('knip') },
     { name: 'build of the client', command: script('build') },
-  ]
-  await Promise.all(quick.map(run))
-  await run({ name: 'tests', command: bin('vitest', 'run'), tests: true })
+  ])
+  await runTests({ name: 'tests', command: bin('vitest', 'run') }, /\.test\./)
   server = await startPostgres()
   // Roles belong to the whole server, so nothing else may be making them meanwhile.
   await run({
@@ -86,20 +105,21 @@ try {
     command: script('check-schema'),
     env: { DATABASE_URL: server.url },
   })
-  await run({
-    name: 'tests of the backend on a PostgreSQL server',
-    command: bin('vitest', 'run', 'backend'),
-    tests: true,
-    env: { TEST_DATABASE_URL: server.url },
-  })
+  await runTests(
+    {
+      name: 'tests of the backend on a PostgreSQL server',
+      command: bin('vitest', 'run'),
+      env: { TEST_DATABASE_URL: server.url },
+    },
+    /backend.*\.test\./,
+    ['backend'],
+  )
   await server.stop()
   server = undefined
-  await run({
-    name: 'journeys in the browser',
-    command: bin('playwright', 'test'),
-    tests: true,
-    env: { CHROMIUM: findChromium() ?? '' },
-  })
+  await runTests(
+    { name: 'end-to-end tests', command: bin('playwright', 'test'), env: { CHROMIUM: findChromium() ?? '' } },
+    /\.spec\./,
+  )
   close()
 } catch (error) {
   for (const child of running) child.kill()

@@ -12,6 +12,7 @@ import { openStores } from './stores.ts'
 export async function seedDemo(backend: Backend): Promise<void> {
   const passwordHash = await hashPassword(backend.settings.demoPassword)
   const { people, stores, shelves } = await backend.database.transaction(async (inside) => {
+    await inside.query('select app.mute_events()')
     const people = await addPeople(inside, passwordHash)
     const [first, second] = await openStores(inside, people)
     await addEmployee(inside, first, people)
@@ -27,4 +28,6 @@ export async function seedDemo(backend: Backend): Promise<void> {
     'analyze products, product_variants, inventory_tracking, sales, sale_items, online_orders, online_order_items, journal_entries, journal_entry_lines',
   )
   await runModules<Demo>(join(import.meta.dirname, 'areas'), { backend, stores, people })
+  // The demo's history is nothing to mail or tell anybody about.
+  await backend.database.query('delete from app.jobs where run_at <= app.now()')
 }

@@ -152,6 +152,7 @@ export async function writeOffers(
     end_date: day(offer.until),
     budget,
     budget_spent: offer.given,
+    budget_posted: budget,
     budget_type: 'prepaid',
     budget_account_id: prepaid?.id,
     discount_value: offer.percent,
@@ -175,7 +176,12 @@ export async function writeOffers(
   }
   await insertRows(inside, 'campaigns', [
     ...campaigns.map((offer) => campaign(offer, offer.until > 0 ? { type: 'holiday' } : {})),
-    campaign(coming, { budget_type: 'immediate', budget_account_id: null, applies_to: 'all' }),
+    campaign(coming, {
+      budget_type: 'immediate',
+      budget_posted: 0,
+      budget_account_id: null,
+      applies_to: 'all',
+    }),
   ])
   for (const { name, from } of campaigns) {
     const title = `Campaign budget allocation - ${name} - KSh ${budget}`

@@ -28,4 +28,8 @@ export async function addEmployee(inside: Queries, store: string, people: People
      select person, $1, role, app.granted($1, role, '[]'), true from unnest($2::uuid[], $3::text[]) staff (person, role)`,
     [store, IN_FIRST_STORE.map((who) => people[who]), IN_FIRST_STORE],
   )
+  await inside.query('update auth.accounts set opened_by = $1 where id = any ($2::uuid[])', [
+    store,
+    IN_FIRST_STORE.map((who) => people[who]),
+  ])
 }

@@ -7,6 +7,7 @@ import {
   requireUserId,
   withFlatErrors,
 } from '../server/edge-function.ts'
+import { asText } from '../server/json.ts'
 
 /** What the sign-in page looks its texts up by. */
 const MARKERS: Record<Exclude<CodeOutcome, 'ok'>, string> = {
@@ -22,7 +23,7 @@ async function memberOf(call: EdgeCall): Promise<{ id: string; name: string } | 
   const [agency] = await call.backend.database.query<{ id: string; name: string }>(
     `select a.id, a.name from agencies a join agency_members m on m.agency_id = a.id
      where a.id::text = $1 and m.user_id = $2 and m.status = 'active'`,
-    [String(call.body.agency_id), requireUserId(call)],
+    [asText(call.body.agency_id), requireUserId(call)],
   )
   return agency
 }
@@ -41,7 +42,7 @@ const signIn = withFlatErrors(async (call) => {
     })
     return { ok: true }
   }
-  if (!String(call.body.code ?? '').trim()) throw refuse('code_required')
+  if (!asText(call.body.code).trim()) throw refuse('code_required')
   const { outcome } = await checkCode(database, purpose, requireUserId(call), call.body.code)
   if (outcome !== 'ok') throw refuse(MARKERS[outcome])
   const kept = await database.query(

@@ -45,10 +45,10 @@ async function call(client: SupabaseClient, name: string, body: object, headers 
 
 describe('a new merchant', () => {
   const signup = (body: object, headers = {}) =>
-    call(backend.client(), 'merchant-signup-verify', body, headers)
+    call(backend.client(), 'merchant-signup-verify', { password: PASSWORD, ...body }, headers)
   const email = 'New@Mail.io'
 
-  test('gets an account with the chosen password by the mailed code, under the agency of the host', async () => {
+  test('gets an account with the password given with the mailed code, under the agency of the host', async () => {
     expect(await signup({ action: 'send', email, password: PASSWORD })).toEqual({ ok: true })
     const first = lastCode()
     await signup({ action: 'send', email, password: 'a second password' })
@@ -63,7 +63,9 @@ describe('a new merchant', () => {
       verified: true,
       agency_id: AGENCY,
     })
-    const signedIn = await backend.client().auth.signInWithPassword({ email, password: 'a second password' })
+    const stranger = await backend.client().auth.signInWithPassword({ email, password: 'a second password' })
+    expect(stranger.error?.code).toBe('invalid_credentials')
+    const signedIn = await backend.client().auth.signInWithPassword({ email, password: PASSWORD })
     expect(signedIn.data.user?.email_confirmed_at).toBeTruthy()
     expect(await signup({ action: 'verify', email, code })).toMatchObject({ code: 'no_code' })
     expect(await signup({ action: 'send', email, password: PASSWORD })).toMatchObject({ code: 'exists' })
@@ -90,7 +92,7 @@ describe('a new merchant', () => {
   test('takes over the row that a store entered for the address, which a bare sign-up does not', async () => {
     const email = 'entered@mail.io'
     const [row] = await backend.database.query<{ id: string }>(
-      `insert into users (name, email) values ('Entered', $1) returning id`,
+      `insert into users (name, email, status) values ('Entered', $1, 'inactive') returning id`,
       [email],
     )
     const bare = await backend.client().auth.signUp({ email, password: PASSWORD })
@@ -99,6 +101,9 @@ describe('a new merchant', () => {
     await signup({ action: 'verify', email, code: lastCode() })
     const { data } = await backend.client().auth.signInWithPassword({ email, password: PASSWORD })
     expect(data.user?.id).toBe(row?.id)
+    expect(await backend.database.query('select status from users where email = $1', [email])).toEqual([
+      { status: 'active' },
+    ])
   })
 })
 

@@ -31,6 +31,8 @@ const customProvider: EdgeFunction = async (call) => {
     store_id: store.id,
     data: { reference, ...(charge && { amount: charge.amount, email, currency }) },
   })
+  if (!output)
+    throw new HttpError('provider_refused', `${extension.name} sent an answer that can't be read.`, 502)
   const named = output.reference || reference
   if (charge) await noteRequest(store, provider, named, charge)
   const isShort =

@@ -9,17 +9,15 @@ import { siteOf } from '../server/sites.ts'
 
 const exists = () => new HttpError('exists', 'This email address already has an account.', 409)
 
-/** Mails a code to a new merchant; what they chose as password waits with it. */
+/** Mails a code to a new merchant. The password is only checked here: anybody can ask for a code to any address. */
 async function send({ backend, body, request, sender }: EdgeCall) {
   const answer = validateSignupEmail(body.email)
   if (!answer.ok) throw new HttpError('email_address_invalid', answer.reason)
   const email = parseEmail(body.email)
-  const password = requireStrongPassword(body.password)
+  requireStrongPassword(body.password)
   await limitMails(backend, email, sender)
   if (await accountByEmail(backend.database, email)) throw exists()
-  const { code } = await makeCode(backend.database, 'signup', email, {
-    detail: { password_hash: await hashPassword(password) },
-  })
+  const { code } = await makeCode(backend.database, 'signup', email)
   const site = await siteOf(backend, request.headers.get('origin'))
   await backend.sendMail(
     renderMail({
@@ -34,13 +32,16 @@ async function send({ backend, body, request, sender }: EdgeCall) {
   return { ok: true }
 }
 
+/** Opens the account with the password of whoever gives the code. */
 async function verify({ backend, body, request }: EdgeCall) {
   const email = parseEmail(body.email)
-  const { outcome, detail } = await checkCode(backend.database, 'signup', email, body.code)
+  const password = requireStrongPassword(body.password)
+  const { outcome } = await checkCode(backend.database, 'signup', email, body.code)
   if (outcome !== 'ok') throw new HttpError(outcome, CODE_REFUSALS[outcome])
+  const passwordHash = await hashPassword(password)
   await backend.database.transaction(async (inside) => {
     if (await accountByEmail(inside, email)) throw exists()
-    await addAccount(inside, { email, passwordHash: String(detail.password_hash), confirmed: true })
+    await addAccount(inside, { email, passwordHash, confirmed: true })
   })
   const { agencyId } = await siteOf(backend, request.headers.get('origin'))
   return { ok: true, verified: true, agency_id: agencyId ?? '' }

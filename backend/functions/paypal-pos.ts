@@ -1,43 +1,7 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { chargeOf, notePaid, noteRequest, PAYPAL_WHOLE } from '../server/payments/money.ts'
-import { askProvider } from '../server/payments/provider.ts'
-import { type PayingStore, payingStoreOfCaller } from '../server/payments/store.ts'
-
-interface Order {
-  id: string
-  status: string
-  links?: { rel: string; href: string }[]
-  purchase_units?: {
-    payments?: {
-      captures?: { id: string; status: string; amount: { value: string; currency_code: string } }[]
-    }
-  }[]
-}
-
-async function connect(store: PayingStore) {
-  const account = `${await store.credential('paypal_client_id')}:${await store.credential('paypal_secret')}`
-  const { access_token } = await askProvider<{ access_token: string }>(
-    'PayPal',
-    `${store.address('paypal')}/v1/oauth2/token`,
-    {
-      headers: {
-        authorization: `Basic ${Buffer.from(account).toString('base64')}`,
-        'content-type': 'application/x-www-form-urlencoded',
-      },
-      body: 'grant_type=client_credentials',
-    },
-  )
-  return (path: string, body?: object, requestId?: string) =>
-    askProvider<Order>('PayPal', `${store.address('paypal')}/v2/checkout/orders${path}`, {
-      method: body ? 'POST' : 'GET',
-      headers: {
-        authorization: `Bearer ${access_token}`,
-        'content-type': 'application/json',
-        ...(requestId && { 'paypal-request-id': requestId }),
-      },
-      body: body && JSON.stringify(body),
-    })
-}
+import { connectPaypal } from '../server/payments/paypal.ts'
+import { payingStoreOfCaller } from '../server/payments/store.ts'
 
 /** Takes payments at the till through the store's own PayPal account. */
 const paypalPos: EdgeFunction = async (call) => {
@@ -45,7 +9,7 @@ const paypalPos: EdgeFunction = async (call) => {
   const { action, amount, reference, orderId } = call.body
   if (action === 'create') {
     const charge = await chargeOf(store, amount, store.setting('paypal_default_currency'))
-    const order = await connect(store)
+    const order = await connectPaypal(store)
     const site = call.backend.settings.publicUrl
     const created = await order(
       '',
@@ -77,7 +41,7 @@ const paypalPos: EdgeFunction = async (call) => {
   if (typeof orderId !== 'string' || !/^[\w-]+$/.test(orderId)) {
     throw new HttpError('invalid_request', 'The PayPal order is not named.')
   }
-  const order = await connect(store)
+  const order = await connectPaypal(store)
   if (action === 'status') return { status: (await order(`/${orderId}`)).status }
   if (action === 'capture') {
     const present = await order(`/${orderId}`)
@@ -87,10 +51,9 @@ const paypalPos: EdgeFunction = async (call) => {
     if (done.status !== 'COMPLETED' || capture?.status !== 'COMPLETED') {
       return { status: capture?.status ?? done.status, captureId: capture?.id ?? null }
     }
-    const { value, currency_code } = capture.amount
     const isEnough = await notePaid(store, 'paypal', orderId, {
-      paid: Number(value),
-      currency: currency_code,
+      paid: Number(capture.amount?.value),
+      currency: capture.amount?.currency_code,
       receipt: capture.id,
     })
     return { status: isEnough ? 'COMPLETED' : 'DECLINED', captureId: capture.id }

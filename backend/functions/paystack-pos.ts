@@ -1,22 +1,14 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { chargeOf, notePaid, noteRequest } from '../server/payments/money.ts'
-import { askProvider } from '../server/payments/provider.ts'
 import { type PayingStore, payingStoreOfCaller } from '../server/payments/store.ts'
 
 interface Answer<Data> {
   data: Data
 }
 
-async function ask<Data>(store: PayingStore, path: string, body?: object): Promise<Data> {
-  const headers = {
-    authorization: `Bearer ${await store.credential('paystack_secret_key')}`,
-    'content-type': 'application/json',
-  }
-  const answer = await askProvider<Answer<Data>>('Paystack', `${store.address('paystack')}${path}`, {
-    method: body ? 'POST' : 'GET',
-    headers,
-    body: body && JSON.stringify(body),
-  })
+async function ask<Data>(store: PayingStore, path: string, json?: object): Promise<Data> {
+  const bearer = await store.credential('paystack_secret_key')
+  const answer = await store.ask<Answer<Data>>('paystack', path, { bearer, json })
   return answer.data
 }
 

@@ -1,18 +1,14 @@
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { expect, test } from 'vitest'
 import { openTestBackend } from '../testing/backend.ts'
 import { openShop } from '../testing/shops.ts'
+import { openStandIn } from '../testing/stand-in.ts'
 
 test('finds stock photos for signed-in people, and names the key that is missing', async () => {
   const backend = await openTestBackend()
-  const asked: unknown[] = []
-  const service = createServer((request, response) => {
-    asked.push([request.url, request.headers.authorization])
-    const src = { original: 'https://x.test/1.jpg', medium: 'https://x.test/1-small.jpg' }
-    response.end(JSON.stringify({ photos: [{ id: 7, photographer: 'Ada', src }] }))
+  const src = { original: 'https://x.test/1.jpg', medium: 'https://x.test/1-small.jpg' }
+  const pexels = await openStandIn({
+    'GET /v1/search': () => ({ photos: [{ id: 7, photographer: 'Ada', src }] }),
   })
-  await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve))
   const { token } = await openShop(backend, 'Corner')
   const search = async (bearer: string) => {
     const answer = await backend.fetch(
@@ -26,7 +22,7 @@ test('finds stock photos for signed-in people, and names the key that is missing
     503,
     { error: { message: expect.stringContaining('PEXELS_KEY') } },
   ])
-  backend.settings.photosUrl = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
+  backend.settings.providerUrls.pexels = pexels.url
   backend.settings.photosKey = 'secret'
   expect(await search(token)).toEqual([
     200,
@@ -41,7 +37,9 @@ test('finds stock photos for signed-in people, and names the key that is missing
       ],
     },
   ])
-  expect(asked).toEqual([['/v1/search?query=green+tea&per_page=6', 'secret']])
-  service.close()
+  expect(pexels.requests).toMatchObject([
+    { query: { query: 'green tea', per_page: '6' }, headers: { authorization: 'secret' } },
+  ])
+  await pexels.close()
   await backend.close()
 })

@@ -1,4 +1,6 @@
 import { type EdgeFunction, HttpError, requireUserId } from '../server/edge-function.ts'
+import { askProvider } from '../server/providers/ask-provider.ts'
+import { withoutReason } from '../server/providers/provider-error.ts'
 
 interface Photo {
   id: number
@@ -17,7 +19,7 @@ const searchPhotos: EdgeFunction = async (call) => {
   const { searchParams } = new URL(call.request.url)
   const query = searchParams.get('q')?.trim()
   if (!query) throw new HttpError('invalid_request', 'Say what the picture should show.')
-  const { photosUrl, photosKey } = call.backend.settings
+  const { photosKey } = call.backend.settings
   if (!photosKey) {
     throw new HttpError(
       'not_configured',
@@ -26,26 +28,13 @@ const searchPhotos: EdgeFunction = async (call) => {
     )
   }
   const wanted = Math.min(Math.max(Math.trunc(Number(searchParams.get('per_page'))) || 6, 1), MAX_RESULTS)
-  const search = new URLSearchParams({ query, per_page: String(wanted) })
-  const unavailable = new HttpError(
-    'unavailable',
-    'The image search could not answer. Please try again later.',
-    502,
-  )
-  const answer = await fetch(`${photosUrl}/v1/search?${search}`, {
+  const answer = await askProvider<{ photos?: Photo[] } | null>(call.backend, 'pexels', '/v1/search', {
+    query: { query, per_page: String(wanted) },
     headers: { authorization: photosKey },
-    signal: AbortSignal.timeout(TIMEOUT_MS),
-  }).catch((error) => {
-    console.error('The image search cannot be reached:', error)
-    throw unavailable
-  })
-  if (!answer.ok) {
-    console.error('The image search refused with status', answer.status)
-    throw unavailable
-  }
-  const { photos } = (await answer.json()) as { photos?: Photo[] }
+    timeoutMs: TIMEOUT_MS,
+  }).catch(withoutReason('The image search could not answer. Please try again later.'))
   return {
-    results: (photos ?? []).map(({ id, photographer, src }) => ({
+    results: (answer?.photos ?? []).map(({ id, photographer, src }) => ({
       id,
       url: src.large2x ?? src.original,
       thumbnailUrl: src.medium,

@@ -84,13 +84,32 @@ test('who has an account joins signed in to it, and only with the address invite
 test('who signed up with an address without proving it is not found as an account, but invited', async () => {
   const email = 'claimed@mail.example'
   const squatter = backend.client()
-  await squatter.auth.signUp({ email, password: PASSWORD })
+  const { data } = await squatter.auth.signUp({ email, password: PASSWORD })
+  const added = await owner
+    .from('user_stores')
+    .insert({ user_id: data.user?.id ?? '', store_id: shop.id, role: 'cashier' })
+  expect(added.error?.message).toMatch(/not confirmed/)
   const find = async () => (await owner.rpc('find_account', { p_store_id: shop.id, p_email: email })).data
   expect(await find()).toEqual([])
   await squatter.auth.signInWithOtp({ email })
   const code = backend.mails.at(-1)?.text.match(/^\d{6}$/m)?.[0] ?? ''
   await backend.client().auth.verifyOtp({ email, token: code, type: 'email' })
   expect(await find()).toMatchObject([{ email }])
+})
+
+test('an unconfirmed account goes to whoever holds the invitation, with their password', async () => {
+  const email = 'squatted@mail.example'
+  const squatter = backend.client()
+  await squatter.auth.signUp({ email, password: 'the squatter’s own' })
+  await invite(email)
+  expect(await call(backend.client(), { action: 'accept', token: lastToken(), password: PASSWORD })).toEqual({
+    success: true,
+  })
+  expect((await squatter.from('roles').select('id')).status).toBe(401)
+  expect(
+    (await squatter.auth.signInWithPassword({ email, password: 'the squatter’s own' })).error,
+  ).not.toBeNull()
+  expect((await backend.client().auth.signInWithPassword({ email, password: PASSWORD })).error).toBeNull()
 })
 
 test('a dismissed person keeps the account and loses the store, also in a session that is open', async () => {
@@ -101,6 +120,9 @@ test('a dismissed person keeps the account and loses the store, also in a sessio
   const id = data.user?.id ?? ''
   const seen = async () => (await gone.from('roles').select('id').eq('store_id', shop.id)).data
   expect(await seen()).not.toEqual([])
+  expect((await owner.from('users').update({ name: 'Going' }).eq('id', id).select('id')).data).toEqual([
+    { id },
+  ])
   expect((await owner.from('users').delete().eq('id', id)).error?.code).toBe('42501')
   expect((await owner.from('user_stores').delete().eq('user_id', id)).error).toBeNull()
   expect(await seen()).toEqual([])

@@ -83,8 +83,13 @@ async function accept({ backend, body, caller, sender }: EdgeCall) {
   const { database } = backend
   await limit(backend, `accept:${sender}`, 100)
   const link = hashOfLink(body.token)
-  const [invitation] = await database.query<{ email: string; status: string; late: boolean }>(
-    'select email, status, expires_at < now() as late from user_invitations where link_hash = $1',
+  const [invitation] = await database.query<{
+    email: string
+    store_id: string
+    status: string
+    late: boolean
+  }>(
+    'select email, store_id, status, expires_at < now() as late from user_invitations where link_hash = $1',
     [link],
   )
   if (!invitation) throw refuse('invalid_invitation', 404)
@@ -95,8 +100,10 @@ async function accept({ backend, body, caller, sender }: EdgeCall) {
 
   const account = await accountByEmail(database, email)
   if (caller.userId && caller.userId !== account?.id) throw refuse('invitation_email_mismatch')
-  if (account && !caller.userId) throw refuse('account_exists_sign_in')
-  const passwordHash = account ? null : await hashPassword(requireStrongPassword(body.password))
+  // An unconfirmed account may be a stranger's doing: it goes to whoever holds the link, with their password.
+  const confirmed = Boolean(account?.confirmed_at)
+  if (confirmed && !caller.userId) throw refuse('account_exists_sign_in')
+  const passwordHash = confirmed ? null : await hashPassword(requireStrongPassword(body.password))
   const metadata = { name: typeof body.name === 'string' ? body.name : '' }
 
   await database.transaction(async (inside) => {
@@ -105,10 +112,18 @@ async function accept({ backend, body, caller, sender }: EdgeCall) {
       [link],
     )
     if (!free.length) throw refuse('already_in_progress')
-    const known = account ?? (await accountByEmail(inside, email))
-    if (known && !caller.userId) throw refuse('already_accepted')
-    const id = known?.id ?? (await addAccount(inside, { email, passwordHash, metadata, confirmed: true }))
-    await confirmAddress(inside, id)
+    const known = await accountByEmail(inside, email)
+    if (known?.confirmed_at && !confirmed) throw refuse('already_accepted')
+    const id =
+      known?.id ??
+      (await addAccount(inside, {
+        email,
+        passwordHash,
+        metadata,
+        confirmed: true,
+        openedBy: invitation.store_id,
+      }))
+    await confirmAddress(inside, id, passwordHash)
     await inside.query('select auth.join_store($1, $2)', [id, link])
   })
   return { success: true }

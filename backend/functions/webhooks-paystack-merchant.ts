@@ -1,7 +1,7 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { notePaid } from '../server/payments/money.ts'
 import { isSame, signatureOf } from '../server/payments/signature.ts'
-import { payingStore } from '../server/payments/store.ts'
+import { findPayingStore } from '../server/payments/store.ts'
 
 interface PaystackEvent {
   event?: string
@@ -11,7 +11,9 @@ interface PaystackEvent {
 /** Where Paystack reports to all stores; the event names the store whose secret key signed it. */
 const paystackWebhook: EdgeFunction = async (call) => {
   const { event, data } = call.body as PaystackEvent
-  const store = await payingStore(call.backend, data?.metadata?.store_id)
+  const store = await findPayingStore(call.backend, data?.metadata?.store_id)
+  // The account's other business is reported here too, and would be sent again until it is acknowledged.
+  if (!store) return { received: true }
   const expected = signatureOf(call.text, await store.credential('paystack_secret_key'), 'sha512')
   if (!isSame(call.request.headers.get('x-paystack-signature'), expected)) {
     throw new HttpError('bad_signature', 'The signature of this event is wrong.', 401)

@@ -1,6 +1,6 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { isSame, signatureOf } from '../server/payments/signature.ts'
-import { payingStore } from '../server/payments/store.ts'
+import { findPayingStore } from '../server/payments/store.ts'
 import { noteSession, type StripeSession } from '../server/payments/stripe.ts'
 
 const TOLERATED_SECONDS = 300
@@ -9,7 +9,9 @@ const TOLERATED_SECONDS = 300
 const stripeWebhook: EdgeFunction = async (call) => {
   const { type, data } = call.body as { type?: string; data?: { object?: Partial<StripeSession> } }
   const session = data?.object
-  const store = await payingStore(call.backend, session?.metadata?.store_id)
+  const store = await findPayingStore(call.backend, session?.metadata?.store_id)
+  // The account's other business is reported here too; Stripe disables an endpoint that keeps refusing it.
+  if (!store) return { received: true }
   const secret = await store.credential('stripe_webhook_secret')
   const parts = (call.request.headers.get('stripe-signature') ?? '').split(',').map((part) => part.split('='))
   const sentAt = parts.find(([name]) => name === 't')?.[1] ?? ''

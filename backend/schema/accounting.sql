@@ -54,7 +54,8 @@ create table collection_payments (
   payment_date date not null,
   payment_method text not null,
   transaction_reference text,
-  notes text
+  notes text,
+  created_at timestamptz not null default now()
 );
 
 create table collection_types (
@@ -221,17 +222,11 @@ create table recurring_expense_templates (
   constraint recurring_expense_templates_store_id_id_key unique (store_id, id)
 );
 
-/** Who may post an entry: those whose work it records; any other entry is the bookkeeper's. */
+/** Who may send the lines of an entry: a till those of sales and orders, only a bookkeeper any others. */
 create function app.posting_permissions(reference_type text) returns text[] language sql immutable as $$
   select array['view_accounting'] || case
     when reference_type in ('SALE', 'SALE_COGS') then '{view_sales,create_sales}'::text[]
     when reference_type in ('ONLINE_ORDER', 'ONLINE_ORDER_COGS') then '{view_ecommerce,view_sales,create_sales}'
-    when reference_type in ('EXPENSE', 'EXPENSE_ADJUSTMENT') then '{view_expenses}'
-    when reference_type in ('GIFT_CARD_ISSUANCE', 'GIFT_CARD_ADJUSTMENT', 'GIFT_CARD_CANCELLATION', 'GIFT_CARD_REINSTATEMENT')
-      then '{view_gift_cards}'
-    when reference_type = 'INVENTORY_ADDITION' then '{manage_inventory}'
-    when reference_type in ('COLLECTION', 'COLLECTION_REVERSAL', 'BAD_DEBT_WRITEOFF') then '{view_collections}'
-    when reference_type in ('CAMPAIGN_ALLOCATION', 'CAMPAIGN_BUDGET_UPDATE', 'CAMPAIGN_BUDGET_DECREASE') then '{view_campaigns}'
     else '{}' end
 $$;
 
@@ -449,7 +444,7 @@ begin
     revenue := greatest(0, coalesce(nullif(taken.revenue, 0), taken.total - taken.tax));
     discount := least(greatest(0, taken.discount), revenue, greatest(0, revenue + taken.tax - taken.gift_card - taken.total));
     payment := revenue - discount + taken.tax - taken.gift_card;
-    due := jsonb_build_object(case when lower(taken.method) = 'cash' then '1001' else '1002' end, greatest(0, payment),
+    due := jsonb_build_object(app.cash_or_bank(taken.method), greatest(0, payment),
       '4003', discount, '2003', taken.gift_card + least(0, payment), '2101', -taken.tax, '4001', null);
   end if;
 
@@ -475,7 +470,7 @@ declare
 begin
   perform app.require(p_store_id, variadic app.posting_permissions(kind));
   -- Every till posts sales, and could otherwise write whatever it liked into the books, on any day and in anybody's name.
-  if kind in ('SALE', 'SALE_COGS', 'ONLINE_ORDER', 'ONLINE_ORDER_COGS') and not app.may(p_store_id, 'view_accounting') then
+  if not app.may(p_store_id, 'view_accounting') then
     p_lines := app.justified_lines(p_store_id, kind, p_header ->> 'reference_id', p_lines);
     p_header := p_header - 'created_by' || jsonb_build_object('entry_date', (now() at time zone 'UTC')::date);
   end if;
@@ -509,36 +504,6 @@ begin
 end $$;
 create trigger turn_balance before update of account_type_id on chart_of_accounts
 for each row when (old.account_type_id <> new.account_type_id) execute function app.turn_balance();
-
-/** The card's value becomes a debt to its holder, given away at the cost of marketing. Once a card. */
-create function post_gift_card_issuance_journal(p_store_id uuid, p_gift_card_id uuid) returns uuid
-language plpgsql security definer set search_path = public as $$
-declare
-  card gift_cards;
-  entry uuid;
-begin
-  perform app.require(p_store_id, variadic app.posting_permissions('GIFT_CARD_ISSUANCE'));
-  select * into card from gift_cards where id = p_gift_card_id and store_id = p_store_id for update;
-  if card.id is null then
-    raise exception 'Gift card not found';
-  end if;
-  select id into entry from journal_entries
-  where store_id = p_store_id and reference_type = 'GIFT_CARD_ISSUANCE' and reference_id = p_gift_card_id::text;
-  if entry is not null or card.value <= 0 then return entry; end if;
-  return app.post_entry(p_store_id,
-    jsonb_build_object(
-      'entry_number', 'GCI-' || to_char(now() at time zone 'UTC', 'YYYYMMDD-HH24MISSMS'),
-      'entry_date', (now() at time zone 'UTC')::date,
-      'description', 'Gift card issued - Card #' || card.id,
-      'reference_type', 'GIFT_CARD_ISSUANCE',
-      'reference_id', card.id),
-    (select jsonb_agg(jsonb_build_object('account_id', a.id, 'line_number', side.line, 'description', side.words,
-        'debit_amount', side.debit, 'credit_amount', side.credit))
-     from (values (1, '6004', 'Marketing expense for issued gift card', card.value, 0),
-                  (2, '2003', 'Gift card liability', 0, card.value)) side (line, code, words, debit, credit)
-     left join chart_of_accounts a on a.store_id = p_store_id and a.account_code = side.code and a.is_active));
-end $$;
-select app.callable('post_gift_card_issuance_journal');
 
 /** Settles an invoice with lines: they are sold, and the sale waits to be posted like any other. */
 create function pay_invoice_as_sale(p_store_id uuid, p_collection_id uuid, p_payload jsonb) returns jsonb
@@ -574,6 +539,8 @@ begin
   update collections set status = 'paid', amount_paid = amount, sale_id = sale,
     payment_method = p_payload ->> 'payment_method', payment_reference = p_payload ->> 'payment_reference'
   where id = invoice.id;
+  -- It may have been posted as a plain receivable before it got its lines.
+  perform app.post_collection(p_store_id, invoice.id);
   return jsonb_build_object('sale_id', sale);
 end $$;
 select app.callable('pay_invoice_as_sale');

@@ -219,6 +219,24 @@ describe('a journal entry', () => {
     expect(new Set(seen?.map((row) => row.reference_type))).toEqual(new Set(['SALE', 'SALE_COGS']))
   })
 
+  test('of any other kind takes its lines from a bookkeeper only', async () => {
+    const manager = backend.client(await addEmployee(backend, shop, 'manager'))
+    const before = await written()
+    const lines: Line[] = [
+      ['6004', 50_000, 0],
+      ['1001', 0, 50_000],
+    ]
+    const kinds =
+      `GIFT_CARD_ISSUANCE GIFT_CARD_ADJUSTMENT GIFT_CARD_CANCELLATION GIFT_CARD_REINSTATEMENT EXPENSE
+      EXPENSE_ADJUSTMENT INVENTORY_ADDITION COLLECTION COLLECTION_REVERSAL BAD_DEBT_WRITEOFF CAMPAIGN_ALLOCATION
+      CAMPAIGN_BUDGET_UPDATE CAMPAIGN_BUDGET_DECREASE`.split(/\s+/)
+    for (const kind of kinds) {
+      for (const caller of [cashier, manager])
+        expect((await post(kind, null, lines, caller)).error?.code, kind).toBe('42501')
+    }
+    expect(await written()).toEqual(before)
+  })
+
   test('of a till is what its sale comes to, posted today, and nothing else ends the wait for it', async () => {
     const [{ id = '' } = {}] = await backend.database.query<{ id: string }>(
       `with product as (insert into products (store_id, name) values ($1, 'Lamp') returning id),
@@ -290,28 +308,6 @@ describe('a journal entry', () => {
       .single()
     expect(data).toEqual({ balance: -50, account_types: { normal_balance: 'DEBIT' } })
   })
-})
-
-test('the value of an issued gift card is posted once', async () => {
-  const { data: card } = await owner
-    .from('gift_cards')
-    .insert({ store_id: shop.id, code: 'GIFT-1', value: 25, balance: 25 })
-    .select('id')
-    .single()
-  const issue = () =>
-    cashier.rpc('post_gift_card_issuance_journal', { p_store_id: shop.id, p_gift_card_id: card?.id ?? '' })
-  const first = await issue()
-  expect(first.error).toBeNull()
-  expect((await issue()).data).toBe(first.data)
-  const { data: lines } = await owner
-    .from('journal_entry_lines')
-    .select('debit_amount, credit_amount, chart_of_accounts(account_code)')
-    .eq('journal_entry_id', first.data ?? '')
-    .order('line_number')
-  expect(lines).toEqual([
-    { debit_amount: 25, credit_amount: 0, chart_of_accounts: { account_code: '6004' } },
-    { debit_amount: 0, credit_amount: 25, chart_of_accounts: { account_code: '2003' } },
-  ])
 })
 
 describe('an invoice paid as a sale', () => {

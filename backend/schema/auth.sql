@@ -9,6 +9,8 @@ create table auth.accounts (
   metadata jsonb not null default '{}',
   -- When the person proved that the address is theirs: by a mailed code or link.
   confirmed_at timestamptz,
+  -- The store whose invitation opened the account, for as long as the person is a member there.
+  opened_by uuid,
   last_sign_in_at timestamptz,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
@@ -61,6 +63,7 @@ create unlogged table auth.attempts (
 -- == keys and policies ==
 
 alter table auth.accounts add foreign key (id) references users (id) on delete cascade;
+alter table auth.accounts add foreign key (opened_by) references stores (id) on delete set null;
 alter table app.agency_sessions add foreign key (agency_id) references agencies (id) on delete cascade;
 
 -- == procedures ==
@@ -77,10 +80,31 @@ end $$;
 create trigger keep_address before update of email on users for each row
   when (new.email <> old.email) execute function auth.keep_address();
 
-/** What was confirmed for a sign-in ends with it. */
+/** Anybody can sign up with any address, so nobody gives a right to an account before its address is confirmed. */
+create function auth.require_confirmed() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  person uuid := to_jsonb(new) ->> tg_argv[0];
+begin
+  if not app.is_service() and person is distinct from app.user_id()
+    and exists (select from auth.accounts where id = person and confirmed_at is null) then
+    perform app.refuse('This person has not confirmed their email address yet.');
+  end if;
+  return null;
+end $$;
+create trigger require_confirmed after insert on user_stores for each row
+  execute function auth.require_confirmed('user_id');
+create trigger require_confirmed after insert or update of user_id on agency_members for each row
+  execute function auth.require_confirmed('user_id');
+create trigger require_confirmed after update of is_super_admin, is_developer on users for each row
+  when (new.is_super_admin > old.is_super_admin or new.is_developer > old.is_developer)
+  execute function auth.require_confirmed('id');
+
+/** What was confirmed for a sign-in ends with it, and so do its realtime channels. */
 create function auth.end_session() returns trigger language plpgsql security definer as $$
 begin
   delete from app.operator_sessions where session_id = old.id;
+  perform pg_notify('session_ended', old.id::text);
   return null;
 end $$;
 create trigger end_session after delete on auth.sessions for each row execute function auth.end_session();

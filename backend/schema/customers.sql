@@ -160,6 +160,8 @@ create table campaigns (
   end_date date not null,
   budget numeric,
   budget_spent numeric default 0,
+  -- How much of a prepaid budget the ledger holds.
+  budget_posted numeric not null default 0,
   budget_type text default 'immediate' check (budget_type in ('immediate', 'prepaid')),
   budget_account_id uuid,
   discount_type text default 'percentage' check (discount_type in ('percentage', 'fixed_amount')),
@@ -234,13 +236,13 @@ create policy "affiliates read" on customers for select to authenticated using (
   select from customer_stores l where l.customer_id = customers.id and l.store_id = any ((select app.stores())::uuid[])));
 select app.fixed('customers', 'deleted_at');
 select app.members('customer_stores', '{}');
-select app.members('gift_cards', '{view_gift_cards,create_sales}', '{view_gift_cards}', rights := 'insert, update');
-select app.fixed('gift_cards', 'deleted_at', 'last_used', 'redemption_count');
+select app.members('gift_cards', '{view_gift_cards,create_sales}');
 select app.members('gift_card_automation_rules', '{}');
 select app.members('promotions', '{}', '{view_campaigns}', rights := 'insert, update');
 select app.fixed('promotions', 'deleted_at', 'total_discount_given', 'attributed_revenue');
 select app.members('campaigns', '{}', '{view_campaigns,create_sales}', rights := 'update');
 select app.members('campaigns', null, '{view_campaigns}', rights := 'insert, delete');
+select app.fixed('campaigns', 'budget_spent', 'budget_posted');
 
 -- == procedures ==
 

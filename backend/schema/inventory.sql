@@ -574,7 +574,9 @@ comment on function update_product_with_variants is '{{ product_id: string; vari
  * product whose id it gives. Without one it adds its variant to the product that an earlier row of its group created, or
  * creates a product. Values of the store's own fields are kept where they are accepted, and named where they are not.
  */
-create function write_product_rows(p_store_id uuid, p_rows jsonb, p_save_key uuid default null) returns jsonb
+create function write_product_rows(
+  p_store_id uuid, p_rows jsonb, p_save_key uuid default null, p_is_import boolean default false
+) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   given jsonb;
@@ -592,6 +594,7 @@ begin
   perform app.require(p_store_id, 'manage_inventory');
   answers := app.begin_save(p_store_id, p_save_key);
   if answers is not null then return answers; end if;
+  if p_is_import then perform app.mute_events(); end if;
   answers := '[]';
   for given in select value from jsonb_array_elements(p_rows) loop
     begin
@@ -643,11 +646,15 @@ begin
       using errcode = 'P0002';
   end if;
   restocked := app.write_stock(variant, p_changes);
-  return jsonb_build_object('restocked', restocked, 'tracking', (select to_jsonb(t) from inventory_tracking t where t.variant_id = variant.id));
+  perform app.post_restocks(p_store_id, (
+    select coalesce(jsonb_agg(one || jsonb_build_object('product_name',
+      concat(one ->> 'product_name', ' (' || nullif(one ->> 'variant_name', '') || ')'))), '[]')
+    from jsonb_array_elements(restocked) one));
+  return jsonb_build_object('tracking', (select to_jsonb(t) from inventory_tracking t where t.variant_id = variant.id));
 end $$;
 select app.callable('change_variant_stock');
 comment on function change_variant_stock is
-  '{{ tracking: { variant_id: string; store_id: string; stock: number; threshold: number }; restocked: { variant_id: string; sku: string; variant_name: string | null; product_name: string; unit_cost: number; quantity: number; is_opening: boolean }[] }}';
+  '{{ tracking: { variant_id: string; store_id: string; stock: number; threshold: number } }}';
 
 -- == media ==
 

@@ -51,6 +51,10 @@ beforeEach(async () => {
   for (const role of ROLES) await join(ids[role], shop.id, role)
   await join(ids.both, shop.id, 'staff')
   await join(ids.both, other.id, 'staff')
+  await backend.database.query('update auth.accounts set opened_by = $1 where id = any ($2::uuid[])', [
+    shop.id,
+    [ids.both, ...ROLES.map((role) => ids[role])],
+  ])
 })
 
 const membership = (client: Client, person: string) =>
@@ -152,6 +156,7 @@ describe('accounts', () => {
     ['the own standing on the platform', 'owner', 'owner', { is_super_admin: true }, false],
     ['someone below who works only here', 'admin', 'cashier', { status: 'inactive' }, true],
     ['someone who also works elsewhere', 'owner', 'both', { status: 'inactive' }, false],
+    ['the name of someone whom another store added', 'owner', 'both', { name: 'Bo' }, true],
     ['someone above', 'admin', 'owner', { name: 'Bob' }, false],
     ['someone below, without managing people', 'manager', 'cashier', { name: 'Bob' }, false],
   ])('%s', async (_, who, whom, change, allowed) => {
@@ -162,6 +167,33 @@ describe('accounts', () => {
       .select('id')
     expect(data?.length ?? 0).toBe(allowed ? 1 : 0)
     await backend.database.query(`update users set status = 'active'`)
+  })
+
+  test('a store that adds an account, or takes one back, decides about the membership only', async () => {
+    const { owner } = clients
+    await owner.from('user_stores').delete().eq('user_id', ids.cashier).throwOnError()
+    for (const id of [ids.stranger, ids.cashier]) {
+      await owner.from('user_stores').insert({ user_id: id, store_id: shop.id, role: 'staff' }).throwOnError()
+      for (const change of [{ name: 'Renamed' }, { status: 'inactive' }])
+        expect((await owner.from('users').update(change).eq('id', id)).error?.code).toBe('42501')
+      const { data } = await owner
+        .from('user_stores')
+        .update({ is_active: false })
+        .eq('user_id', id)
+        .select('is_active')
+      expect(data).toEqual([{ is_active: false }])
+    }
+  })
+
+  test('the id of an entered person is made by the backend', async () => {
+    const id = crypto.randomUUID()
+    const { data } = await clients.owner
+      .from('users')
+      .insert({ id, email: 'entered@people.test', store_id: shop.id, role: 'staff' })
+      .select('id')
+      .single()
+      .throwOnError()
+    expect(data.id).not.toBe(id)
   })
 
   describe('that a store has switched off', () => {

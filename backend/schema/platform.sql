@@ -485,6 +485,7 @@ select app.audited('integration_settings');
 select app.audited('api_keys', 'name');
 select app.audited('webhook_endpoints');
 select app.audited('merchant_extensions');
+select app.audited('gift_cards', 'issued_to', acts := 'insert or update');
 
 /** One row a distinct failure. Anyone may report one, so sizes and the number of new rows an hour are bounded. */
 create function log_system_error(
@@ -547,7 +548,7 @@ select app.callable('write_store_hmac_secret');
 
 -- == who may change whom ==
 
-/** What a person may change of an account: the own name and picture, and as a manager those who work only there, below the own level. */
+/** What a person may change of an account: the own name and picture, and as a manager the accounts that the store manages. */
 create function app.guard_user() returns trigger language plpgsql as $$
 declare
   changed text[];
@@ -565,18 +566,23 @@ begin
     if not changed <@ '{name,email,avatar,status,role,permissions}' then perform app.refuse('You can change only people who work in your store alone and stand below you.'); end if;
   end if;
   if tg_op = 'INSERT' then
+    -- Other rows name people by their id without a foreign key: a chosen id could take somebody's place.
+    new.id := gen_random_uuid();
     workplace := new.store_id;
     if new.is_super_admin or new.is_developer or new.is_vendor or new.vendor_id is not null then
       perform app.refuse('Only a platform operator gives or takes this right.');
     end if;
   else
-    workplace := app.sole_workplace_below(old.id);
-    if workplace is null then perform app.refuse('You can change only people who work in your store alone and stand below you.'); end if;
+    workplace := app.managing_store(old.id, alone => tg_op = 'DELETE' or not changed <@ '{name,avatar}');
+    if workplace is null then
+      perform app.refuse('This account is not your store''s to change. You can change only the role and access of people below you.');
+    end if;
     if tg_op = 'DELETE' then
       if app.signs_in(old.id) then perform app.refuse('This account belongs to the person. Your store can only end their work here.'); end if;
       return old;
     end if;
   end if;
+  if changed <@ '{name,avatar}' then return new; end if;
   if app.role_level(workplace, new.role) >= app.level(workplace) then
     perform app.refuse('You can give only roles below your own.');
   end if;
@@ -591,13 +597,19 @@ language sql stable security definer set search_path = public as $$
   select exists (select from auth.accounts where id = person)
 $$;
 
-/** The one store where a person works, if the caller manages users there and stands above them. */
-create function app.sole_workplace_below(person uuid) returns uuid
+/**
+ * The store that manages a person's account, if the caller manages users there and stands above them: the one whose
+ * invitation opened it, or the home store of an entry that has no account. A store that added an existing account
+ * decides about the membership only. `alone` is for changes that would reach into the person's other stores.
+ */
+create function app.managing_store(person uuid, alone boolean) returns uuid
 language sql stable security definer set search_path = public as $$
-  select min(w.store_id::text)::uuid from app.workplaces(person) w
-  where not exists (select from users u where u.id = person and (u.id = app.user_id() or u.is_super_admin or u.is_developer))
-  having count(distinct w.store_id) = 1
-    and bool_and(app.may(w.store_id, 'manage_users') and app.role_level(w.store_id, w.role) < app.level(w.store_id))
+  select w.store_id from users u left join auth.accounts a on a.id = u.id cross join app.workplaces(u.id) w
+  where u.id = person and not (u.id = app.user_id() or u.is_super_admin or u.is_developer)
+    and w.store_id = case when a.id is null or app.is_everywhere('merchant_admin') then u.store_id else a.opened_by end
+    and app.may(w.store_id, 'manage_users') and app.role_level(w.store_id, w.role) < app.level(w.store_id)
+    and not exists (select from stores s where s.owner_id = person)
+    and not (alone and exists (select from user_stores m where m.user_id = person and m.store_id <> w.store_id))
 $$;
 
 create trigger guard before insert or update or delete on users for each row execute function app.guard_user();
@@ -654,24 +666,33 @@ begin
 end $$;
 create trigger settle_home after insert or update or delete on user_stores for each row execute function app.settle_home();
 
+/** Makes a deactivated account active again; its memberships are deactivated instead, except in one store. */
+create function auth.reactivate(person uuid, except_store uuid default null) returns void
+language plpgsql set search_path = public as $$
+begin
+  if not exists (select from users where id = person and status = 'inactive' and not is_super_admin and not is_developer) then
+    return;
+  end if;
+  insert into user_stores (user_id, store_id, role, is_active)
+  select person, w.store_id, coalesce(w.role, ''), false from app.workplaces(person) w
+  where w.store_id is distinct from except_store and w.role is distinct from 'owner'
+  on conflict (user_id, store_id) do update set is_active = false;
+  update users set status = 'active' where id = person;
+end $$;
+
 /**
  * A store that switched someone off has no say over them once it lets them go, or once they begin elsewhere: their place
  * there stays off, and the account is theirs again.
  */
 create function app.release_account() returns trigger
 language plpgsql security definer set search_path = public as $$
-declare
-  person uuid := coalesce(new.user_id, old.user_id);
 begin
-  if tg_op <> 'DELETE' and not new.is_active
-    or not exists (select from users where id = person and status = 'inactive' and not is_super_admin and not is_developer) then
-    return null;
+  if tg_op = 'DELETE' then
+    update auth.accounts set opened_by = null where id = old.user_id and opened_by = old.store_id;
+    perform auth.reactivate(old.user_id, old.store_id);
+  elsif new.is_active then
+    perform auth.reactivate(new.user_id, new.store_id);
   end if;
-  insert into user_stores (user_id, store_id, role, is_active)
-  select person, w.store_id, coalesce(w.role, ''), false from app.workplaces(person) w
-  where w.store_id <> coalesce(new.store_id, old.store_id) and w.role is distinct from 'owner'
-  on conflict (user_id, store_id) do update set is_active = false;
-  update users set status = 'active' where id = person;
   return null;
 end $$;
 create trigger settle_standing after insert or delete or update of is_active on user_stores

@@ -304,6 +304,7 @@ create function app.price_cart(store uuid, cart jsonb) returns jsonb
 language plpgsql stable set search_path = public as $$
 declare
   lines app.cart_line[] := app.cart_lines(store, cart -> 'items');
+  checkout uuid := cart ->> 'checkout_key';
   subtotal numeric := app.amount_of(lines);
   -- What the offers have left to pay.
   net numeric := subtotal;
@@ -360,7 +361,7 @@ begin
       or not app.is_within_hours(campaign.has_time_restrictions, campaign.time_zone, campaign.start_time, campaign.end_time, campaign.apply_to_days)
     then
       refusals := refusals || format('%s: This campaign does not apply now.', campaign.name);
-    elsif coalesce(campaign.budget, 0) - coalesce(campaign.budget_spent, 0) < cut then
+    elsif coalesce(campaign.budget, 0) - coalesce(campaign.budget_spent, 0) - app.held(campaign.id, checkout) < cut then
       refusals := refusals || format('%s: The budget of this campaign is used up.', campaign.name);
     else
       net := net - cut;
@@ -398,9 +399,10 @@ begin
 
   if cart ->> 'gift_card_id' is not null then
     select * into card from gift_cards where id = (cart ->> 'gift_card_id')::uuid and store_id = store and environment = 'production';
-    judged := app.judge_gift_card(card, lines, before_gift);
+    judged := app.judge_gift_card(app.card_after_holds(card, checkout), lines, before_gift);
     gift := judged.usable;
-    gift_refusal := judged.refusal;
+    gift_refusal := case when card.balance > 0 and card.balance <= app.held(card.id, checkout)
+      then 'Another sale is being paid with this gift card.' else judged.refusal end;
     refusals := refusals || gift_refusal;
   end if;
 
@@ -569,26 +571,22 @@ begin
 end $$;
 
 /** Takes a sale's discounts off the campaigns that pay for them, and counts what offers and gift cards brought. */
-create function app.settle_offers(store uuid, totals jsonb, buyer uuid, as_asked boolean) returns numeric
+create function app.settle_offers(store uuid, totals jsonb, buyer uuid) returns void
 language plpgsql set search_path = public as $$
 declare
   total numeric := totals -> 'total';
   share numeric := totals -> 'gift_card_discount';
   card uuid := totals ->> 'gift_card_id';
   spent record;
-  held numeric;
 begin
   if share > 0 then
-    select balance into held from gift_cards where id = card and store_id = store;
-    share := least(coalesce(held, 0), share);
     update gift_cards set balance = balance - share, last_used = now(), redemption_count = coalesce(redemption_count, 0) + 1 where id = card;
   end if;
 
   for spent in select * from jsonb_to_recordset(totals -> 'campaign_discounts') c (campaign_id uuid, discount numeric) order by campaign_id loop
     update campaigns set budget_spent = coalesce(budget_spent, 0) + spent.discount, conversions = coalesce(conversions, 0) + 1,
       revenue = coalesce(revenue, 0) + total
-    where id = spent.campaign_id and (as_asked or coalesce(budget, 0) - coalesce(budget_spent, 0) >= spent.discount);
-    if not found and not as_asked then raise exception 'The budget of a campaign is used up.'; end if;
+    where id = spent.campaign_id;
   end loop;
 
   for spent in select * from jsonb_to_recordset(totals -> 'promotion_discounts') p (promotion_id uuid, discount numeric) order by promotion_id loop
@@ -599,7 +597,6 @@ begin
 
   update customer_stores set total_purchases = coalesce(total_purchases, 0) + 1, total_spent = coalesce(total_spent, 0) + total, last_purchase_date = now()
   where customer_id = buyer and store_id = store;
-  return share;
 end $$;
 
 /** Whether the offers of a priced cart give these free lines away. Each copies a line of the cart. */
@@ -611,6 +608,22 @@ create function app.gives_away(totals jsonb, given jsonb) returns boolean langua
     having not bool_and(coalesce(g.quantity > 0 and g.quantity = trunc(g.quantity), false)) or sum(g.quantity) > (
       select coalesce(sum(a.quantity), 0) from jsonb_to_recordset(totals -> 'gifts') a ("productId" text, quantity numeric)
       where a."productId" = v.product_id::text))
+$$;
+
+/** What the checkout of a sale was said to come to, or null where it never was priced at this total. */
+create function app.quoted_totals(store uuid, payload jsonb) returns jsonb language sql stable as $$
+  select c.totals from app.checkouts c
+  where c.store_id = store and c.key = (payload ->> 'checkout_key')::uuid and c.total = (payload ->> 'total')::numeric
+    and (select jsonb_agg(jsonb_build_array(variant_id, quantity))
+         from jsonb_to_recordset(c.totals -> 'lines') l (variant_id uuid, quantity numeric))
+      = (select jsonb_agg(jsonb_build_array(variant_id, quantity))
+         from jsonb_to_recordset(payload -> 'items') i (variant_id uuid, quantity numeric))
+  -- The cart may have been priced again while the customer paid.
+  order by app.gives_away(c.totals, coalesce(payload -> 'free_items', '[]')) desc,
+    c.totals ->> 'gift_card_id' is not distinct from payload ->> 'gift_card_id' desc,
+    (c.totals -> 'promotion_discounts', c.totals -> 'campaign_discounts')
+      is not distinct from (payload -> 'promotion_discounts', payload -> 'campaign_discounts') desc, c.updated_at desc
+  limit 1
 $$;
 
 /** Refuses other goods or other money under the key of a checkout that is done, since they would be lost. */
@@ -634,8 +647,9 @@ end $$;
 
 /**
  * Commits a sale whole or not at all. What the till sends names the goods, the offers and the payment; every figure is worked
- * out here, and a total that differs is refused. Once money has come in, the sale stands at what was asked for, and only
- * missing stock refuses it. Under the key of its checkout a sale is committed once: sent again, it answers the first.
+ * out here, and a total that differs is refused. Once money has come in, the sale stands at what was asked for: only
+ * missing stock refuses it, or a gift card or budget that it didn't hold and that others have spent.
+ * Under the key of its checkout a sale is committed once: sent again, it answers the first.
  */
 create function create_pos_sale(p_store_id uuid, p_payload jsonb) returns jsonb
 language plpgsql security definer set search_path = public as $$
@@ -648,8 +662,6 @@ declare
   sale sales;
   money record;
   totals jsonb;
-  as_asked boolean;
-  gift numeric;
 begin
   perform app.require(p_store_id, 'create_sales');
   if checkout is not null then
@@ -661,30 +673,16 @@ begin
     end if;
   end if;
   if items = '[]' then raise exception 'The cart is empty.'; end if;
-  if buyer is not null and not exists (select from customers c where c.id = buyer
-      and (c.store_id = p_store_id or exists (select from customer_stores l where l.customer_id = c.id and l.store_id = p_store_id))) then
-    raise exception 'This customer does not belong to the store.';
-  end if;
+  perform app.require_own_customer(p_store_id, buyer);
 
   money := app.claim_payment(p_store_id, p_payload, due);
   -- Nobody is asked for a payment of nothing.
-  if money.reported and due > 0 then
-    select c.totals into totals from app.checkouts c
-    where c.store_id = p_store_id and c.key = checkout and c.total = due
-      and (select jsonb_agg(jsonb_build_array(variant_id, quantity)) from jsonb_to_recordset(c.totals -> 'lines') l (variant_id uuid, quantity numeric))
-        = (select jsonb_agg(jsonb_build_array(variant_id, quantity)) from jsonb_to_recordset(items) i (variant_id uuid, quantity numeric))
-    -- The cart may have been priced again while the customer paid.
-    order by app.gives_away(c.totals, given) desc, c.totals ->> 'gift_card_id' is not distinct from p_payload ->> 'gift_card_id' desc,
-      (c.totals -> 'promotion_discounts', c.totals -> 'campaign_discounts')
-        is not distinct from (p_payload -> 'promotion_discounts', p_payload -> 'campaign_discounts') desc, c.updated_at desc
-    limit 1;
-  end if;
-  as_asked := totals is not null;
-  -- What another till takes off the card meanwhile has to be seen.
-  perform from gift_cards where store_id = p_store_id
-    and id = (case when as_asked then totals else p_payload end ->> 'gift_card_id')::uuid for update;
-  if not as_asked then
+  if money.reported and due > 0 then totals := app.quoted_totals(p_store_id, p_payload); end if;
+  if totals is null then
+    -- What another till takes off the card meanwhile has to be seen.
+    perform from gift_cards where store_id = p_store_id and id = (p_payload ->> 'gift_card_id')::uuid for update;
     totals := app.price_cart(p_store_id, jsonb_build_object(
+      'checkout_key', checkout,
       'items', items, 'gift_card_id', p_payload -> 'gift_card_id', 'automation_rule_id', p_payload #> '{applied_automation_rules,0,id}',
       'promotion_ids', jsonb_path_query_array(p_payload, '$.applied_promotions[*].id'),
       'campaign_ids', jsonb_path_query_array(p_payload, '$.applied_campaigns[*].id'),
@@ -702,8 +700,9 @@ begin
   select jsonb_agg(i.item || l.line order by i.position) into items
   from jsonb_array_elements(items) with ordinality i (item, position)
   join jsonb_array_elements(totals -> 'lines') with ordinality l (line, position) on l.position = i.position;
+  perform app.require_covered(p_store_id, checkout, totals);
   perform app.take_sold(p_store_id, items || given);
-  gift := app.settle_offers(p_store_id, totals, buyer, as_asked);
+  perform app.settle_offers(p_store_id, totals, buyer);
 
   insert into sales (store_id, checkout_key, customer_id, created_by, processed_by_name, user_store_role, total, subtotal_before_tax, tax_amount,
     tax_source, tax_breakdown, total_cogs, payment_method, payment_provider, payment_reference, paystack_channel, change, discount_total,
@@ -717,18 +716,17 @@ begin
     money.method, coalesce(p_payload ->> 'payment_provider', 'manual'),
     p_payload ->> 'payment_reference', p_payload ->> 'paystack_channel',
     case when money.method = 'cash' then coalesce((p_payload ->> 'change')::numeric, 0) else 0 end,
-    -- What a card lacks that was emptied while its sale was being paid is given away.
-    t.promotion_discount + t.campaign_discount + t.automation_discount + t.gift_card_discount - gift,
+    t.promotion_discount + t.campaign_discount + t.automation_discount,
     jsonb_build_object('subtotal', t.subtotal, 'promotions_total', t.promotion_discount, 'campaigns_total', t.campaign_discount,
       'automation_total', t.automation_discount, 'gift_cards_total', t.gift_card_discount,
       'total_discounts', t.promotion_discount + t.campaign_discount + t.automation_discount + t.gift_card_discount, 'final_total', t.total),
-    gift, t.automation_discount,
+    t.gift_card_discount, t.automation_discount,
     (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', name, 'type', type)), '[]') from promotions
      where id in (select promotion_id from jsonb_to_recordset(totals -> 'promotion_discounts') d (promotion_id uuid))),
     (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', name, 'type', type)), '[]') from campaigns
      where id in (select campaign_id from jsonb_to_recordset(totals -> 'campaign_discounts') d (campaign_id uuid))),
     t.rewards,
-    (select jsonb_agg(jsonb_build_object('id', id, 'code', code, 'amount_used', gift)) from gift_cards where id = t.gift_card_id and gift > 0)
+    (select jsonb_agg(jsonb_build_object('id', id, 'code', code, 'amount_used', t.gift_card_discount)) from gift_cards where id = t.gift_card_id)
   from jsonb_to_record(totals) t (tax_source text, rewards jsonb, gift_card_id uuid, subtotal numeric, subtotal_before_tax numeric, tax numeric, total numeric, promotion_discount numeric,
     campaign_discount numeric, automation_discount numeric, gift_card_discount numeric)
   returning * into sale;
@@ -746,6 +744,7 @@ begin
 
   update pending_c2b_payments set sale_id = sale.id where id = money.till_payment;
   delete from app.checkouts where store_id = p_store_id and key = checkout;
+  delete from app.holds where store_id = p_store_id and checkout_key = checkout;
   -- Those that were left without a sale go along, a few at a time.
   delete from app.checkouts where (store_id, key, total, digest) in (
     select c.store_id, c.key, c.total, c.digest from app.checkouts c where c.updated_at < now() - interval '7 days' limit 20 for update skip locked);

@@ -315,6 +315,79 @@ describe('money that came in', () => {
   })
 })
 
+describe.each([
+  {
+    offer: 'a gift card',
+    create: () => add('gift_cards', { code: crypto.randomUUID(), value: 6, balance: 6 }),
+    choose: (id: string): Fields => ({ gift_card_id: id }),
+    left: 'select balance from gift_cards where id = $1',
+    refusal: /gift card no longer covers/,
+  },
+  {
+    offer: 'a campaign budget',
+    create: () => add('campaigns', { name: 'Week', budget: 6, discount_value: 60, ...RUNNING }),
+    choose: (id: string): Fields => ({ campaign_ids: [id], applied_campaigns: [{ id }] }),
+    left: 'select budget - budget_spent from campaigns where id = $1',
+    refusal: /budget of this campaign is used up/,
+  },
+])('$offer', ({ create, choose, left, refusal }) => {
+  /** A checkout that takes all 6 of the offer, with 4 left to pay. */
+  async function quote(offer: string) {
+    const sale = saleOf(await goods(10, 5), { ...choose(offer), total: 4 })
+    expect(await ask(sale)).toMatchObject({ total: 4 })
+    return sale
+  }
+  async function hold(sale: Fields, client = till) {
+    const { error } = await client.rpc('hold_checkout_offers', { p_store_id: shop.id, p_payload: sale })
+    return error?.message ?? 'held'
+  }
+  const release = (sale: Fields, client = till) =>
+    client.rpc('release_checkout_holds', { p_store_id: shop.id, p_checkout_key: String(sale.checkout_key) })
+  async function payAndCommit(sale: Fields) {
+    const reference = crypto.randomUUID()
+    await pay(reference, 4)
+    return commit({ ...sale, ...BY_PAYPAL, payment_reference: reference })
+  }
+
+  test('is held by one of five checkouts that ask at once, and spent by that one', async () => {
+    const offer = await create()
+    const sales = await Promise.all(Array.from({ length: 5 }, () => quote(offer)))
+    const answers = await Promise.all(sales.map((sale) => hold(sale)))
+    expect(answers.filter((answer) => refusal.test(answer))).toHaveLength(4)
+    const holder = sales[answers.indexOf('held')] ?? {}
+    const other = sales.find((sale) => sale !== holder) ?? {}
+
+    expect(await commit(other)).toMatch(/comes to 10/)
+    expect(await payAndCommit(other)).toMatch(refusal)
+    expect(await ask(holder)).toMatchObject({ total: 4 })
+    expect(await hold(holder)).toBe('held')
+    expect(await payAndCommit(holder)).toMatch(SOLD)
+    expect([await read(left, offer), await read('app.held($1)', offer)]).toEqual([0, 0])
+  })
+
+  test('is not overspent by paid checkouts that skipped the hold', async () => {
+    const offer = await create()
+    const sales = await Promise.all(Array.from({ length: 5 }, () => quote(offer)))
+    const answers = await Promise.all(sales.map(payAndCommit))
+    expect(answers.filter((answer) => SOLD.test(answer))).toHaveLength(1)
+    expect(await read(left, offer)).toBe(0)
+  })
+
+  test('is free again once its hold is released or expires, and closed to other stores', async () => {
+    const offer = await create()
+    const [first, second] = [await quote(offer), await quote(offer)]
+    const stranger = backend.client(rival.token)
+    expect(await hold(first, stranger)).not.toBe('held')
+    expect(await hold(first)).toBe('held')
+    expect((await release(first, stranger)).error?.code).toBe('42501')
+    await release(first)
+    expect(await hold(second)).toBe('held')
+    expect(await hold(first)).toMatch(refusal)
+    await backend.database.query(`update app.holds set expires_at = now() - interval '1 second'`)
+    expect(await hold(first)).toBe('held')
+  })
+})
+
 describe('money from M-Pesa', () => {
   const report = async (receipt: string) => {
     await backend.database.query('select app.confirm_c2b_payment($1, 10, $2, null)', [shop.id, receipt])

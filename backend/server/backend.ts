@@ -9,6 +9,14 @@ export interface Mail {
   html?: string
   /** Who writes, where it is not the platform: a store's or an agency's name. */
   fromName?: string
+  replyTo?: string
+  attachments?: { filename: string; contentType: string; base64: string }[]
+}
+
+/** Makes the attempts to send one mail the same message, in the outbox and for the recipient's mail program. */
+export interface MailIdentity {
+  id: string
+  date: Date
 }
 
 /** What every endpoint and edge function works with. */
@@ -17,5 +25,5 @@ export interface Backend {
   settings: Settings
   keys: Keys
   /** Puts a mail into the outbox, and sends it where a mail server is configured. */
-  sendMail(mail: Mail): Promise<void>
+  sendMail(mail: Mail, identity?: MailIdentity): Promise<void>
 }

@@ -1,4 +1,5 @@
 import { errors, jwtVerify } from 'jose'
+import type { Backend } from './backend.ts'
 import type { Caller } from './database/database.ts'
 import type { Keys } from './keys.ts'
 
@@ -10,6 +11,13 @@ export class Unauthorized extends Error {
   constructor(message: string) {
     super(message)
     this.body = { code: 'PGRST301', message, details: null, hint: null }
+  }
+}
+
+/** A valid token whose session was ended by a sign-out or a new password. */
+export class SessionEnded extends Unauthorized {
+  constructor() {
+    super('Please sign in again to continue.')
   }
 }
 
@@ -37,19 +45,22 @@ async function verified(token: string, keys: Keys): Promise<Caller> {
 }
 
 /** Who sends a request: the bearer of its session token, else of its key, else a visitor. */
-export async function callerOf(request: Request, keys: Keys): Promise<Caller> {
+export async function callerOf(request: Request, backend: Backend): Promise<Caller> {
   const token =
     request.headers.get('authorization')?.match(/^Bearer\s+(\S+)$/i)?.[1] ?? request.headers.get('apikey')
-  return token ? bearerOf(token, keys) : VISITOR
+  return token ? bearerOf(token, backend) : VISITOR
 }
 
 /** Who holds a session token or a key, where it comes by another road than the usual headers. */
-export async function bearerOf(token: string, keys: Keys): Promise<Caller> {
-  try {
-    return await verified(token, keys)
-  } catch (error) {
+export async function bearerOf(token: string, { keys, database }: Backend): Promise<Caller> {
+  const caller = await verified(token, keys).catch((error: unknown) => {
     if (error instanceof errors.JWTExpired) throw new Unauthorized('JWT expired')
     if (error instanceof errors.JOSEError) throw new Unauthorized('JWT invalid')
     throw error
+  })
+  if (caller.sessionId) {
+    const open = await database.query('select from auth.sessions where id = $1', [caller.sessionId])
+    if (!open.length) throw new SessionEnded()
   }
+  return caller
 }

@@ -6,7 +6,8 @@ import type { Backend } from './backend.ts'
 import { callerOf, Unauthorized } from './caller.ts'
 import { asCaller } from './database/database.ts'
 import { type EdgeFunction, FlatFailure, HttpError } from './edge-function.ts'
-import { type Fields, parseJsonObject, readBodyText } from './json.ts'
+import { httpErrorOf } from './http-error-of.ts'
+import { bodyLimitOf, type Fields, parseJsonObject, readBodyText } from './json.ts'
 import { logFailure } from './log.ts'
 import { senderOf } from './sender.ts'
 
@@ -19,15 +20,10 @@ interface Module {
 }
 
 function refusalOf(name: string, failure: unknown): HttpError {
-  if (failure instanceof HttpError) return failure
+  const refusal = httpErrorOf(failure)
+  if (refusal) return refusal
   if (failure instanceof Unauthorized)
     return new HttpError('unauthorized', 'Please sign in again to continue.', failure.status)
-  // What the schema's own rules refuse is written for people.
-  if (failure instanceof Error && 'code' in failure) {
-    if (failure.code === 'P0001') return new HttpError('refused', failure.message)
-    if (failure.code === '42501') return new HttpError('not_allowed', failure.message, 403)
-    if (failure.code === '22P02') return new HttpError('invalid_value', failure.message)
-  }
   logFailure(`function ${name}`, failure)
   return new HttpError('unexpected_failure', 'Something went wrong. Please try again.', 500)
 }
@@ -52,9 +48,9 @@ export function functionRoutes(backend: Backend): Hono {
     const module: Module = await import(/* @vite-ignore */ file)
     if (request.method === 'GET' && !module.byLink)
       throw new HttpError('method_not_allowed', 'Call this function with POST', 405)
-    const caller = await callerOf(request, backend.keys)
+    const caller = await callerOf(request, backend)
     const storeContext = request.headers.get('x-store-context')
-    const text = await readBodyText(request)
+    const text = await readBodyText(request, bodyLimitOf(caller))
     return module.default({
       request,
       body: bodyOf(request, text),

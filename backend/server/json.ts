@@ -1,3 +1,4 @@
+import type { Caller } from './database/database.ts'
 import { HttpError } from './edge-function.ts'
 
 export type Fields = Record<string, unknown>
@@ -5,10 +6,18 @@ export type Fields = Record<string, unknown>
 /** Far more than any record or filter has, and far less than the embedded database has stack for. */
 export const MAX_NESTING = 100
 
-const MAX_BYTES = 32 * 1024 * 1024
+/** The size limit of a body whose sender is a visitor, or not known yet. */
+const VISITOR_BYTES = 256 * 1024
+const SIGNED_IN_BYTES = 32 * 1024 * 1024
+
+export const bodyLimitOf = ({ role }: Caller) => (role === 'anon' ? VISITOR_BYTES : SIGNED_IN_BYTES)
 
 export const isRecord = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** A field that should be a text; a number counts as its digits, anything else as empty. */
+export const asText = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 
 /** Whether the lists and objects of a JSON text lie too deep within each other. */
 export function nestsTooDeep(text: string): boolean {
@@ -24,6 +33,18 @@ export function nestsTooDeep(text: string): boolean {
   return depth > MAX_NESTING
 }
 
+/** PostgreSQL writes numbers out in full: the 8 bytes of `1e131071` become 128 KB. */
+export function hasHugeNumber(text: string): boolean {
+  let quoted = false
+  for (let at = 0; at < text.length; at++) {
+    const sign = text[at]
+    if (sign === '"') quoted = !quoted
+    else if (quoted) at += sign === '\\' ? 1 : 0
+    else if ((sign === 'e' || sign === 'E') && /^[+-]?\d{4}/.test(text.slice(at + 1, at + 6))) return true
+  }
+  return false
+}
+
 /** The JSON object that a request has sent, or a refusal. */
 export function parseJsonObject(text: string): Fields {
   try {
@@ -36,19 +57,20 @@ export function parseJsonObject(text: string): Fields {
 }
 
 /** All that a request has sent, which has to fit into memory. */
-export async function readBodyText(request: Request): Promise<string> {
+export async function readBodyText(request: Request, maxBytes: number): Promise<string> {
   const tooLarge = () => new HttpError('too_large', 'The request is larger than allowed', 413)
   const announced = request.headers.get('content-length')
-  if (Number(announced) > MAX_BYTES) throw tooLarge()
+  if (Number(announced) > maxBytes) throw tooLarge()
   if (announced || !request.body) return request.text()
   const parts: Uint8Array[] = []
   let size = 0
   for await (const part of request.body) {
     size += part.length
-    if (size > MAX_BYTES) throw tooLarge()
+    if (size > maxBytes) throw tooLarge()
     parts.push(part)
   }
   return Buffer.concat(parts).toString()
 }
 
-export const readJsonBody = async (request: Request) => parseJsonObject(await readBodyText(request))
+export const readJsonBody = async (request: Request, maxBytes = VISITOR_BYTES) =>
+  parseJsonObject(await readBodyText(request, maxBytes))

@@ -6,6 +6,8 @@ import type { Backend } from './backend.ts'
 import { serveBuiltClient, serveClientSources } from './client.ts'
 import { keepHouse } from './database/housekeeping.ts'
 import { markComplete } from './database/schema.ts'
+import { discoverJobs, registryOf } from './jobs/registry.ts'
+import { startWorker } from './jobs/worker.ts'
 import { listen } from './listen.ts'
 import { logFailure } from './log.ts'
 import { outboxFolder } from './mail/mail.ts'
@@ -39,6 +41,7 @@ export async function serve(backend: Backend, fresh: boolean, unlock: () => Prom
   const closeRealtime = attachRealtime(server, backend)
   await listen(server, settings)
   const endHousekeeping = settings.databaseUrl ? undefined : keepHouse(database)
+  const stopWorker = await startWorker(backend, registryOf(await discoverJobs()))
   // Work that failed with nobody waiting for it must not close every till.
   process.on('unhandledRejection', (failure) => logFailure('unawaited', failure))
 
@@ -49,7 +52,7 @@ export async function serve(backend: Backend, fresh: boolean, unlock: () => Prom
     const closed = new Promise((done) => server.close(done))
     server.closeIdleConnections()
     setTimeout(() => server.closeAllConnections(), 2000).unref()
-    await Promise.all([closeClient(), closeRealtime(), endHousekeeping?.()])
+    await Promise.all([closeClient(), closeRealtime(), endHousekeeping?.(), stopWorker()])
     await closed
     await database.close()
     await unlock()

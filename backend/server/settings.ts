@@ -1,6 +1,6 @@
 import { resolve } from 'node:path'
 import type { ClientSettings } from '../../src/foundation/runtime/settings.ts'
-import type { ProviderName } from './payments/provider-name.ts'
+import { PROVIDERS, type ProviderName, urlSettingOf } from './providers/directory.ts'
 
 type Environment = Record<string, string | undefined>
 
@@ -12,13 +12,15 @@ export interface Settings {
   demo: boolean
   demoPassword: string
   smtpUrl: string | null
-  /** The language model service that the assistant asks, and the key to it; without one the assistant is off. */
-  assistantUrl: string
+  /** The key to the language model service; without one the assistant is off. */
   assistantKey: string | null
-  /** The stock-photo service that product editors search, and the key to it; without one the search is off. */
-  photosUrl: string
+  /** The key to the stock-photo service; without one the search is off. */
   photosKey: string | null
-  /** Where payment providers are asked instead of at their published addresses. */
+  /** Lets typed addresses point at this machine, for tests. */
+  outboundLoopback: boolean
+  /** How long an outbound request may take, unless its caller says otherwise. */
+  outboundTimeoutMs: number
+  /** Where providers are asked instead of at their published addresses. */
   providerUrls: Partial<Record<ProviderName, string>>
   /** The addresses that M-Pesa reports payments from. */
   mpesaSenders: string[]
@@ -110,12 +112,13 @@ function clientSettings(env: Environment): Partial<ClientSettings> {
 }
 
 function providerUrls(env: Environment): Settings['providerUrls'] {
-  return {
-    stripe: web(env, 'STRIPE_URL'),
-    paypal: web(env, 'PAYPAL_URL'),
-    paystack: web(env, 'PAYSTACK_URL'),
-    mpesa: web(env, 'MPESA_URL'),
-  }
+  return Object.fromEntries(Object.keys(PROVIDERS).map((name) => [name, web(env, urlSettingOf(name))]))
+}
+
+function milliseconds(name: string, seconds: string): number {
+  if (!(Number(seconds) > 0 && Number(seconds) <= 3600))
+    throw new StartError(`${name} must be a number of seconds up to 3600, not "${seconds}"`)
+  return Math.ceil(Number(seconds) * 1000)
 }
 
 /** The settings of this process, or an error whose message names the wrong one. */
@@ -137,10 +140,10 @@ export function readSettings(env: Environment): Settings {
     demo,
     demoPassword,
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
-    assistantUrl: web(env, 'ASSISTANT_URL') ?? 'https://api.anthropic.com',
     assistantKey: env.ASSISTANT_KEY || null,
-    photosUrl: web(env, 'PEXELS_URL') ?? 'https://api.pexels.com',
     photosKey: env.PEXELS_KEY || null,
+    outboundLoopback: flag('OUTBOUND_LOOPBACK', env.OUTBOUND_LOOPBACK || 'off'),
+    outboundTimeoutMs: milliseconds('OUTBOUND_TIMEOUT', env.OUTBOUND_TIMEOUT || '20'),
     providerUrls: providerUrls(env),
     mpesaSenders: (env.MPESA_SENDERS || MPESA_SENDERS).split(/[\s,]+/).filter(Boolean),
     mailFrom: mailAddress(env, 'MAIL_FROM') ?? null,

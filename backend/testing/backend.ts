@@ -22,7 +22,7 @@ export async function openTestBackend(): Promise<TestBackend> {
   const mails: Mail[] = []
   const backend: Backend = {
     database,
-    settings: readSettings({ DATA_DIR: folder, PUBLIC_URL: 'http://merovant.test' }),
+    settings: readSettings({ DATA_DIR: folder, PUBLIC_URL: 'http://merovant.test', OUTBOUND_LOOPBACK: 'on' }),
     keys: await makeKeys(),
     sendMail: async (mail) => void mails.push(mail),
   }

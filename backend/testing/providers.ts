@@ -1,5 +1,6 @@
-import { createServer, type IncomingMessage } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { CreateOrderRequestBody, OrderResponseBody } from '@paypal/paypal-js'
+import type Stripe from 'stripe'
+import { type HeardRequest, openStandIn, type Routes, type StandIn } from './stand-in.ts'
 
 type State = 'open' | 'paid' | 'refused'
 
@@ -9,139 +10,201 @@ interface Payment {
   currency: string
   /** Where M-Pesa is told to report to. */
   callback?: string
+  /** PayPal has taken the money that the customer approved. */
+  isCaptured?: boolean
 }
 
-export interface Providers {
-  /** For STRIPE_URL, PAYPAL_URL, PAYSTACK_URL and MPESA_URL alike. */
-  url: string
+export interface Providers extends StandIn {
   /** What was asked for, by the provider's own name for it, the latest last. */
   payments: Map<string, Payment>
   /** The customer pays or refuses. An M-Pesa push is reported as M-Pesa does. */
   settle(reference: string, state: State, send?: typeof fetch): Promise<void>
-  close(): Promise<void>
 }
 
-async function textOf(request: IncomingMessage): Promise<string> {
-  const chunks: Buffer[] = []
-  for await (const chunk of request) chunks.push(chunk)
-  return Buffer.concat(chunks).toString()
+interface Ledger {
+  start(prefix: string, payment: Omit<Payment, 'state'>, reference?: string): string
+  /** Answers 404 for a reference that was never started. */
+  about(reference: string | undefined, answer: (payment: Payment, reference: string) => unknown): unknown
+  payPage(reference: string): string
 }
 
-const by = (state: State, open: string, paid: string, refused: string) => ({ open, paid, refused })[state]
+export const PAYMENT_PROVIDERS = ['stripe', 'paypal', 'paystack', 'mpesa'] as const
 
 /** M-Pesa knows this number as a till, and every other as a paybill. */
 export const TILL_NUMBER = '700100'
 
-/** Stands in for the payment providers on loopback: it takes every request of the till and no money. */
-export async function openProviders(port = 0): Promise<Providers> {
-  const payments = new Map<string, Payment>()
-  let count = 0
-  const start = (kind: string, payment: Omit<Payment, 'state'>, name = `${kind}_${++count}`) => {
-    payments.set(name, { ...payment, state: 'open' })
-    return name
-  }
+const by = <const T>(state: State, open: T, paid: T, refused: T) => ({ open, paid, refused })[state]
+const refusal = (status: number, body: object) => Response.json(body, { status })
 
-  function stripe(id: string, { state, amount, currency }: Payment) {
-    return {
+function stripeRoutes({ start, about, payPage }: Ledger): Routes {
+  const session = ({ state, amount, currency }: Payment, id: string) =>
+    ({
       id,
-      url: `${url}/pay/${id}`,
+      url: state === 'open' ? payPage(id) : null,
       status: by(state, 'open', 'complete', 'expired'),
       payment_status: state === 'paid' ? 'paid' : 'unpaid',
       amount_total: amount,
       currency,
       payment_intent: state === 'paid' ? `pi_${id}` : null,
-    }
+    }) satisfies Partial<Stripe.Checkout.Session>
+  return {
+    'POST /v1/checkout/sessions': ({ form }) => {
+      const amount = Number(form['line_items[0][price_data][unit_amount]'])
+      if (!Number.isInteger(amount)) return refusal(400, { error: { message: 'Invalid integer' } })
+      return about(
+        start('cs', { amount, currency: form['line_items[0][price_data][currency]'] ?? '' }),
+        session,
+      )
+    },
+    'GET /v1/checkout/sessions/:id': (_, { id }) => about(id, session),
   }
+}
 
-  function paypal(id: string, { state, amount, currency }: Payment, isCaptured = false) {
-    const capture = {
-      id: `capture_${id}`,
-      status: 'COMPLETED',
-      amount: { value: amount.toFixed(2), currency_code: currency },
-    }
-    return {
+function paypalRoutes({ start, about, payPage }: Ledger): Routes {
+  const minimal = ({ state, isCaptured }: Payment, id: string) =>
+    ({
       id,
       status: isCaptured ? 'COMPLETED' : by(state, 'CREATED', 'APPROVED', 'VOIDED'),
-      links: [{ rel: 'approve', href: `${url}/pay/${id}` }],
-      purchase_units: [isCaptured ? { payments: { captures: [capture] } } : {}],
-    }
+      links: state === 'open' ? [{ rel: 'approve', href: payPage(id), method: 'GET' }] : [],
+    }) satisfies OrderResponseBody
+  const complete = (payment: Payment, id: string) => {
+    const amount = { value: payment.amount.toFixed(2), currency_code: payment.currency }
+    const payments = { captures: [{ id: `capture_${id}`, status: 'COMPLETED' as const, amount }] }
+    return {
+      ...minimal(payment, id),
+      purchase_units: [{ amount, ...(payment.isCaptured && { payments }) }],
+    } satisfies OrderResponseBody
   }
-
-  function answer(method: string, path: string, text: string): object | null {
-    if (path === '/v1/oauth2/token' || path === '/oauth/v1/generate') return { access_token: 'token' }
-    if (path === '/v1/checkout/sessions') {
-      const form = new URLSearchParams(text)
-      const payment = {
-        amount: Number(form.get('line_items[0][price_data][unit_amount]')),
-        currency: form.get('line_items[0][price_data][currency]') ?? '',
-      }
-      const id = start('cs', payment)
-      return stripe(id, { ...payment, state: 'open' })
-    }
-    const body = text ? JSON.parse(text) : {}
-    if (path === '/v2/checkout/orders') {
-      const { value, currency_code } = body.purchase_units[0].amount
-      const payment = { amount: Number(value), currency: currency_code }
-      return paypal(start('order', payment), { ...payment, state: 'open' })
-    }
-    if (path === '/transaction/initialize') {
-      start('', { amount: body.amount, currency: body.currency }, body.reference)
-      return { status: true, data: { authorization_url: `${url}/pay/${body.reference}` } }
-    }
-    if (path === '/mpesa/stkpush/v1/processrequest') {
-      if ((body.PartyB === TILL_NUMBER) !== (body.TransactionType === 'CustomerBuyGoodsOnline')) {
-        return { errorCode: '400.002.02', errorMessage: 'Bad Request - Invalid TransactionType' }
-      }
-      const name = start('ws_CO', { amount: body.Amount, currency: 'KES', callback: body.CallBackURL })
-      return { ResponseCode: '0', CheckoutRequestID: name, CustomerMessage: 'Success. Request accepted' }
-    }
-    const [, kind, named = ''] =
-      path.match(/^\/(v1\/checkout\/sessions|v2\/checkout\/orders|transaction\/verify)\/([^/]+)/) ?? []
-    const payment = payments.get(decodeURIComponent(named))
-    if (!payment) return null
-    if (kind === 'v1/checkout/sessions') return stripe(named, payment)
-    if (kind === 'v2/checkout/orders') return paypal(named, payment, method === 'POST')
-    const status = by(payment.state, 'abandoned', 'success', 'failed')
-    return { status: true, data: { ...payment, status, channel: 'card' } }
-  }
-
-  const server = createServer(async (request, response) => {
-    const path = new URL(request.url ?? '/', 'http://localhost').pathname
-    const found = request.headers.authorization
-      ? answer(request.method ?? 'GET', path, await textOf(request))
-      : null
-    response.writeHead(found ? ('errorCode' in found ? 400 : 200) : 404, {
-      'content-type': 'application/json',
+  /** A write answers with id, status and links alone, unless more is asked for. */
+  const preferred = ({ headers }: HeardRequest) =>
+    headers.prefer === 'return=representation' ? complete : minimal
+  const unprocessable = (issue: string) =>
+    refusal(422, {
+      name: 'UNPROCESSABLE_ENTITY',
+      message: 'The action could not be performed.',
+      details: [{ issue }],
     })
-    response.end(JSON.stringify(found ?? { message: 'unknown' }))
-  })
-  await new Promise<void>((done) => server.listen(port, '127.0.0.1', done))
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-
   return {
-    url,
+    'POST /v1/oauth2/token': () => ({
+      access_token: 'paypal-access',
+      token_type: 'Bearer',
+      expires_in: 32_400,
+    }),
+    'POST /v2/checkout/orders': (request) => {
+      const amount = (request.json as CreateOrderRequestBody).purchase_units[0]?.amount
+      if (!amount) return unprocessable('MISSING_REQUIRED_PARAMETER')
+      const id = start('order', { amount: Number(amount.value), currency: amount.currency_code })
+      return about(id, preferred(request))
+    },
+    'GET /v2/checkout/orders/:id': (_, { id }) => about(id, complete),
+    'POST /v2/checkout/orders/:id/capture': (request, params) =>
+      about(params.id, (payment, id) => {
+        if (payment.state !== 'paid') return unprocessable('ORDER_NOT_APPROVED')
+        if (payment.isCaptured && !request.headers['paypal-request-id'])
+          return unprocessable('ORDER_ALREADY_CAPTURED')
+        payment.isCaptured = true
+        return preferred(request)(payment, id)
+      }),
+  }
+}
+
+function paystackRoutes({ start, about, payPage }: Ledger): Routes {
+  return {
+    'POST /transaction/initialize': ({ json }) => {
+      const { amount, currency, email, reference } = json as Record<string, string>
+      if (!email) return refusal(400, { status: false, message: 'Invalid Email Address Passed' })
+      const id = start('ref', { amount: Number(amount), currency: currency ?? 'NGN' }, reference)
+      const data = { authorization_url: payPage(id), access_code: `access_${id}`, reference: id }
+      return { status: true, message: 'Authorization URL created', data }
+    },
+    'GET /transaction/verify/:id': (_, { id }) =>
+      about(id, ({ state, amount, currency }, reference) => ({
+        status: true,
+        message: 'Verification successful',
+        data: {
+          reference,
+          amount,
+          currency,
+          status: by(state, 'abandoned', 'success', 'failed'),
+          channel: 'card',
+        },
+      })),
+  }
+}
+
+function mpesaRoutes({ start }: Ledger): Routes {
+  return {
+    'GET /oauth/v1/generate': () => ({ access_token: 'mpesa-access', expires_in: '3599' }),
+    'POST /mpesa/stkpush/v1/processrequest': ({ json }) => {
+      const { PartyB, TransactionType, Amount, CallBackURL } = json as Record<string, string>
+      const invalid = (field: string) =>
+        refusal(400, { errorCode: '400.002.02', errorMessage: `Bad Request - Invalid ${field}` })
+      if ((PartyB === TILL_NUMBER) !== (TransactionType === 'CustomerBuyGoodsOnline'))
+        return invalid('TransactionType')
+      if (!Number.isInteger(Number(Amount))) return invalid('Amount')
+      const id = start('ws_CO', { amount: Number(Amount), currency: 'KES', callback: CallBackURL })
+      return { ResponseCode: '0', CheckoutRequestID: id, CustomerMessage: 'Success. Request accepted' }
+    },
+  }
+}
+
+function pushReport(reference: string, { state, amount }: Payment) {
+  const isPaid = state === 'paid'
+  const items = [
+    { Name: 'Amount', Value: amount },
+    { Name: 'MpesaReceiptNumber', Value: `R${reference}` },
+  ]
+  const stkCallback = {
+    CheckoutRequestID: reference,
+    ResultCode: isPaid ? 0 : 1032,
+    ResultDesc: isPaid ? 'The service request is processed successfully.' : 'Request cancelled by user',
+    ...(isPaid && { CallbackMetadata: { Item: items } }),
+  }
+  return { Body: { stkCallback } }
+}
+
+const authorized = (routes: Routes): Routes =>
+  Object.fromEntries(
+    Object.entries(routes).map(([route, handler]) => [
+      route,
+      (request, params) =>
+        request.headers.authorization
+          ? handler(request, params)
+          : refusal(401, { message: 'No credentials' }),
+    ]),
+  )
+
+/** Stands in for all four payment providers: it takes every request of the till and no money. */
+export async function openProviders(): Promise<Providers> {
+  const payments = new Map<string, Payment>()
+  const ledger: Ledger = {
+    start(prefix, payment, reference = `${prefix}_${crypto.randomUUID().slice(0, 8)}`) {
+      payments.set(reference, { ...payment, state: 'open' })
+      return reference
+    },
+    about(reference = '', answer) {
+      const payment = payments.get(reference)
+      return payment ? answer(payment, reference) : refusal(404, { message: 'No such payment' })
+    },
+    payPage: (reference) => `${standIn.url}/pay/${reference}`,
+  }
+  const standIn: StandIn = await openStandIn(
+    authorized({
+      ...stripeRoutes(ledger),
+      ...paypalRoutes(ledger),
+      ...paystackRoutes(ledger),
+      ...mpesaRoutes(ledger),
+    }),
+  )
+  return {
+    ...standIn,
     payments,
     async settle(reference, state, send = fetch) {
       const payment = payments.get(reference)
       if (!payment) throw new Error(`no payment ${reference} was asked for`)
       payment.state = state
       if (!payment.callback) return
-      const isPaid = state === 'paid'
-      const paid = [
-        { Name: 'Amount', Value: payment.amount },
-        { Name: 'MpesaReceiptNumber', Value: `R${reference}` },
-      ]
-      const result = {
-        CheckoutRequestID: reference,
-        ResultCode: isPaid ? 0 : 1032,
-        ResultDesc: isPaid ? 'The service request is processed successfully.' : 'Request cancelled by user',
-        ...(isPaid && { CallbackMetadata: { Item: paid } }),
-      }
-      await send(payment.callback, {
-        method: 'POST',
-        body: JSON.stringify({ Body: { stkCallback: result } }),
-      })
+      await send(payment.callback, { method: 'POST', body: JSON.stringify(pushReport(reference, payment)) })
     },
-    close: () => new Promise((done) => server.close(() => done())),
   }
 }

@@ -3,12 +3,17 @@ import { SignJWT } from 'jose'
 import type { TestBackend } from './backend.ts'
 
 /** A session token as signing in gives one, good for an hour unless told otherwise. */
-export function sessionToken(
+export async function sessionToken(
   backend: TestBackend,
   userId: string,
   seconds = 3600,
   sessionId: string = randomUUID(),
 ): Promise<string> {
+  await backend.database.query(
+    `with account as (insert into auth.accounts (id, confirmed_at) values ($1, now()) on conflict do nothing)
+     insert into auth.sessions (id, user_id, method) values ($2, $1, 'password') on conflict do nothing`,
+    [userId, sessionId],
+  )
   return new SignJWT({ sub: userId, role: 'authenticated', session_id: sessionId })
     .setProtectedHeader({ alg: 'HS256', typ: 'JWT' })
     .setExpirationTime(Math.floor(Date.now() / 1000) + seconds)

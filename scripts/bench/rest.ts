@@ -2,11 +2,11 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { getRequestListener } from '@hono/node-server'
 import { createClient } from '@supabase/supabase-js'
-import { SignJWT } from 'jose'
 import ws from 'ws'
 import { createApp } from '../../backend/server/app.ts'
 import { openTestBackend } from '../../backend/testing/backend.ts'
 import prepare from '../../backend/testing/prepare.ts'
+import { sessionToken } from '../../backend/testing/shops.ts'
 import type { Database as Tables } from '../../src/foundation/backend/database.ts'
 
 const OWNER = '00000000-0000-4000-8000-000000000001'
@@ -59,10 +59,7 @@ export async function benchRest(): Promise<string[]> {
 
   const server = createServer(getRequestListener(createApp(backend).fetch, { overrideGlobalObjects: false }))
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
-  const token = await new SignJWT({ role: 'authenticated', sub: OWNER })
-    .setProtectedHeader({ alg: 'HS256' })
-    .setExpirationTime('1h')
-    .sign(Buffer.from(keys.secret, 'base64url'))
+  const token = await sessionToken(backend, OWNER)
   const client = createClient<Tables>(
     `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     keys.anon,

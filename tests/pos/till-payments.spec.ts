@@ -1,5 +1,5 @@
 import type { Download, Page } from '@playwright/test'
-import { openProviders, type Providers } from '../../backend/testing/providers.ts'
+import { openProviders, PAYMENT_PROVIDERS, type Providers } from '../../backend/testing/providers.ts'
 import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/fixtures.ts'
 import { standInForPrintDialog } from '../support/print-dialog.ts'
 import { scan } from '../support/scanner.ts'
@@ -13,14 +13,15 @@ import {
   shelve,
 } from '../support/shop.ts'
 
-// The program knows one address for all payment providers, so that one worker has to stand in for them.
+// One test at a time can stand in for a provider; the others would only keep workers waiting.
 test.describe.configure({ mode: 'serial' })
 
 let providers: Providers
 test.beforeAll(async () => {
-  providers = await openProviders(Number(process.env.E2E_PROVIDERS))
+  providers = await openProviders()
 })
 test.beforeEach(({ page }) => standInForPrintDialog(page))
+test.beforeEach(({ standInFor }) => standInFor(PAYMENT_PROVIDERS, providers))
 test.afterAll(() => providers.close())
 
 const CODE = '6001000000009'
@@ -68,6 +69,42 @@ async function payBy(page: Page, method: string): Promise<void> {
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
   await summary(page).getByRole('button', { name: method }).click()
 }
+
+test('a gift card is held while the rest is paid, and free again when that is given up', async ({ page }) => {
+  const store = await openTill({ cash_instore: true, paystack_instore: true })
+  await keepSecrets(store, 'paystack', ['paystack_secret_key'])
+  const goods = await shelve(store, [{ name: 'Lamp', price: 1500, barcode: CODE }])
+  const { data: card } = await store.client
+    .rpc('issue_gift_card', { p_store_id: store.id, p_card: { code: 'GIFT-500', value: 500 } })
+    .throwOnError()
+  const totalAtAnotherTill = async () => {
+    const p_input = { items: [{ variant_id: goods('Lamp').variant, quantity: 1 }], gift_card_id: card.id }
+    return (await store.client.rpc('compute_checkout_totals', { p_store_id: store.id, p_input })).data
+  }
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await payBy(page, 'Paystack')
+  async function askForTheRest() {
+    await page.getByRole('button', { name: 'Enter a code' }).click()
+    await page.getByLabel('Gift card code').fill('GIFT-500')
+    await page.keyboard.press('Enter')
+    await expect(summary(page)).toContainText('KSh 1,000.00')
+    await summary(page).getByLabel('Customer Email (Required)').fill('ada@mail.test')
+    await summary(page).getByRole('button', { name: 'Show QR to customer' }).click()
+    await expect(summary(page).getByRole('img', { name: 'Paystack payment QR code' })).toBeVisible()
+  }
+
+  await askForTheRest()
+  expect(await totalAtAnotherTill()).toMatchObject({ total: 1500 })
+  await page.reload()
+  await summary(page).getByRole('button', { name: 'Cancel payment' }).click()
+  await expect.poll(totalAtAnotherTill).toMatchObject({ total: 1000 })
+
+  await summary(page).getByRole('button', { name: 'Paystack' }).click()
+  await askForTheRest()
+  await providers.settle(latestPayment(), 'paid')
+  await expect(page.getByText('Sale completed: KSh 1,000.00').first()).toBeVisible()
+  expect(await lastSale(store)).toMatchObject({ gift_card_amount: 500 })
+})
 
 test('a payment link is refused, given up, and paid; a sale that fails then is not charged again', async ({
   page,

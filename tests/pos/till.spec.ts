@@ -108,11 +108,8 @@ async function welcomeNia({ client, id: store_id }: FreshStore): Promise<string>
     .select('id')
     .single()
     .throwOnError()
-  const card = { code: 'NIA-500', value: 500, balance: 500, expiry_date: '2999-12-31' }
-  await client
-    .from('gift_cards')
-    .insert({ ...card, store_id, customer_id: data.id })
-    .throwOnError()
+  const p_card = { code: 'NIA-500', value: 500, expiry_date: '2999-12-31', customer_id: data.id }
+  await client.rpc('issue_gift_card', { p_store_id: store_id, p_card }).throwOnError()
   return data.id
 }
 
@@ -224,6 +221,38 @@ for (const { taxes, inside, tax, due, withoutCampaign, revenue } of [
     })
   })
 }
+
+test('a failed detection keeps the earlier offers, without the earlier customer’s gift card', async ({
+  page,
+}) => {
+  const store = await openTill()
+  await shelve(store, [{ name: 'Beans', price: 1000, barcode: '6001000000002' }])
+  await welcomeNia(store)
+  const budget = { discount_type: 'fixed_amount', discount_value: 80, budget: 100 }
+  await store.client
+    .from('campaigns')
+    .insert({ ...RUNNING, ...budget, store_id: store.id, name: 'Opening week', type: 'seasonal' })
+    .throwOnError()
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  await scan(page, '6001000000002')
+  await expect(cart(page)).toContainText('KSh 1,000.00')
+  await page.keyboard.press('Enter')
+  const cash = page.getByLabel('Cash Amount')
+  await expect(cash).toHaveValue('920.00')
+  async function choose(name: RegExp) {
+    await page.getByLabel('Customer', { exact: true }).click()
+    await page.getByRole('option', { name }).click()
+  }
+  await choose(/Nia/)
+  await expect(cash).toHaveValue('420.00')
+
+  await page.route('**/gift_card_automation_rules?*', (route) => route.fulfill({ status: 400, json: {} }))
+  await choose(/walk-in/i)
+  await expect(page.getByText('The offers could not be loaded.')).toBeVisible()
+  await expect(page.getByRole('checkbox', { name: 'Opening week - seasonal' })).toBeChecked()
+  await expect(cash).toHaveValue('920.00')
+})
 
 test('a gift card that is shown at the till pays all of a sale, in a store that takes no cash', async ({
   page,

@@ -1,12 +1,21 @@
 import { randomBytes } from 'node:crypto'
 import type { Page, Route } from '@playwright/test'
-import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
+import {
+  connect,
+  expect,
+  expectAccessible,
+  keys,
+  openStore,
+  signIn,
+  signInWithForm,
+  test,
+} from '../support/fixtures.ts'
 
 const menu = (page: Page) => page.getByRole('navigation', { name: 'Main' })
 
 test('each person begins where they may work, and a refused page says so', async ({ page }) => {
   // Not the demo's owner: signing out would end that one's sessions in other journeys too.
-  await signIn(page, await openStore(), '')
+  await signInWithForm(page, await openStore())
   await expect(page).toHaveURL('/dashboard')
   // The till arrives late, and leaves open what was opened meanwhile.
   const till = new Promise<Route>((hold) =>
@@ -20,7 +29,7 @@ test('each person begins where they may work, and a refused page says so', async
   await page.getByRole('menuitem', { name: 'Sign out' }).click()
   await page.waitForURL('/login')
 
-  await signIn(page, 'manager', '')
+  await signInWithForm(page, 'manager')
   await expect(page).toHaveURL('/app/dashboard')
   await expect(menu(page).getByRole('button', { name: 'Sales' })).toBeVisible()
   await expect(menu(page).getByRole('button', { name: 'Integrations' })).toHaveCount(0)
@@ -28,12 +37,12 @@ test('each person begins where they may work, and a refused page says so', async
   await expect(page.getByText('You can look at these settings.')).toBeVisible()
   await expect(page.getByRole('switch', { name: 'Cash online' })).toBeDisabled()
 
-  await signIn(page, 'developer', '/sales')
+  await signInWithForm(page, 'developer', '/sales')
   await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
   await expect(page.getByRole('link', { name: 'New Transaction' })).toHaveCount(0)
   await expect(page.getByRole('button', { name: /^Add to Cart/ })).toHaveCount(0)
 
-  await signIn(page, 'cashier', '')
+  await signInWithForm(page, 'cashier')
   await expect(page).toHaveURL(/\/sales$/)
   await expect(menu(page).getByRole('link', { name: 'Dashboard' })).toHaveCount(0)
 

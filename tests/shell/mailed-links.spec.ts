@@ -10,6 +10,7 @@ import {
   mailTo,
   openStore,
   signIn,
+  signInWithForm,
   test,
 } from '../support/fixtures.ts'
 
@@ -87,7 +88,7 @@ test('only a recovery link sets a new password, also where someone else is signe
 
   await page.goto('/dashboard')
   await expect(page).toHaveURL(/\/login\?redirect=/)
-  await signIn(page, { email: forgetful.email, password: PASSWORD })
+  await signInWithForm(page, { email: forgetful.email, password: PASSWORD })
   await page.goto(link)
   await expect(page.getByRole('alert')).toContainText('Your reset link is invalid or has expired.')
 })

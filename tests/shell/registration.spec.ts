@@ -1,6 +1,15 @@
 import { randomBytes } from 'node:crypto'
 import type { Page } from '@playwright/test'
-import { connect, expect, expectAccessible, mailTo, openStore, signIn, test } from '../support/fixtures.ts'
+import {
+  connect,
+  expect,
+  expectAccessible,
+  mailTo,
+  openStore,
+  signIn,
+  signInWithForm,
+  test,
+} from '../support/fixtures.ts'
 
 const PASSWORD = 'Sunny-day-42'
 
@@ -81,7 +90,7 @@ test('an owner registers with the mailed code, gets a whole store, signs out and
   await page.getByRole('button', { name: /Ada Lovelace/ }).click()
   await page.getByRole('menuitem', { name: 'Sign out' }).click()
   await expect(page).toHaveURL(/\/login$/)
-  await signIn(page, owner)
+  await signInWithForm(page, owner)
   await expect(page).toHaveURL(/\/dashboard$/)
 })
 

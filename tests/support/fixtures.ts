@@ -7,16 +7,33 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import PostalMime, { type Email } from 'postal-mime'
 import ws from 'ws'
 import type { Keys } from '../../backend/server/keys.ts'
+import type { ProviderName } from '../../backend/server/providers/directory.ts'
 import { DEFAULT_DEMO_PASSWORD } from '../../backend/server/settings.ts'
 import type { Database } from '../../src/foundation/backend/database.ts'
+import { namespacedKey, storageNamespace } from '../../src/foundation/runtime/local-storage.ts'
+import { relayProvider } from './provider-relay.ts'
 
 export { expect }
 
 const address = process.env.E2E_ADDRESS ?? ''
 const dataFolder = process.env.E2E_DATA ?? ''
 
+interface Fixtures {
+  /** Until the test ends, the server's requests to these providers reach the stand-in. */
+  standInFor(names: readonly ProviderName[], standIn: { url: string }): Promise<void>
+}
+
 /** A page of the running program; what it leaves uncaught fails the journey. */
-export const test = base.extend({
+export const test = base.extend<Fixtures>({
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads a fixture's dependencies from this pattern
+  standInFor: async ({}, use) => {
+    const closers: (() => Promise<void>)[] = []
+    await use(async (names, { url }) => {
+      // In one order everywhere, so that two workers never wait for each other.
+      for (const name of [...names].sort()) closers.push(await relayProvider(name, url))
+    })
+    for (const close of closers) await close()
+  },
   baseURL: address,
   page: async ({ page }, use) => {
     const uncaught: Error[] = []
@@ -33,10 +50,41 @@ interface Credentials {
   password: string
 }
 
-/** Signs a demo account or another person in, as they would do it, and opens the page they asked for. */
+const credentialsOf = (who: DemoPerson | Credentials): Credentials =>
+  typeof who === 'string' ? { email: `${who}@demo.test`, password: DEFAULT_DEMO_PASSWORD } : who
+
+/** Signs in through the API, stores the session as the sign-in page would, and opens the path. */
 export async function signIn(page: Page, who: DemoPerson | Credentials, path = '/dashboard'): Promise<void> {
-  const { email, password } =
-    typeof who === 'string' ? { email: `${who}@demo.test`, password: DEFAULT_DEMO_PASSWORD } : who
+  const client = connect()
+  const { email, password } = credentialsOf(who)
+  const { data, error } = await client.auth.signInWithPassword({ email, password })
+  if (error) throw error
+  const [profile, memberships] = await Promise.all([
+    client.from('users').select('*').eq('id', data.user.id).single().throwOnError(),
+    client
+      .from('user_stores')
+      .select('*, store:stores(*)')
+      .match({ user_id: data.user.id, is_active: true })
+      .throwOnError(),
+    // Any static file gives access to the origin's storage without starting the client.
+    page.goto('/manifest.json'),
+  ])
+  const stores = memberships.data.map((row) => ({ ...row, permissions: row.permissions ?? [] }))
+  const entries = Object.entries({
+    backend_session: JSON.stringify(data.session),
+    user: JSON.stringify({ ...profile.data, stores }),
+    session: 'established',
+  }).map(([name, value]) => ({ key: namespacedKey(storageNamespace(), name), value }))
+  await page.evaluate((entries) => {
+    localStorage.clear()
+    for (const { key, value } of entries) localStorage.setItem(key, value)
+  }, entries)
+  await page.goto(path)
+}
+
+/** For tests about signing in. Without a path, the user lands on their own first page. */
+export async function signInWithForm(page: Page, who: DemoPerson | Credentials, path = ''): Promise<void> {
+  const { email, password } = credentialsOf(who)
   await page.goto(`/login?redirect=${encodeURIComponent(path)}`)
   await page.getByLabel('Email').fill(email)
   await page.getByLabel('Password', { exact: true }).fill(password)

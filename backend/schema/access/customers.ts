@@ -5,6 +5,6 @@ export default {
   customer_stores: { cashier: ['select'] },
   customers: { cashier: ['select', 'insert', 'update'] },
   gift_card_automation_rules: { cashier: ['select'] },
-  gift_cards: { cashier: ['select', 'insert', 'update'] },
+  gift_cards: { cashier: ['select'] },
   promotions: { cashier: ['select'] },
 } satisfies TableAccess

@@ -20,6 +20,8 @@ interface NewAccount {
   metadata?: Record<string, unknown>
   /** The person has proved that the address is theirs. */
   confirmed?: boolean
+  /** The store whose invitation opens the account. */
+  openedBy?: string
 }
 
 /** An address as accounts keep it, or a refusal. */
@@ -61,7 +63,7 @@ async function enteredPerson(inside: Queries, email: string): Promise<string | u
  * proved the address takes over the row that a store has already entered for it.
  */
 export async function addAccount(inside: Queries, account: NewAccount): Promise<string> {
-  const { email, passwordHash, metadata = {}, confirmed = false } = account
+  const { email, passwordHash, metadata = {}, confirmed = false, openedBy = null } = account
   const name = [metadata.name, metadata.full_name].find((one) => typeof one === 'string' && one.trim())
   const [added] = await inside.query<{ id: string }>(
     'insert into users (name, email) values ($1, $2) on conflict do nothing returning id',
@@ -70,16 +72,29 @@ export async function addAccount(inside: Queries, account: NewAccount): Promise<
   const id = added?.id ?? (confirmed ? await enteredPerson(inside, email) : undefined)
   if (!id) throw new HttpError('user_already_exists', 'This email address already has an account.', 422)
   await inside.query(
-    `insert into auth.accounts (id, password_hash, metadata, confirmed_at)
-     values ($1, $2, $3::text::jsonb, case when $4::boolean then now() end)`,
-    [id, passwordHash, JSON.stringify(metadata), confirmed],
+    `insert into auth.accounts (id, password_hash, metadata, confirmed_at, opened_by)
+     values ($1, $2, $3::text::jsonb, case when $4::boolean then now() end, $5)`,
+    [id, passwordHash, JSON.stringify(metadata), confirmed, openedBy],
   )
+  if (!added) await inside.query('select auth.reactivate($1)', [id])
   return id
 }
 
-/** The person has shown that mail to the address reaches them. */
-export async function confirmAddress(on: Queries, id: string): Promise<void> {
-  await on.query('update auth.accounts set confirmed_at = coalesce(confirmed_at, now()) where id = $1', [id])
+/**
+ * The person has shown that mail to the address reaches them. Anybody may have signed up with it before, so the first
+ * confirmation ends all sessions and replaces the password: by the one given with the proof, or by none.
+ */
+export async function confirmAddress(
+  inside: Queries,
+  id: string,
+  passwordHash: string | null = null,
+): Promise<void> {
+  const first = await inside.query(
+    `update auth.accounts set confirmed_at = now(), password_hash = $2, updated_at = now()
+     where id = $1 and confirmed_at is null returning id`,
+    [id, passwordHash],
+  )
+  if (first.length) await inside.query('delete from auth.sessions where user_id = $1', [id])
 }
 
 /** Opens an account that can sign in at once, for an address known to be its owner's; answers its id. */

@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
+import { createApp } from '../app.ts'
 import { createAccount } from './accounts.ts'
+import { openSession } from './sessions.ts'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -66,17 +68,37 @@ describe('signing in', () => {
     expect(unknown.error?.message).toBe(wrong.error?.message)
   })
 
-  test('makes an address wait after ten wrong passwords, and no other', async () => {
+  const signInFrom = (remoteAddress: string, email: string, password = PASSWORD) =>
+    createApp(backend).request(
+      '/auth/v1/token?grant_type=password',
+      { method: 'POST', body: JSON.stringify({ email, password }) },
+      { incoming: { socket: { remoteAddress } } },
+    )
+
+  test('makes a sender wait after ten wrong passwords, for that address alone', async () => {
     const [{ email }, other] = [await person(), await person()]
-    await Promise.all(Array.from({ length: 10 }, () => signIn(email, 'wrong password')))
-    const answer = await backend.fetch('http://merovant.test/auth/v1/token?grant_type=password', {
-      method: 'POST',
-      body: JSON.stringify({ email, password: PASSWORD }),
-    })
+    await Promise.all(Array.from({ length: 110 }, () => signInFrom('192.0.2.1', email, 'wrong password')))
+    const answer = await signInFrom('192.0.2.1', email)
     expect(answer.status).toBe(429)
     expect(Number(answer.headers.get('retry-after'))).toBeGreaterThan(0)
-    expect((await signIn(email)).error?.code).toBe('over_request_rate_limit')
-    expect((await signIn(other.email)).error).toBeNull()
+    expect((await signInFrom('192.0.2.1', other.email)).status).toBe(200)
+    expect((await signInFrom('192.0.2.2', email)).status).toBe(200)
+  })
+
+  test('makes everybody wait after a hundred wrong passwords from many senders', async () => {
+    const { email } = await person()
+    await signInFrom('192.0.2.3', email, 'wrong password')
+    await backend.database.query('update auth.attempts set count = 100 where what = $1', [
+      `password:${email}`,
+    ])
+    expect((await signInFrom('192.0.2.4', email)).status).toBe(429)
+  })
+
+  test('fails where the password was replaced while it was being checked', async () => {
+    const { id } = await person()
+    await expect(openSession(backend, id, 'password', 'the former hash')).rejects.toThrow(
+      'Invalid email or password',
+    )
   })
 })
 
@@ -115,6 +137,10 @@ describe('a session', () => {
           .client()
           .auth.refreshSession({ refresh_token: session?.refresh_token ?? '' })
         expect(!!refreshed.data.session).toBe(!!data.user)
+        const bearer = backend.client(session?.access_token)
+        expect((await bearer.from('users').select('id')).status).toBe(data.user ? 200 : 401)
+        const called = await bearer.functions.invoke('super-admin-otp', { body: { action: 'send' } })
+        expect(called.response?.status).toBe(data.user ? 403 : 401)
         return !!data.user
       }),
     )
@@ -169,6 +195,8 @@ describe('mailed links and codes', () => {
     expect(data.user?.email).toBe(email)
     expect((await recovering.auth.getClaims()).data?.claims.amr).toMatchObject([{ method: 'recovery' }])
     expect((await recovering.auth.updateUser({ password: 'chosen anew' })).error).toBeNull()
+    for (const ended of [client, recovering])
+      expect((await ended.from('users').select('id')).status).toBe(401)
     expect((await signIn(email, 'chosen anew')).error).toBeNull()
 
     const again = new URL((await backend.fetch(link)).headers.get('location') ?? '')
@@ -203,6 +231,30 @@ describe('mailed links and codes', () => {
       'http://shop.harbour.example/reset-password',
     )
     expect(lastMail()?.fromName).toBe('Harbour')
+  })
+
+  test('the first confirmation of an address ends the password and sessions from before; a later one does not', async () => {
+    const email = 'squatted@mail.example'
+    async function signInByCode() {
+      const client = backend.client()
+      await client.auth.signInWithOtp({ email })
+      await client.auth.verifyOtp({
+        email,
+        token: lastMail()?.text.match(/^\d{6}$/m)?.[0] ?? '',
+        type: 'email',
+      })
+      return client
+    }
+    const squatter = backend.client()
+    await squatter.auth.signUp({ email, password: PASSWORD })
+    const owner = await signInByCode()
+    expect((await squatter.from('users').select('id')).status).toBe(401)
+    expect((await signIn(email)).error?.code).toBe('invalid_credentials')
+
+    await owner.auth.updateUser({ password: 'the owner’s own' })
+    await signInByCode()
+    expect((await owner.from('users').select('id')).status).toBe(200)
+    expect((await signIn(email, 'the owner’s own')).error).toBeNull()
   })
 
   test('a code signs in, makes the account of a new address, and locks after five wrong tries', async () => {

@@ -1,14 +1,12 @@
 import { createHash, randomBytes, randomInt } from 'node:crypto'
 import type { Queries } from '../database/database.ts'
+import { asText } from '../json.ts'
 
 export type CodeOutcome = 'ok' | 'no_code' | 'expired' | 'locked' | 'bad_code'
 
 /** The unguessable part of a mailed link; only its hash is stored. */
 export const makeToken = () => randomBytes(32).toString('base64url')
-export const hashOfLink = (token: unknown) =>
-  createHash('sha256')
-    .update(String(token ?? ''))
-    .digest('hex')
+export const hashOfLink = (token: unknown) => createHash('sha256').update(asText(token)).digest('hex')
 
 /**
  * A code of six digits, and a token for a link that does the same; using one uses up both. It replaces the earlier code
@@ -57,7 +55,7 @@ export async function checkCode(
 ): Promise<{ outcome: CodeOutcome; detail: Record<string, unknown> }> {
   const [answer] = await on.query<{ outcome: CodeOutcome; detail: Record<string, unknown> | null }>(
     'select outcome, detail from auth.use_code($1, $2, $3)',
-    [purpose, subject, String(code ?? '').trim()],
+    [purpose, subject, asText(code).trim()],
   )
   return { outcome: answer?.outcome ?? 'no_code', detail: answer?.detail ?? {} }
 }

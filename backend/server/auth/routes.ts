@@ -1,8 +1,9 @@
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
-import { callerOf, Unauthorized } from '../caller.ts'
+import { callerOf, SessionEnded, Unauthorized } from '../caller.ts'
 import { HttpError } from '../edge-function.ts'
-import { type Fields, isRecord, readJsonBody } from '../json.ts'
+import { httpErrorOf } from '../http-error-of.ts'
+import { asText, type Fields, isRecord, readJsonBody } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { senderOf } from '../sender.ts'
 import { returnAddress } from '../sites.ts'
@@ -17,35 +18,33 @@ import {
 import { forgive, limit } from './limits.ts'
 import { mailRecovery, mailSignIn, signInByCode, signInByLink } from './mailed.ts'
 import { hashPassword, matchesPassword, requireStrongPassword } from './passwords.ts'
-import { endSessions, openSession, refreshSession } from './sessions.ts'
+import { endSessions, openSession, refreshSession, wrongCredentials } from './sessions.ts'
 
 /** The account of a session that is still open. */
 async function signedIn(
   backend: Backend,
   request: Request,
 ): Promise<{ account: Account; sessionId: string }> {
-  const caller = await callerOf(request, backend.keys)
+  const caller = await callerOf(request, backend)
   if (!caller.userId || !caller.sessionId)
     throw new HttpError('no_authorization', 'This needs a signed-in person', 401)
-  const open = await backend.database.query('select from auth.sessions where id = $1 and user_id = $2', [
-    caller.sessionId,
-    caller.userId,
-  ])
-  const account = open.length ? await accountById(backend.database, caller.userId) : undefined
-  if (!account) throw new HttpError('session_not_found', 'Please sign in again to continue.', 403)
+  const account = await accountById(backend.database, caller.userId)
+  if (!account) throw new SessionEnded()
   return { account, sessionId: caller.sessionId }
 }
 
 async function passwordSignIn(backend: Backend, sender: string, body: Fields) {
   const email = parseEmail(body.email)
-  const counted = [`password:${email}`, `password:${sender}`] as const
+  // The narrowest limit comes first: what it refuses doesn't count against the address's owner.
+  const counted = [`password:${email} ${sender}`, `password:${sender}`, `password:${email}`] as const
   await limit(backend, counted[0], 10)
   await limit(backend, counted[1], 100)
+  await limit(backend, counted[2], 100)
   const account = await accountByEmail(backend.database, email)
-  const matches = await matchesPassword(String(body.password ?? ''), account?.password_hash ?? null)
-  if (!account || !matches) throw new HttpError('invalid_credentials', 'Invalid email or password')
+  const matches = await matchesPassword(asText(body.password), account?.password_hash ?? null)
+  if (!account || !matches) throw wrongCredentials()
   await forgive(backend, ...counted)
-  return openSession(backend, account.id, 'password')
+  return openSession(backend, account.id, 'password', account.password_hash)
 }
 
 /** Sign-in as the client speaks it. */
@@ -57,9 +56,11 @@ export function authRoutes(backend: Backend): Hono {
     context.header('x-supabase-api-version', '2024-01-01')
     await next()
   })
-  app.onError((error) => {
+  app.onError((thrown) => {
+    const error = httpErrorOf(thrown) ?? thrown
     const answer = (code: string, message: string, status: number, more = {}, headers = {}) =>
       Response.json({ code, message, ...more }, { status, headers })
+    if (error instanceof SessionEnded) return answer('session_not_found', error.message, 403)
     if (error instanceof Unauthorized) return answer('bad_jwt', error.message, 401)
     if (error instanceof HttpError)
       return answer(
@@ -80,7 +81,7 @@ export function authRoutes(backend: Backend): Hono {
     const passwordHash = await hashPassword(requireStrongPassword(body.password))
     const metadata = isRecord(body.data) ? body.data : {}
     const id = await database.transaction((inside) => addAccount(inside, { email, passwordHash, metadata }))
-    return context.json(await openSession(backend, id, 'password'))
+    return context.json(await openSession(backend, id, 'password', passwordHash))
   })
 
   app.post('/token', async (context) => {
@@ -102,7 +103,15 @@ export function authRoutes(backend: Backend): Hono {
       throw new HttpError('validation_failed', 'The email address of an account cannot be changed', 422)
     const hash = password === undefined ? null : await hashPassword(requireStrongPassword(password))
     const changed = await database.transaction(async (inside) => {
-      if (hash) await endSessions(inside, account.id, sessionId, 'others')
+      // Hashing is slow, and the session may have been ended meanwhile.
+      await inside.query('select from auth.accounts where id = $1 for update', [account.id])
+      const [session] = await inside.query<{ method: string }>(
+        'select method from auth.sessions where id = $1',
+        [sessionId],
+      )
+      if (!session) throw new SessionEnded()
+      if (hash)
+        await endSessions(inside, account.id, sessionId, session.method === 'recovery' ? 'global' : 'others')
       await inside.query(
         `update auth.accounts set password_hash = coalesce($2, password_hash),
            metadata = jsonb_strip_nulls(metadata || $3::text::jsonb), updated_at = now()

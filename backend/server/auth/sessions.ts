@@ -3,6 +3,7 @@ import { SignJWT } from 'jose'
 import type { Backend } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
+import { asText } from '../json.ts'
 import type { Keys } from '../keys.ts'
 import { type Account, accountById, describeAccount } from './accounts.ts'
 
@@ -29,10 +30,10 @@ function refreshToken(keys: Keys, id: string, generation: number): string {
 }
 
 function readRefreshToken(keys: Keys, token: unknown): { id: string; generation: number } {
-  const [id = '', count = ''] = typeof token === 'string' ? token.split('.') : []
+  const [id = '', count = ''] = asText(token).split('.')
   const generation = Number(count)
   const wanted = Buffer.from(refreshToken(keys, id, generation))
-  const given = Buffer.from(String(token))
+  const given = Buffer.from(asText(token))
   if (wanted.length !== given.length || !timingSafeEqual(wanted, given))
     throw new HttpError('refresh_token_not_found', 'Please sign in again to continue.', 400)
   return { id, generation }
@@ -65,18 +66,28 @@ async function describeSession(keys: Keys, session: Session, account: Account) {
 
 export type OpenSession = Awaited<ReturnType<typeof describeSession>>
 
-/** Signs a person in; the answer is what the client keeps as its session. */
+export const wrongCredentials = () => new HttpError('invalid_credentials', 'Invalid email or password')
+
+/**
+ * Signs a person in; the answer is what the client keeps as its session. `checkedHash` is the hash that their password
+ * was checked against: checking is slow, and the password may have been replaced meanwhile.
+ */
 export async function openSession(
   backend: Pick<Backend, 'database' | 'keys'>,
   userId: string,
   how: SignInMethod,
+  checkedHash?: string | null,
 ): Promise<OpenSession> {
   const { session, account } = await backend.database.transaction(async (inside) => {
+    const [current] = await inside.query<Pick<Account, 'password_hash'>>(
+      'update auth.accounts set last_sign_in_at = now() where id = $1 returning password_hash',
+      [userId],
+    )
+    if (checkedHash !== undefined && current?.password_hash !== checkedHash) throw wrongCredentials()
     const [session] = await inside.query<Session>(
       'insert into auth.sessions (user_id, method) values ($1, $2) returning *',
       [userId, how],
     )
-    await inside.query('update auth.accounts set last_sign_in_at = now() where id = $1', [userId])
     return { session, account: await accountById(inside, userId) }
   })
   if (!session || !account) throw new HttpError('user_not_found', 'User not found', 404)

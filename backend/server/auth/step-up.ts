@@ -1,4 +1,5 @@
 import { type EdgeCall, HttpError, requireUserId } from '../edge-function.ts'
+import { asText } from '../json.ts'
 import { renderMail } from '../mail/mail-template.ts'
 import { siteOf } from '../sites.ts'
 import { accountById } from './accounts.ts'
@@ -32,7 +33,7 @@ export async function mailOwnCode(
 
 /** Answers an action `send_<scope>`: the code that app.confirm asks for before a grave change. */
 export async function sendStepUp(call: EdgeCall): Promise<{ ok: true }> {
-  const scope = /^send_([a-z][a-z_]{0,60})$/.exec(String(call.body.action))?.[1]
+  const scope = /^send_([a-z][a-z_]{0,60})$/.exec(asText(call.body.action))?.[1]
   if (!scope) throw new HttpError('unknown_action', 'There is no such action')
   await mailOwnCode(call, `step-up:${scope}`, {
     subject: 'Confirm a change',

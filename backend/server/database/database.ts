@@ -9,6 +9,8 @@ export interface Queries {
 export interface Database extends Queries {
   /** Grows with each script: what was learned of the schema before it may be out of date. */
   readonly schemaVersion: number
+  /** A server cancels a statement at its `statement_timeout`; the embedded database can't. */
+  readonly hasStatementTimeout?: boolean
   /** Several statements without values, such as a schema file. */
   script(sql: string): Promise<void>
   /** Inside, use only what is handed in: the embedded database has a single connection. */
@@ -33,6 +35,12 @@ export const SERVICE: Caller = {
   claims: { role: 'service_role' },
 }
 
+const STATEMENT_TIMEOUTS: Record<Caller['role'], string> = {
+  anon: '3s',
+  authenticated: '30s',
+  service_role: '5min',
+}
+
 /** Runs the work in one transaction under the caller's role, so that the row-level security policies hold for every statement. */
 export function asCaller<T>(
   database: Database,
@@ -42,11 +50,13 @@ export function asCaller<T>(
 ): Promise<T> {
   return database.transaction(async (inside) => {
     await inside.query(
-      `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true), set_config('request.headers', $3, true)`,
+      `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true), set_config('request.headers', $3, true),
+         set_config('statement_timeout', $4, true)`,
       [
         caller.role,
         JSON.stringify(caller.claims),
         JSON.stringify({ 'x-store-context': storeContext ?? undefined }),
+        database.hasStatementTimeout ? STATEMENT_TIMEOUTS[caller.role] : '0',
       ],
     )
     return work(inside)

@@ -32,6 +32,7 @@ export async function openRemote(url: string): Promise<Database> {
   let schemaVersion = 0
   return {
     ...queries(server),
+    hasStatementTimeout: true,
     get schemaVersion() {
       return schemaVersion
     },

@@ -1,7 +1,9 @@
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
-import { askProvider } from '../payments/provider.ts'
+import { guardedFetch } from '../outbound/guarded-fetch.ts'
 import { signatureOf } from '../payments/signature.ts'
+import { jsonOf, requireSuccess } from '../providers/answers.ts'
+import { unanswered } from '../providers/ask-provider.ts'
 import { readSecret } from '../vault.ts'
 
 export interface Extension {
@@ -34,7 +36,7 @@ export async function callExtension<Answer>(
   backend: Backend,
   extension: Extension,
   event: { type: string; store_id: string; data: object },
-): Promise<Answer> {
+): Promise<Answer | null> {
   const secret = await readSecret(backend, extension.endpoint_secret_vault_id)
   if (extension.execution !== 'remote' || !extension.endpoint_url?.toLowerCase().startsWith('https://')) {
     throw new HttpError(
@@ -50,11 +52,16 @@ export async function callExtension<Answer>(
   }
   const body = JSON.stringify(event)
   const sentAt = Math.floor(Date.now() / 1000)
-  return askProvider<Answer>(extension.name, extension.endpoint_url, {
+  const response = await guardedFetch(backend, extension.endpoint_url, {
     headers: {
       'content-type': 'application/json',
       'x-brellix-signature': `t=${sentAt},v1=${signatureOf(`${sentAt}.${body}`, secret)}`,
     },
     body,
+  }).catch((error: unknown) => {
+    throw unanswered(extension.name, error)
   })
+  await requireSuccess(extension.name, response, [secret])
+  // An endpoint may acknowledge an event with a plain "OK".
+  return jsonOf<Answer | null>(extension.name, response).catch(() => null)
 }

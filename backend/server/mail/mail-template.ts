@@ -1,6 +1,6 @@
 import type { Mail } from '../backend.ts'
 
-export interface Letter {
+export interface Letter extends Pick<Mail, 'replyTo' | 'attachments'> {
   to: string
   /** The platform, store or agency that writes. */
   from: string
@@ -22,7 +22,17 @@ const PARAGRAPH = 'margin:0 0 16px;font-size:16px;line-height:24px;color:#0b0e14
 const SMALL = 'margin:0 0 8px;font-size:13px;line-height:20px;color:#6b7280'
 
 /** Every mail of the backend: who writes, what it is about, one thing to do. */
-export function renderMail({ to, from, subject, text, button, accent, code, note }: Letter): Mail {
+export function renderMail({
+  to,
+  from,
+  subject,
+  text,
+  button,
+  accent,
+  code,
+  note,
+  ...envelope
+}: Letter): Mail {
   const colour = accent?.trim().match(/^#[0-9a-f]{6}$/i)?.[0] ?? '#2563eb'
   const plain = [...text, code, button && `${button.label}:\n${button.url}`, note, `-- \n${from}`]
   const html = [
@@ -38,6 +48,7 @@ export function renderMail({ to, from, subject, text, button, accent, code, note
       `<p style="${SMALL}">If the button does not work, open this address: <a href="${escaped(button.url)}" style="color:#4b5563;word-break:break-all">${escaped(button.url)}</a></p>`,
   ]
   return {
+    ...envelope,
     to,
     fromName: from,
     subject,

@@ -2,23 +2,37 @@ import { randomBytes } from 'node:crypto'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createTransport } from 'nodemailer'
-import type { Mail } from '../backend.ts'
+import type { Backend } from '../backend.ts'
 import type { Settings } from '../settings.ts'
 
 export const outboxFolder = (settings: Pick<Settings, 'dataDir'>) => join(settings.dataDir, 'outbox')
 
 /** Puts every mail into the outbox folder, and hands it to the mail server when one is configured. */
-export function createMailer(settings: Settings): (mail: Mail) => Promise<void> {
+export function createMailer(settings: Settings): Backend['sendMail'] {
   const folder = outboxFolder(settings)
   const sender = settings.mailFrom ?? `no-reply@${new URL(settings.publicUrl).hostname}`
   const composer = createTransport({ streamTransport: true, buffer: true })
   const server = settings.smtpUrl ? createTransport(settings.smtpUrl) : null
-  return async ({ fromName = 'Merovant', ...mail }) => {
-    const message = { ...mail, from: { name: fromName, address: sender }, date: new Date() }
-    const { message: raw, envelope } = await composer.sendMail(message)
-    const name = `${message.date.toISOString().replace(/\D/g, '')}-${randomBytes(4).toString('hex')}.eml`
+  return async (mail, { id, date } = { id: randomBytes(4).toString('hex'), date: new Date() }) => {
+    const name = `${date.toISOString().replace(/\D/g, '')}-${id}`
+    const { message: raw, envelope } = await composer.sendMail({
+      from: { name: mail.fromName ?? 'Merovant', address: sender },
+      // As an object, an address that somebody typed can't be read as a list of recipients.
+      to: { name: '', address: mail.to },
+      replyTo: mail.replyTo && { name: '', address: mail.replyTo },
+      subject: mail.subject,
+      text: mail.text,
+      html: mail.html,
+      attachments: mail.attachments?.map(({ filename, contentType, base64 }) => ({
+        filename,
+        contentType,
+        content: Buffer.from(base64, 'base64'),
+      })),
+      date,
+      messageId: `<${name}@${new URL(settings.publicUrl).hostname}>`,
+    })
     await mkdir(folder, { recursive: true, mode: 0o700 })
-    await writeFile(join(folder, name), raw, { mode: 0o600 })
+    await writeFile(join(folder, `${name}.eml`), raw, { mode: 0o600 })
     await server?.sendMail({ envelope, raw })
   }
 }

@@ -52,6 +52,7 @@ ${mails.map(
   (mail) => html`<article>
 <h2>${mail.subject}</h2>
 <p>To ${mail.to?.map((one) => one.address).join(', ')}, <time datetime="${mail.date}">${mail.date && new Date(mail.date).toLocaleString('en')}</time></p>
+${mail.attachments.map((file) => html`<p>Attached: ${file.filename}</p>`)}
 <details><summary>Text</summary><pre>${withLinks(mail.text ?? '')}</pre></details>
 ${mail.html ? html`<iframe title="${mail.subject}" sandbox="allow-popups allow-popups-to-escape-sandbox" srcdoc="${`<base target="_blank">${mail.html}`}"></iframe>` : ''}
 </article>`,

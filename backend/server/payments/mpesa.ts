@@ -1,6 +1,5 @@
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
-import { askProvider } from './provider.ts'
 import { signatureOf } from './signature.ts'
 import type { PayingStore } from './store.ts'
 
@@ -15,12 +14,10 @@ function timestamp(now = new Date()): string {
 }
 
 export async function connectMpesa(store: PayingStore): Promise<string> {
-  const account = `${await store.credential('mpesa_api_key')}:${await store.credential('mpesa_api_secret')}`
-  const { access_token } = await askProvider<{ access_token: string }>(
-    'M-Pesa',
-    `${store.address('mpesa')}/oauth/v1/generate?grant_type=client_credentials`,
-    { method: 'GET', headers: { authorization: `Basic ${Buffer.from(account).toString('base64')}` } },
-  )
+  const { access_token } = await store.ask<{ access_token: string }>('mpesa', '/oauth/v1/generate', {
+    query: { grant_type: 'client_credentials' },
+    basic: [await store.credential('mpesa_api_key'), await store.credential('mpesa_api_secret')],
+  })
   return access_token
 }
 
@@ -50,9 +47,9 @@ export async function sendPush(store: PayingStore, shortcode: string, push: Push
   callback.searchParams.set('store_id', store.id)
   callback.searchParams.set('token', callbackToken(store.backend, store.id))
   const ask = (type: 'CustomerPayBillOnline' | 'CustomerBuyGoodsOnline') =>
-    askProvider<PushAnswer>('M-Pesa', `${store.address('mpesa')}/mpesa/stkpush/v1/processrequest`, {
-      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
-      body: JSON.stringify({
+    store.ask<PushAnswer>('mpesa', '/mpesa/stkpush/v1/processrequest', {
+      bearer: token,
+      json: {
         BusinessShortCode: shortcode,
         Password: Buffer.from(shortcode + passkey + now).toString('base64'),
         Timestamp: now,
@@ -65,7 +62,7 @@ export async function sendPush(store: PayingStore, shortcode: string, push: Push
         // Longer texts are refused.
         AccountReference: push.accountReference.slice(0, 12),
         TransactionDesc: push.description.slice(0, 13),
-      }),
+      },
     })
   // The settings don't tell a till number from a paybill number. A push that is refused has reached no phone.
   return ask('CustomerPayBillOnline').catch((error: unknown) => {

@@ -1,10 +1,12 @@
 import type { Backend } from '../backend.ts'
 import type { Row } from '../database/database.ts'
 import { type EdgeCall, HttpError, storeOfCaller } from '../edge-function.ts'
+import { askProvider, type ProviderRequest } from '../providers/ask-provider.ts'
+import { PROVIDERS } from '../providers/directory.ts'
 import { isUuid } from '../uuid.ts'
 import { readSecret } from '../vault.ts'
-import { addressOf, PROVIDER_LABELS } from './provider.ts'
-import type { ProviderName } from './provider-name.ts'
+
+type PaymentProvider = 'stripe' | 'paypal' | 'paystack' | 'mpesa'
 
 const CREDENTIALS = {
   stripe_secret_key: 'secret key',
@@ -35,19 +37,20 @@ export class PayingStore {
     return value === null || value === undefined || value === '' ? null : String(value)
   }
 
-  isLive(provider: ProviderName): boolean {
+  isLive(provider: PaymentProvider): boolean {
     return this.setting(`${provider}_environment`) === (provider === 'mpesa' ? 'production' : 'live')
   }
 
-  address(provider: ProviderName): string {
-    return this.backend.settings.providerUrls[provider] ?? addressOf(provider, this.isLive(provider))
+  /** Asks the provider in the environment that the store has chosen. */
+  ask<Answer>(provider: PaymentProvider, path: string, request: ProviderRequest): Promise<Answer> {
+    return askProvider<Answer>(this.backend, provider, path, { ...request, sandbox: !this.isLive(provider) })
   }
 
   /** A refusal names the credential that the merchant has to enter. */
   async credential(name: Credential): Promise<string> {
     const secret = await readSecret(this.backend, this.setting(`${name}_vault_id`))
     if (secret) return secret
-    const provider = PROVIDER_LABELS[name.split('_')[0] as ProviderName]
+    const provider = PROVIDERS[name.split('_')[0] as PaymentProvider].label
     throw new HttpError(
       'provider_not_configured',
       `${provider} is not set up for this store: its ${CREDENTIALS[name]} is missing. Add it under Settings → Payments.`,
@@ -55,7 +58,7 @@ export class PayingStore {
   }
 }
 
-export async function payingStore(backend: Backend, storeId: unknown): Promise<PayingStore> {
+export async function findPayingStore(backend: Backend, storeId: unknown): Promise<PayingStore | undefined> {
   const [row] = isUuid(storeId)
     ? await backend.database.query<{ store_name: string; currency: string; settings: Row | null }>(
         `select s.store_name, upper(coalesce(
@@ -65,8 +68,13 @@ export async function payingStore(backend: Backend, storeId: unknown): Promise<P
         [storeId],
       )
     : []
-  if (!row) throw new HttpError('not_found', 'This store was not found.', 404)
-  return new PayingStore(backend, String(storeId), row.store_name, row.currency, row.settings ?? {})
+  return row && new PayingStore(backend, String(storeId), row.store_name, row.currency, row.settings ?? {})
+}
+
+export async function payingStore(backend: Backend, storeId: unknown): Promise<PayingStore> {
+  const store = await findPayingStore(backend, storeId)
+  if (!store) throw new HttpError('not_found', 'This store was not found.', 404)
+  return store
 }
 
 /** The payment setup of the store in `body.storeId`, for callers who hold one of the permissions there. */

@@ -1,17 +1,15 @@
+import type Stripe from 'stripe'
 import { HttpError } from '../edge-function.ts'
 import { type Charge, notePaid, stripeUnits } from './money.ts'
-import { askProvider } from './provider.ts'
 import type { PayingStore } from './store.ts'
 
-export interface StripeSession {
-  id: string
-  url: string | null
-  status: 'open' | 'complete' | 'expired' | null
-  payment_status: string
-  amount_total: number | null
-  currency: string | null
+export interface StripeSession
+  extends Pick<
+    Stripe.Checkout.Session,
+    'id' | 'url' | 'status' | 'payment_status' | 'amount_total' | 'currency' | 'metadata'
+  > {
+  /** Its id, since we never ask for it to be expanded. */
   payment_intent: string | null
-  metadata: Record<string, string> | null
 }
 
 export async function askStripe(
@@ -19,14 +17,8 @@ export async function askStripe(
   path: string,
   form?: Record<string, string>,
 ): Promise<StripeSession> {
-  return askProvider<StripeSession>('Stripe', `${store.address('stripe')}/v1/checkout/sessions${path}`, {
-    method: form ? 'POST' : 'GET',
-    headers: {
-      authorization: `Bearer ${await store.credential('stripe_secret_key')}`,
-      'content-type': 'application/x-www-form-urlencoded',
-    },
-    body: form && new URLSearchParams(form).toString(),
-  })
+  const bearer = await store.credential('stripe_secret_key')
+  return store.ask<StripeSession>('stripe', `/v1/checkout/sessions${path}`, { bearer, form })
 }
 
 interface SessionPages {

@@ -2,7 +2,8 @@ import { setImmediate } from 'node:timers/promises'
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
-import { readJsonBody } from '../json.ts'
+import { httpErrorOf } from '../http-error-of.ts'
+import { asText, readJsonBody } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { personOf, requireMember } from './member.ts'
 
@@ -71,8 +72,8 @@ export function catalogCacheRoutes(backend: Backend): Hono {
       return c.json({})
     }
     await requireMember(backend, c.req.raw, storeId)
-    const read = Object.hasOwn(RESOURCES, String(resource)) ? RESOURCES[String(resource)] : undefined
-    if (!read) throw new HttpError('unknown_resource', `The catalogue has no resource "${resource}".`)
+    const read = Object.hasOwn(RESOURCES, asText(resource)) ? RESOURCES[asText(resource)] : undefined
+    if (!read) throw new HttpError('unknown_resource', `The catalogue has no resource "${asText(resource)}".`)
     if (mode === 'refresh') return c.json({})
     const rows =
       resource === 'products'
@@ -81,7 +82,8 @@ export function catalogCacheRoutes(backend: Backend): Hono {
     return c.body(`{"data":[${rows}]}`, 200, { 'content-type': 'application/json' })
   })
   app.onError((error, c) => {
-    if (error instanceof HttpError) return new Response(error.message, { status: error.status })
+    const refusal = httpErrorOf(error)
+    if (refusal) return new Response(refusal.message, { status: refusal.status })
     logFailure('catalogue', error)
     return c.text('The catalogue could not be loaded. Please try again.', 500)
   })

@@ -10,7 +10,7 @@ const signInAgain = () => new HttpError('unauthorized', 'Please sign in again to
 export async function personOf(backend: Backend, request: Request): Promise<Caller> {
   const token = request.headers.get('x-auth-token')
   if (!token) throw signInAgain()
-  const caller = await bearerOf(token, backend.keys).catch((error) => {
+  const caller = await bearerOf(token, backend).catch((error) => {
     throw error instanceof Unauthorized ? signInAgain() : error
   })
   if (!caller.userId) throw signInAgain()

@@ -1,8 +1,7 @@
-import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { openShop, type Shop } from '../../testing/shops.ts'
+import { openStandIn, type StandIn } from '../../testing/stand-in.ts'
 
 let backend: TestBackend
 let shop: Shop
@@ -111,8 +110,7 @@ it('says that no tax service is configured', async () => {
 })
 
 describe('the assistant', () => {
-  let service: Server
-  const heard: { headers: unknown; body: unknown }[] = []
+  let service: StandIn
   const question = { prompt: 'Tidy these rows', systemPrompt: 'Answer in JSON', model: 'claude-haiku-4-5' }
   const ask = async (change: object = {}, token = shop.token) => {
     const answer = await post('/v1/assistant/generate', { ...question, store_id: shop.id, ...change }, token)
@@ -120,16 +118,11 @@ describe('the assistant', () => {
   }
 
   beforeAll(async () => {
-    service = createServer(async (request, response) => {
-      const chunks: Buffer[] = []
-      for await (const chunk of request) chunks.push(chunk)
-      heard.push({ headers: request.headers, body: JSON.parse(Buffer.concat(chunks).toString()) })
-      response.writeHead(heard.length > 1 ? 529 : 200)
-      response.end(JSON.stringify({ content: [{ type: 'text', text: '[]' }], usage: {} }))
+    service = await openStandIn({
+      'POST /v1/messages': () => ({ content: [{ type: 'text', text: '[]' }], usage: {} }),
     })
-    await new Promise<void>((done) => service.listen(0, '127.0.0.1', done))
   })
-  afterAll(() => void service.close())
+  afterAll(() => service.close())
 
   it('names the missing key, then passes the prompt on for members and known models', async () => {
     expect(await ask()).toMatchObject({
@@ -137,18 +130,19 @@ describe('the assistant', () => {
       error: { message: expect.stringContaining('ASSISTANT_KEY') },
     })
     backend.settings.assistantKey = 'secret'
-    backend.settings.assistantUrl = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
+    backend.settings.providerUrls.assistant = service.url
     expect(await ask({}, rival.token)).toMatchObject({ status: 403 })
     expect(await ask({ model: 'another' })).toMatchObject({ error: { code: 'unknown_model' } })
     expect(await ask({ prompt: 'x'.repeat(200_001) })).toMatchObject({ status: 413 })
-    expect(heard).toEqual([])
+    expect(service.requests).toEqual([])
     expect(await ask()).toEqual({ status: 200, content: [{ type: 'text', text: '[]' }] })
-    expect(heard).toMatchObject([
+    expect(service.requests).toMatchObject([
       {
         headers: { 'x-api-key': 'secret' },
-        body: { system: 'Answer in JSON', messages: [{ role: 'user', content: 'Tidy these rows' }] },
+        json: { system: 'Answer in JSON', messages: [{ role: 'user', content: 'Tidy these rows' }] },
       },
     ])
+    service.failNext('down')
     expect(await ask()).toMatchObject({ status: 502, error: { code: 'unavailable' } })
   })
 
@@ -156,10 +150,10 @@ describe('the assistant', () => {
     await backend.database.query('update auth.attempts set count = 1500 where what = $1', [
       `assistant:${shop.id}`,
     ])
-    const asked = heard.length
+    const asked = service.requests.length
     expect(await ask()).toMatchObject({ status: 429 })
-    expect(heard).toHaveLength(asked)
+    expect(service.requests).toHaveLength(asked)
     await ask({ store_id: rival.id }, rival.token)
-    expect(heard).toHaveLength(asked + 1)
+    expect(service.requests).toHaveLength(asked + 1)
   })
 })

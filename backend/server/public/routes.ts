@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
+import { httpErrorOf } from '../http-error-of.ts'
 import { readJsonBody } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { generate } from './assistant.ts'
@@ -24,7 +25,7 @@ export function publicApiRoutes(backend: Backend): Hono {
   app.post('/v1/assistant/generate', (c) => generate(backend, c.req.raw))
 
   app.onError((error, c) => {
-    const refusal = error instanceof HttpError ? error : null
+    const refusal = httpErrorOf(error)
     if (!refusal) logFailure(c.req.path, error)
     const { code, message, status } =
       refusal ?? new HttpError('unexpected_failure', 'Something went wrong. Please try again.', 500)

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { IncomingMessage, Server } from 'node:http'
 import type { Duplex } from 'node:stream'
+import { setImmediate } from 'node:timers/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
 import type { Backend } from '../backend.ts'
 import { bearerOf, Unauthorized } from '../caller.ts'
@@ -15,6 +16,11 @@ import { Presence } from './presence.ts'
 
 const PATH = '/realtime/v1/websocket'
 const MAX_MESSAGE_BYTES = 1024 * 1024
+/** Per socket. */
+const MAX_CHANNELS = 100
+const MAX_BACKLOG = 1000
+/** Per channel: every row change is compared with each of them. */
+const MAX_SUBSCRIPTIONS = 50
 const PING_SECONDS = 30
 /** Changes that come in a burst are read together. */
 const GATHER_MS = 10
@@ -33,7 +39,7 @@ export async function mayJoin(backend: Backend, caller: Caller, topic: string): 
 
 /** Serves live channels on a running server; what it answers ends them. */
 export function attachRealtime(server: Server, backend: Backend): () => Promise<void> {
-  const { database, keys } = backend
+  const { database } = backend
   const topics = new Map<string, Set<Channel>>()
   const sockets = new Map<WebSocket, Map<string, Channel>>()
   const members = (topic: string): Iterable<Channel> => topics.get(topic) ?? []
@@ -52,6 +58,12 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
     database.listen('realtime_broadcast', (text) => {
       const { topic, event, payload } = JSON.parse(text) as { topic: string; event: string; payload: unknown }
       broadcast(topic, event, 1, Buffer.from(JSON.stringify(payload ?? {})))
+    }),
+    database.listen('session_ended', (sessionId) => {
+      for (const channels of sockets.values()) {
+        for (const channel of channels.values())
+          if (channel.caller.sessionId === sessionId) end(channel, 'The session has ended')
+      }
     }),
   ])
 
@@ -88,7 +100,7 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
   }
 
   async function admit(token: unknown, topic: string, closed: boolean): Promise<Caller> {
-    const caller = await bearerOf(typeof token === 'string' ? token : '', keys)
+    const caller = await bearerOf(typeof token === 'string' ? token : '', backend)
     const may = await mayJoin(backend, caller, topic)
     if (may === false || (closed && may === null)) throw new JoinRefused('You do not belong to this channel')
     return caller
@@ -103,6 +115,7 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
 
   async function wantedChanges(asked: unknown): Promise<Wanted[]> {
     if (!Array.isArray(asked) || !asked.length) return []
+    if (asked.length > MAX_SUBSCRIPTIONS) throw new JoinRefused('Too many subscriptions in one channel')
     const tables = await announced()
     return asked.map(fields).map(({ event, schema, table, filter }) => {
       const every = table === undefined || table === null || table === '*'
@@ -130,6 +143,7 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
     if (!mine) return null
     const before = mine.get(topic)
     if (before) leave(before)
+    if (mine.size >= MAX_CHANNELS) throw new JoinRefused('Too many channels')
     const channel: Channel = {
       socket,
       topic,
@@ -213,6 +227,7 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
     sockets.set(socket, new Map())
     alive.add(socket)
     let heard = Promise.resolve()
+    let backlog = 0
     socket.on('pong', () => alive.add(socket))
     socket.on('error', () => socket.terminate())
     socket.on('close', () => {
@@ -221,8 +236,12 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
       channels.forEach(leave)
     })
     socket.on('message', (data: Buffer, binary) => {
+      if (++backlog > MAX_BACKLOG) return socket.terminate()
       heard = heard
-        .then(() => {
+        .then(async () => {
+          // The embedded database answers without leaving the event loop's turn, so a burst would starve other requests.
+          await setImmediate()
+          backlog--
           if (binary) return hearBroadcast(socket, data)
           const message = readMessage(data.toString())
           return message ? hearText(socket, key, message) : undefined
@@ -243,7 +262,7 @@ export function attachRealtime(server: Server, backend: Backend): () => Promise<
     if (path !== PATH) return server.listenerCount('upgrade') > 1 ? undefined : refuse('404 Not Found')
     const key = new URLSearchParams(query).get('apikey') ?? ''
     try {
-      await bearerOf(key, keys)
+      await bearerOf(key, backend)
     } catch {
       return refuse('401 Unauthorized')
     }

@@ -178,6 +178,30 @@ describe('channels', () => {
     await expect(closed.httpSend('typing', { text: 'no' })).rejects.toThrow('belong')
   })
 
+  it.each([
+    [100, 202],
+    [101, 413],
+  ])('answer %i broadcasts in one request with %i', async (count, status) => {
+    const body = JSON.stringify({ messages: Array(count).fill({ topic: 'hall', event: 'ping' }) })
+    const answer = await backend.fetch('http://merovant.test/realtime/v1/api/broadcast', {
+      method: 'POST',
+      body,
+    })
+    expect(answer.status).toBe(status)
+  })
+
+  it('are refused with too many subscriptions', async () => {
+    const channel = (await connect()).channel('greedy')
+    for (let n = 0; n <= 50; n++)
+      channel.on(
+        'postgres_changes',
+        { event: '*', schema: 'public', table: 'notes', filter: `amount=eq.${n}` },
+        () => {},
+      )
+    const error = await new Promise<Error | undefined>((done) => channel.subscribe((_, error) => done(error)))
+    expect(error?.message).toContain('Too many subscriptions')
+  })
+
   it('show who is present, without ghosts', async () => {
     const open = async (key: string) => {
       const channel = (await connect()).channel('desk', { config: { presence: { key } } })
@@ -217,6 +241,16 @@ describe('channels', () => {
       expect(String(answer)).toMatch(/^HTTP\/1.1 40[14] /)
     },
   )
+
+  it('end when their session is ended', async () => {
+    const session = crypto.randomUUID()
+    const client = await connect(await sessionToken(backend, shop.ownerId, 3600, session))
+    const states: string[] = []
+    client.channel(`messaging:${shop.id}`).subscribe((state) => states.push(state))
+    await vi.waitFor(() => expect(states).toEqual(['SUBSCRIBED']))
+    await backend.database.query('delete from auth.sessions where id = $1', [session])
+    await vi.waitFor(() => expect(states).toContain('CHANNEL_ERROR'))
+  })
 
   it('end with the session’s token', async () => {
     const heard: unknown[] = []

@@ -1,20 +1,23 @@
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
-import { HttpError } from '../edge-function.ts'
+import { httpErrorOf } from '../http-error-of.ts'
 import { isRecord, readJsonBody } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { mayJoin } from './attach.ts'
 
 /** What NOTIFY carries at most. */
 const MAX_BYTES = 7900
+const MAX_MESSAGES = 100
 
 /** Broadcasts over plain requests: clients fall back to them while their socket is still connecting. */
 export function realtimeRoutes(backend: Backend): Hono {
   const app = new Hono()
 
   async function pass(request: Request, messages: unknown[]): Promise<Response> {
-    const caller = await callerOf(request, backend.keys)
+    if (messages.length > MAX_MESSAGES)
+      return Response.json({ message: `Send at most ${MAX_MESSAGES} messages at once` }, { status: 413 })
+    const caller = await callerOf(request, backend)
     for (const message of messages) {
       const { topic, event, payload } = isRecord(message) ? message : {}
       if (typeof topic !== 'string' || typeof event !== 'string')
@@ -37,8 +40,8 @@ export function realtimeRoutes(backend: Backend): Hono {
     pass(c.req.raw, [{ ...c.req.param(), payload: await readJsonBody(c.req.raw) }]),
   )
   app.onError((error, c) => {
-    if (error instanceof Unauthorized || error instanceof HttpError)
-      return Response.json({ message: error.message }, { status: error.status })
+    const refusal = error instanceof Unauthorized ? error : httpErrorOf(error)
+    if (refusal) return Response.json({ message: refusal.message }, { status: refusal.status })
     logFailure('broadcast', error)
     return c.json({ message: 'The message could not be passed on' }, 500)
   })

@@ -9,8 +9,6 @@ const OPERATORS: Record<string, string> = {
   lte: '<=',
   like: 'like',
   ilike: 'ilike',
-  match: '~',
-  imatch: '~*',
   isdistinct: 'is distinct from',
   cs: '@>',
   cd: '<@',
@@ -21,7 +19,7 @@ const OPERATORS: Record<string, string> = {
   nxl: '&>',
   adj: '-|-',
 }
-const PATTERNS = new Set(['like', 'ilike', 'match', 'imatch'])
+export const PATTERNS = new Set(['like', 'ilike'])
 const STATES: Record<string, string> = {
   null: 'is null',
   not_null: 'is not null',
@@ -45,13 +43,13 @@ export function comparison(
     return `${subject} = any((select ${given(arrayText(list), `${type}[]`)})::${type}[])`
   }
   if (operator === 'is') {
-    const state = STATES[value.toLowerCase()]
-    return state ? `${subject} ${state}` : null
+    const state = value.toLowerCase()
+    return Object.hasOwn(STATES, state) ? `${subject} ${STATES[state]}` : null
   }
-  const sign = OPERATORS[operator]
+  const sign = Object.hasOwn(OPERATORS, operator) ? OPERATORS[operator] : undefined
   if (!sign) return null
   if (PATTERNS.has(operator)) {
-    const pattern = operator.endsWith('like') ? value.replaceAll('*', '%') : value
+    const pattern = value.replaceAll('*', '%')
     return each
       ? `${subject} ${sign} ${each}(${given(pattern, 'text[]')})`
       : `${subject} ${sign} ${given(pattern)}`

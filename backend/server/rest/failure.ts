@@ -13,7 +13,7 @@ export class Failure extends Error {
 
 /** For requests that would take all the stack or time of the database. */
 export const tooIntricate = () =>
-  new Failure(400, '54001', 'A filter is too long, or the request is nested too deeply')
+  new Failure(400, '54001', 'The request is too long, too complex or nested too deeply')
 
 const BY_CODE: Record<string, number> = {
   '23503': 409,
@@ -23,6 +23,7 @@ const BY_CODE: Record<string, number> = {
   '42P01': 404,
   '42P17': 500,
   P0001: 400,
+  P0002: 404,
 }
 const BY_CLASS: Record<string, number> = {
   '08': 503,
@@ -31,7 +32,7 @@ const BY_CLASS: Record<string, number> = {
   '28': 403,
   '53': 503,
   ...Object.fromEntries(
-    ['09', '25', '2D', '38', '39', '3B', '40', '54', '55', '57', '58', 'F0', 'HV', 'P0', 'XX'].map((key) => [
+    ['09', '25', '2D', '38', '39', '3B', '40', '55', '57', '58', 'F0', 'HV', 'P0', 'XX'].map((key) => [
       key,
       500,
     ]),

@@ -59,8 +59,9 @@ const KEY = /"((?:[^"\\]|\\.)*)"|(?:(?!->)[^,().:"])+/y
 const QUOTED = /"((?:[^"\\]|\\.)*)"(?=[,)]|$)/y
 const QUOTED_BADLY = /"(.*?)"(?=[,)]|$)/sy
 
-/** Each sign of a pattern may take the database one level deeper. */
-const MAX_PATTERN = 1000
+const MAX_PARAMETERS = 200
+/** In one parameter. */
+const MAX_NAMES = 1000
 /** An embedded table is several levels of SQL. */
 const MAX_LEVELS = 30
 
@@ -69,6 +70,9 @@ const unescaped = (text: string) => text.replace(/\\(.)/gs, '$1')
 /** Reads one parameter of the address from left to right. */
 class Reader {
   private at = 0
+  private names = 0
+  /** False once a search for a closing quote has failed: repeating it for each value would take quadratic time. */
+  private mayClose = true
 
   constructor(
     private readonly text: string,
@@ -105,7 +109,12 @@ class Reader {
     return found
   }
 
+  countName(): void {
+    if (++this.names > MAX_NAMES) throw tooIntricate()
+  }
+
   name(pattern = NAME): string {
+    this.countName()
     const found = this.match(pattern)
     if (!found) throw this.fail()
     return found[1] === undefined ? found[0] : unescaped(found[1])
@@ -123,10 +132,13 @@ class Reader {
 
   /** A value inside parentheses: quoted, a list or object in braces, or up to the next comma. */
   value(): string {
-    const quoted = this.match(QUOTED)
-    if (quoted) return unescaped(quoted[1] ?? '')
-    const badly = this.match(QUOTED_BADLY)
-    if (badly) return badly[1] ?? ''
+    if (this.mayClose && this.text.charAt(this.at) === '"') {
+      const quoted = this.match(QUOTED)
+      if (quoted) return unescaped(quoted[1] ?? '')
+      const badly = this.match(QUOTED_BADLY)
+      if (badly) return badly[1] ?? ''
+      this.mayClose = false
+    }
     if (this.text.charAt(this.at) === '{') return this.braces()
     return this.match(/[^,)]*/y)?.[0] ?? ''
   }
@@ -178,7 +190,10 @@ function items(reader: Reader, depth = 0): Item[] {
 }
 
 function item(reader: Reader, depth: number): Item {
-  if (reader.eat('*')) return { kind: 'all' }
+  if (reader.eat('*')) {
+    reader.countName()
+    return { kind: 'all' }
+  }
   let name = reader.name()
   let alias: string | null = null
   if (reader.eat(':')) {
@@ -211,8 +226,7 @@ function test(reader: Reader, path: Path, grouped: boolean): Test {
   const each = found[2] === 'any' || found[2] === 'all' ? found[2] : null
   const list = operator === 'in' ? reader.list() : []
   const value = operator === 'in' ? '' : grouped ? reader.value() : reader.rest()
-  const pattern = /like|match/.test(operator)
-  if ((pattern && value.length > MAX_PATTERN) || [value, ...list].some(nestsTooDeep)) throw tooIntricate()
+  if ([value, ...list].some(nestsTooDeep)) throw tooIntricate()
   return { kind: 'test', negated, path, operator, each, value, list }
 }
 
@@ -267,7 +281,8 @@ function amount(text: string, what: string): number {
 const KEYWORDS = /^(?:(.+?)\.)??(?:(not\.)?(and|or)|(order|limit|offset))$/
 
 /** The address's parameters as one query; each still has to be found in the database's catalogue. */
-export function parseQuery(parameters: Iterable<[string, string]>): Query {
+export function parseQuery(parameters: [string, string][]): Query {
+  if (parameters.length > MAX_PARAMETERS) throw tooIntricate()
   const query: Query = { select: [{ kind: 'all' }], levels: new Map(), columns: null, onConflict: null }
   const level = (path: string): Level => {
     const known = query.levels.get(path)

@@ -3,6 +3,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { SignJWT } from 'jose'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
+import { asCaller, SERVICE } from '../database/database.ts'
 
 const SCHEMA = `
 create table shelves (id int primary key, label text, above int constraint shelves_above_fkey references shelves);
@@ -382,6 +383,7 @@ describe('errors', () => {
       'PGRST202',
       'function public.add(p_x) in the schema',
     ],
+    ['a record that is gone', () => member.rpc('refuse', { p_code: 'P0002' }), 404, 'P0002', 'no more paper'],
     ['its right', () => visitor.rpc('add', { p_a: 1 }), 401, '42501', 'permission denied for function add'],
   ])('say what is wrong with %s', async (_, ask, status, code, message) => {
     expect(await ask()).toMatchObject({
@@ -394,6 +396,14 @@ describe('errors', () => {
 
 describe('what would bring the database down', () => {
   const within = (open: string, core: string, close: string) => open.repeat(2000) + core + close.repeat(2000)
+  const times = (count: number, text: string) => Array(count).fill(text).join()
+  const send = (apikey: string, path: string, body?: string) =>
+    backend.fetch(`http://merovant.test/rest/v1/${path}`, {
+      method: body ? 'POST' : 'GET',
+      body,
+      headers: { apikey },
+    })
+
   it.each<[string, string, string | undefined, number]>([
     ['a deep body', 'rpc/add', `{"p_a": ${within('[', '', ']')}}`, 400],
     ['a deep value', `books?facts=cs.${within('[', '', ']')}`, undefined, 400],
@@ -406,17 +416,57 @@ describe('what would bring the database down', () => {
       400,
     ],
     ['a long path', `books?select=facts${'->0'.repeat(2000)}`, undefined, 400],
-    ['a long pattern', `books?title=match.${within('(', 'a', ')')}`, undefined, 400],
+    ['a long pattern', `books?title=like.${'*a'.repeat(501)}`, undefined, 400],
+    ['many patterns', `books?title=ilike(any).{${times(21, '*a*')}}`, undefined, 400],
+    ['many embeddings', `books?select=${times(60, 'covers(colour)')}`, undefined, 400],
+    ['many columns', `books?select=${times(200, '*')}`, undefined, 400],
+    ['many conditions', `books?or=(${times(201, 'id.eq.1')})`, undefined, 400],
+    ['many sort keys', `books?order=${times(201, 'id')}`, undefined, 400],
+    [
+      'filters that repeat each other',
+      `books?select=covers(books(covers()))&${['or=(covers', 'covers.or=(books', 'covers.books.or=(covers']
+        .map((start) => `${start}.is.null,${times(15, `${start.split('(')[1]}.is.null`)})`)
+        .join('&')}`,
+      undefined,
+      400,
+    ],
+    ['a number of 131,072 digits', 'rpc/add', '{"p_a": [1e131071]}', 400],
     ['a huge body', 'rpc/add', ' '.repeat(33 * 1024 * 1024), 413],
   ])('%s is refused', async (_, path, body, status) => {
-    const answer = await backend.fetch(`http://merovant.test/rest/v1/${path}`, {
-      method: body ? 'POST' : 'GET',
-      body,
-    })
+    const answer = await send(backend.keys.service, path, body)
     expect([answer.status, (await answer.json()).code]).toEqual([
       status,
       status === 400 ? '54001' : 'too_large',
     ])
+  })
+
+  it.each<[string, string, string | undefined, number]>([
+    [
+      'a large body',
+      'rpc/log_system_error',
+      JSON.stringify({ p_source: 'a', p_message: 'b'.repeat(300_000) }),
+      413,
+    ],
+    ['a long URL', `books?id=in.(${times(20_000, '1')})`, undefined, 400],
+    ['twenty embeddings', `shelves?select=${times(20, 'books!shelf_id(id)')}`, undefined, 400],
+    ['going up and down again', 'books?select=shelves!shelf_id(books!shelf_id(id))', undefined, 400],
+    ['unclosed quotes by the thousand', `books?title=in.(${times(150_000, '"a')})`, undefined, 400],
+  ])('%s is refused to visitors only', async (_, path, body, status) => {
+    expect((await send(backend.keys.anon, path, body)).status).toBe(status)
+    expect((await send(backend.keys.service, path, body)).ok).toBe(true)
+  })
+
+  it.each(['match', 'imatch', 'constructor'])('%s is no filter', async (operator) => {
+    const { error } = await visitor.from('books').select('id').filter('title', operator, 'a')
+    expect(error?.code).toBe('PGRST100')
+  })
+
+  it('a server cancels a visitor’s statement after three seconds', async () => {
+    const caller = { ...SERVICE, role: 'anon' } as const
+    const shown = await asCaller(backend.database, caller, null, (inside) =>
+      inside.query('show statement_timeout'),
+    )
+    expect(shown).toEqual([{ statement_timeout: backend.database.hasStatementTimeout ? '3s' : '0' }])
   })
 })
 

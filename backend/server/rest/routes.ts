@@ -4,7 +4,7 @@ import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
 import { asCaller, type Caller, type Queries } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
-import { isRecord, nestsTooDeep, readBodyText } from '../json.ts'
+import { bodyLimitOf, hasHugeNumber, isRecord, nestsTooDeep, readBodyText } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { encryptSecret } from '../vault.ts'
 import { callProcedure, procedureOf } from './call.ts'
@@ -16,6 +16,8 @@ import { located, Statement } from './statement.ts'
 import { writeRows } from './write.ts'
 
 const METHODS = new Set(['GET', 'HEAD', 'POST', 'PATCH', 'DELETE'])
+/** Signed-in clients name thousands of rows in one URL. */
+const VISITOR_URL_LENGTH = 32 * 1024
 /** Codes after which the schema may be another than the one remembered. */
 const DOUBTFUL = new Set(['PGRST200', 'PGRST202', 'PGRST204', 'PGRST205', '42P01', '42703', '42883', '42P10'])
 
@@ -31,15 +33,18 @@ interface Asked {
   single: boolean
 }
 
-async function asked(request: Request, name: string, procedure: boolean): Promise<Asked> {
+const isTooCostly = (json: string) => nestsTooDeep(json) || hasHugeNumber(json)
+
+async function asked(request: Request, caller: Caller, name: string, procedure: boolean): Promise<Asked> {
   const { method, headers } = request
   if (!METHODS.has(method) || (procedure && (method === 'PATCH' || method === 'DELETE'))) {
     throw new Failure(405, 'PGRST117', `Unsupported HTTP method: ${method}`)
   }
+  if (caller.role === 'anon' && request.url.length > VISITOR_URL_LENGTH) throw tooIntricate()
   const mark = request.url.indexOf('?')
   const parameters = mark < 0 ? [] : [...new URLSearchParams(request.url.slice(mark + 1))]
-  const text = method === 'GET' || method === 'HEAD' ? '' : await readBodyText(request)
-  if (nestsTooDeep(text)) throw tooIntricate()
+  const text = method === 'GET' || method === 'HEAD' ? '' : await readBodyText(request, bodyLimitOf(caller))
+  if (isTooCostly(text)) throw tooIntricate()
   return {
     method,
     name,
@@ -74,7 +79,7 @@ function call(catalogue: Catalogue, { method, name, parameters, text }: Asked) {
   const procedure = procedureOf(catalogue, name, given)
   const values = own.map(([key, value]) => {
     const json = /^jsonb?$/.test(procedure.inputs.find((input) => input.name === key)?.type ?? '')
-    if (json && nestsTooDeep(value)) throw tooIntricate()
+    if (json && isTooCostly(value)) throw tooIntricate()
     return `${JSON.stringify(key)}:${json ? value : JSON.stringify(value)}`
   })
   return {
@@ -172,9 +177,9 @@ export function restRoutes(backend: Backend): Hono {
   async function handle(request: Request, name: string, procedure: boolean): Promise<Response> {
     let caller: Caller | null = null
     try {
-      caller = await callerOf(request, backend.keys)
+      caller = await callerOf(request, backend)
       const { role } = caller
-      const ask = await asked(request, name, procedure)
+      const ask = await asked(request, caller, name, procedure)
       if (procedure) ask.text = withSealedSecret(backend, ask.text)
       const catalogue = await catalogues.current()
       const found = await asCaller(

@@ -1,7 +1,8 @@
 import type { Caller, Queries } from '../database/database.ts'
+import { Budget } from './budget.ts'
 import { type Catalogue, type Column, type Link, linkTo, type Relation, readable } from './catalogue.ts'
-import { comparison } from './comparison.ts'
-import { Failure, tooIntricate } from './failure.ts'
+import { comparison, PATTERNS } from './comparison.ts'
+import { Failure } from './failure.ts'
 import type { Condition, Embed, Item, Level, Order, Path, Query, Test } from './parse.ts'
 
 /** Marks where a value goes until the statement is complete and its parameters can be numbered. */
@@ -11,9 +12,6 @@ const MARK = '\ue000'
 export const quoted = (name: string) =>
   `"${name.replaceAll(MARK, '').replaceAll('\0', '').replaceAll('"', '""')}"`
 export const located = (relation: Relation) => `${quoted(relation.schema)}.${quoted(relation.name)}`
-
-/** Going up to one row and down to many again multiplies the rows of an answer each time. */
-const MAX_TURNS = 2
 
 const NOTHING: Level = { where: [], order: [], limit: null, offset: 0 }
 
@@ -49,12 +47,15 @@ export interface Source {
 export class Statement {
   private readonly values: string[] = []
   private count = 0
+  private readonly budget: Budget
 
   constructor(
     private readonly catalogue: Catalogue,
     private readonly role: Caller['role'],
     private readonly query: Query,
-  ) {}
+  ) {
+    this.budget = new Budget(role)
+  }
 
   value(text: string, type = 'text'): string {
     const place = `${MARK}${this.values.push(text) - 1}${MARK}::text`
@@ -80,8 +81,9 @@ export class Statement {
   }
 
   private node(source: Source, items: Item[], levels: Map<string, Level>, way: Link[] = []): Node {
-    if (way.filter((link, n) => !link.single && (way[n - 1]?.single || link.between)).length > MAX_TURNS)
-      throw tooIntricate()
+    const turns = way.filter((link, n) => !link.single && (way[n - 1]?.single || link.between))
+    this.budget.check('turns', turns.length)
+    this.budget.spend('tables')
     const number = this.count++
     const node: Node = {
       relation: source.relation,
@@ -99,6 +101,8 @@ export class Statement {
       needs: [],
       given: null,
     }
+    this.budget.spend('columns', node.items.length)
+    this.budget.spend('conditions', node.level.order.length)
     const embeds = items.filter((item) => item.kind === 'embed')
     const below = this.below(embeds, levels)
     for (const embed of embeds) {
@@ -171,6 +175,11 @@ export class Statement {
 
   private test(node: Node, test: Test): string {
     const { operator, value } = test
+    this.budget.spend('conditions')
+    if (PATTERNS.has(operator)) {
+      this.budget.spend('patternLength', value.length)
+      this.budget.spend('patterns', test.each ? value.split(',').length : 1)
+    }
     const embedded = node.embeds.find(
       ({ embed }) => embed.alias === test.path.column || embed.name === test.path.column,
     )
@@ -210,6 +219,7 @@ export class Statement {
 
   private exists(node: Node, link: Link, child: Node): string {
     const where = [this.joined(link, node.inner, child.inner), ...child.filters, ...child.needs].join(' and ')
+    this.budget.spend('subqueryLength', where.length)
     return `exists (select from ${child.from} ${child.inner} where ${where})`
   }
 

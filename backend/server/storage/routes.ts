@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
 import { asCaller } from '../database/database.ts'
+import { httpErrorOf } from '../http-error-of.ts'
 import { type Fields, isRecord, readJsonBody } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { isUuid } from '../uuid.ts'
@@ -21,7 +22,10 @@ import {
 import { downloadLink, openDownloadLink, openUploadLink, uploadLink } from './links.ts'
 import { serveFile } from './serve.ts'
 
-const askedIn = (request: Request): Promise<Fields> => readJsonBody(request).catch(() => ({}))
+/** A removal may name thousands of files. */
+const MAX_JSON_BYTES = 2 * 1024 * 1024
+
+const askedIn = (request: Request): Promise<Fields> => readJsonBody(request, MAX_JSON_BYTES).catch(() => ({}))
 
 const refused = () =>
   new StorageRefusal(403, 'Unauthorized', 'You may only change files of a store that you belong to')
@@ -66,7 +70,7 @@ export function storageRoutes(backend: Backend): Hono {
   const app = new Hono()
 
   async function mayTouch(request: Request, owner: Owner, reading = false): Promise<boolean> {
-    const caller = await callerOf(request, backend.keys)
+    const caller = await callerOf(request, backend)
     const [answer] = await asCaller(backend.database, caller, null, (inside) =>
       inside.query<{ may: boolean }>(
         `select app.owns_files($1, $2, $3) or ($4::boolean and app.is_operator()) as may`,
@@ -211,6 +215,11 @@ export function storageRoutes(backend: Backend): Hono {
     }
     if (error instanceof Unauthorized)
       return c.json({ statusCode: '401', error: 'Unauthorized', message: error.message }, 401)
+    const refusal = httpErrorOf(error)
+    if (refusal) {
+      const { status, code, message } = refusal
+      return Response.json({ statusCode: String(status), error: code, message }, { status })
+    }
     // An upload that its sender broke off is no fault of the server's.
     if (!c.req.raw.signal.aborted) logFailure('storage', error)
     return c.json({ statusCode: '500', error: 'internal', message: 'The file could not be handled' }, 500)

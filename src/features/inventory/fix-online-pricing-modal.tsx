@@ -2,6 +2,7 @@ import { CircleCheck, PowerOff, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { explainBackendError } from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { formatCount } from '@/foundation/text/plural'
 import type { ZeroPricedOnlineProduct } from '@/services/products/online-products'
 import { updateProduct } from '@/services/products/product-service'
 import { Badge } from '@/ui/badge'
@@ -14,7 +15,6 @@ import { parseMoney } from '@/ui/money-text'
 import { Notice } from '@/ui/notice'
 import { Spinner } from '@/ui/spinner'
 import { useNotify } from '@/ui/use-notify'
-import { counted } from './counted'
 import { ProductPicture } from './product-entry'
 import { useUnpricedProducts } from './use-unpriced-products'
 
@@ -66,7 +66,7 @@ export function FixOnlinePricingModal({ storeId, onClose, onComplete }: FixOnlin
       }
     }
     if (updated > 0) {
-      notifySuccess('Online pricing fixed', `Updated ${counted(updated, 'product')}.`)
+      notifySuccess('Online pricing fixed', `Updated ${formatCount(updated, 'product')}.`)
       onComplete()
       await refetch()
     }

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { formatCount } from '@/foundation/text/plural'
 import { removeUnusedFiles } from '@/services/media/stored-images'
 import type { InventoryItem, ProductDetail } from '@/services/products/product-records'
 import {
@@ -96,7 +97,7 @@ export function useProductSaves({ storeId, customFields, refreshAfterSave }: Pro
         createProductWithAllVariants(product, variants, store, key),
       )
       refreshAfterSave()
-      const count = `${drafts.length} ${drafts.length === 1 ? 'variant' : 'variants'}`
+      const count = formatCount(drafts.length, 'variant')
       notifySuccess('Product Created Successfully', `${details.name} with ${count} has been created`)
     })
 

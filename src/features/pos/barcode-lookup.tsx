@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
+import { formatCount } from '@/foundation/text/plural'
 import { attributesText } from '@/services/checkout/cart'
 import type { InventoryItem } from '@/services/products/product-records'
 import { cn } from '@/ui/cn'
@@ -177,7 +178,7 @@ export function BarcodeLookup({ onBarcodeSelected, className }: BarcodeLookupPro
             ) : (
               <>
                 <p className="px-3 py-1.5 text-ink-faint text-xs">
-                  {`${results.length} product${results.length === 1 ? '' : 's'} found`}
+                  {`${formatCount(results.length, 'product')} found`}
                 </p>
                 <div role="listbox" id={listId} aria-label="Products found">
                   {results.slice(0, MOST_SHOWN).map((row, at) => (

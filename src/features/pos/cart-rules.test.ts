@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { CartItem } from '@/services/checkout/cart'
-import { addToCart, setQuantity, shortages } from './cart-rules'
+import { addToCart, setQuantity, shortages, variantText } from './cart-rules'
 
 const mug = (more: Partial<CartItem> = {}) =>
   ({ variant_id: 'mug', name: 'Mug', stock: 3, tracking_mode: 'quantity', quantity: 1, ...more }) as CartItem
@@ -36,4 +36,16 @@ test('a free line needs stock as well', () => {
   const shelves = new Map([['mug', mug()]])
   expect(shortages([mug({ quantity: 2 }), mug()], shelves)).toEqual([])
   expect(shortages([mug({ quantity: 3 }), mug()], shelves)).toMatchObject([{ wanted: 4 }])
+})
+
+test.each<[Partial<CartItem>, string]>([
+  [
+    { has_variants: true, variant_name: 'Red', variant_attributes: { condition: 'new' } },
+    'Red · condition: new',
+  ],
+  [{ has_variants: true, variant_name: 'Default', variant_attributes: {} }, 'Default'],
+  [{ has_variants: false, variant_name: 'Large' }, 'Large'],
+  [{ has_variants: false, variant_name: 'Default' }, ''],
+])('the variant %j reads "%s"', (line, text) => {
+  expect(variantText(mug(line))).toBe(text)
 })

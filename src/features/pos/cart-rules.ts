@@ -10,9 +10,11 @@ const noMoreThan = ({ name }: InventoryItem, stock: number): CartChange => ({
 
 export const unitsIn = (cart: readonly CartItem[]) => cart.reduce((sum, { quantity }) => sum + quantity, 0)
 
-/** What tells a line from the other variants of its product. */
-export const variantText = (line: CartItem) =>
-  attributesText(line.variant_attributes) || (line.has_variants ? line.variant_name : null)
+/** A line's variant name and attributes. The only variant of a simple product has a placeholder for a name. */
+export function variantText({ variant_name, variant_attributes, has_variants }: CartItem): string {
+  const name = !has_variants && variant_name === 'Default' ? null : variant_name
+  return [name, attributesText(variant_attributes)].filter(Boolean).join(' · ')
+}
 
 /** The rows of which the lines, free ones included, want more than is on the shelves. */
 export function shortages(lines: readonly CartItem[], byVariant: ReadonlyMap<string, InventoryItem>) {

@@ -1,5 +1,5 @@
 import { FolderTree, Tags } from 'lucide-react'
-import { useSearchParams } from 'react-router'
+import { useTabParam } from '@/shared/lists/use-tab-param'
 import { PageHeader } from '@/ui/page-header'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import { CategoriesTab } from './categories-tab'
@@ -16,24 +16,14 @@ const TABS = [
 ] as const
 
 export default function CategoriesPage() {
-  const [parameters, setParameters] = useSearchParams()
-  const tab = parameters.get('tab') === 'subcategories' ? 'subcategories' : 'categories'
-  const choose = (next: string) => {
-    setParameters(
-      (now) => {
-        now.set('tab', next)
-        return now
-      },
-      { replace: true },
-    )
-  }
+  const [tab, setTab] = useTabParam(TABS)
   return (
     <div className="mx-auto flex max-w-6xl flex-col gap-4">
       <PageHeader
         title="Categories & Subcategories"
         description="Activate or deactivate catalog categories, and manage your nested subcategories."
       />
-      <Tabs label="Catalog" items={TABS} value={tab} onValueChange={choose}>
+      <Tabs label="Catalog" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="categories">
           <CategoriesTab />
         </TabPanel>

@@ -1,27 +1,18 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useCurrentStore } from '@/foundation/store/use-store'
-import {
-  type Category,
-  getAllCategories,
-  setCategoriesActiveBulk,
-} from '@/services/taxonomy/category-service'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { type Category, setCategoriesActiveBulk } from '@/services/taxonomy/category-service'
+import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
-import { FailedState } from '@/ui/failed-state'
 import { SearchField } from '@/ui/search-field'
 import { Spinner } from '@/ui/spinner'
-import { toast } from '@/ui/toast'
-import { reasonOf, tellFailure } from './failures'
+import { toastError } from '@/ui/toast'
 import { mentions } from './mentions'
-
-export interface CategoryPickerProps {
-  open: boolean
-  onClose: () => void
-  onSaved?: () => void
-}
+import { categoryPickerQuery } from './taxonomy-service'
 
 interface PickedCategoriesProps {
   categories: readonly Category[]
@@ -80,55 +71,32 @@ function PickedCategories({ categories, selected, onChange }: PickedCategoriesPr
   )
 }
 
-function OpenPicker({ onClose, onSaved }: Omit<CategoryPickerProps, 'open'>) {
-  const { storeId } = useCurrentStore()
+/** Sets at once which of the platform's categories the store sells in. */
+export function CategoryPicker({ onClose }: { onClose: () => void }) {
+  const query = useQuery(categoryPickerQuery(useStoreId()))
   const [changed, setChanged] = useState<Set<string> | null>(null)
-  const [isSaving, setIsSaving] = useState(false)
-  const { data, isFetching, error, refetch } = useQuery({
-    queryKey: [storeId, 'categories', 'picker'],
-    queryFn: async () => {
-      try {
-        return await getAllCategories(storeId ?? '')
-      } catch (failure) {
-        tellFailure(reasonOf(failure, 'Please try again.'), 'Could not load categories')
-        throw failure
-      }
-    },
-    enabled: storeId !== null,
-    retry: false,
-    // What is on now is asked anew each time the picker opens.
-    gcTime: 0,
-  })
-  const categories = data ?? []
+  const categories = query.data ?? []
   const selected = changed ?? new Set(categories.filter(({ active }) => active).map(({ id }) => id))
 
-  const save = async () => {
-    if (!storeId || isSaving) return
-    if (selected.size === 0) {
-      toast({
-        title: 'Keep at least one category',
-        description: 'Products need somewhere to go, and an empty catalogue cannot be imported into.',
-        variant: 'destructive',
-      })
-      return
-    }
-    setIsSaving(true)
-    try {
-      await setCategoriesActiveBulk(storeId, [...selected])
-      const off = categories.length - selected.size
-      toast({
-        title: 'Categories updated',
-        description:
-          off > 0
-            ? `${selected.size} kept, ${off} turned off. You can change this any time.`
-            : `All ${selected.size} categories are on.`,
-      })
-      onSaved?.()
-      onClose()
-    } catch (failure) {
-      tellFailure(reasonOf(failure, 'Please try again.'), 'Could not save')
-    }
-    setIsSaving(false)
+  const save = useStoreMutation({
+    mutationFn: setCategoriesActiveBulk,
+    invalidates: [['categories'], ['subcategories']],
+    successToast: (_, { length: kept }) => ({
+      title: 'Categories updated',
+      description:
+        kept < categories.length
+          ? `${kept} kept, ${categories.length - kept} turned off. You can change this any time.`
+          : `All ${kept} categories are on.`,
+    }),
+    errorToast: 'Could not save',
+  })
+  const submit = () => {
+    if (selected.size > 0) save.mutate([...selected], { onSuccess: onClose })
+    else
+      toastError(
+        'Keep at least one category',
+        'Products need somewhere to go, and an empty catalogue cannot be imported into.',
+      )
   }
 
   return (
@@ -140,27 +108,27 @@ function OpenPicker({ onClose, onSaved }: Omit<CategoryPickerProps, 'open'>) {
       bodyClassName="flex flex-col gap-3"
       footer={
         <>
-          <Button disabled={isSaving} onClick={onClose}>
+          <Button disabled={save.isPending} onClick={onClose}>
             Cancel
           </Button>
-          <Button variant="primary" busy={isSaving} disabled={isFetching || !data} onClick={save}>
-            {isSaving ? 'Saving…' : 'Save selection'}
+          <Button
+            variant="primary"
+            busy={save.isPending}
+            disabled={query.isFetching || !query.data}
+            onClick={submit}
+          >
+            {save.isPending ? 'Saving…' : 'Save selection'}
           </Button>
         </>
       }
     >
-      {isFetching ? (
-        <Spinner className="mx-auto my-16 size-5 text-ink-faint" />
-      ) : error ? (
-        <FailedState title="Could not load categories" error={error.message} onRetry={() => refetch()} />
-      ) : (
-        <PickedCategories categories={categories} selected={selected} onChange={setChanged} />
-      )}
+      <QueryState
+        query={query}
+        loading={<Spinner className="mx-auto my-16 size-5 text-ink-faint" />}
+        errorTitle="Could not load categories"
+      >
+        {() => <PickedCategories categories={categories} selected={selected} onChange={setChanged} />}
+      </QueryState>
     </Dialog>
   )
-}
-
-/** Sets at once which of the platform's categories the store sells in. */
-export function CategoryPicker({ open, ...rest }: CategoryPickerProps) {
-  return open ? <OpenPicker {...rest} /> : null
 }

@@ -1,13 +1,14 @@
+import { useQuery } from '@tanstack/react-query'
 import { FolderTree, LayoutGrid, LayoutTemplate, List, ListTree, Plus } from 'lucide-react'
-import { useMemo, useRef, useState } from 'react'
-import { useCurrentStore } from '@/foundation/store/use-store'
+import { useMemo, useState } from 'react'
+import { useStoreId } from '@/foundation/store/use-store'
 import type { FiledSubcategory } from '@/services/taxonomy/subcategory-service'
-import { buildSubcategoryTree, getSubcategoryDescendantIds } from '@/services/taxonomy/subcategory-tree'
+import { buildSubcategoryTree } from '@/services/taxonomy/subcategory-tree'
 import { type DeletedFilter, DeletedFilterSelect } from '@/shared/deleted/recently-deleted'
-import { SubcategoryFormModal, type SubcategoryValues } from '@/shared/taxonomy/subcategory-form-modal'
+import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
-import { FailedState } from '@/ui/failed-state'
 import { pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { SearchField } from '@/ui/search-field'
@@ -18,13 +19,14 @@ import { ViewSwitch } from '@/ui/view-switch'
 import { DeletedSubcategories } from './deleted-subcategories'
 import { RowsSkeleton } from './rows-skeleton'
 import { StatusSelect } from './status-select'
+import { AddSubcategoryDialog, EditSubcategoryDialog } from './subcategory-dialog'
 import { SubcategoryCommandsContext } from './subcategory-entry'
 import { SubcategoryGrid, SubcategoryList } from './subcategory-flat-views'
-import { filterSubcategories, flatten, type Status } from './subcategory-rows'
+import { filterSubcategories, flatten, type SubcategoryFilter } from './subcategory-rows'
 import { SubcategoryTreeView } from './subcategory-tree-view'
+import { type Taxonomy, taxonomyQuery } from './taxonomy-service'
 import { useStarterTemplates } from './use-starter-templates'
-import { useSubcategories } from './use-subcategories'
-import { useSubcategoryChanges } from './use-subcategory-changes'
+import { useSubcategoryActions } from './use-subcategory-actions'
 
 const PAGE_SIZE = 15
 const ALL = 'all'
@@ -35,16 +37,15 @@ const VIEWS = [
   { value: 'list', label: 'List view', icon: <List /> },
 ] as const
 
-const INITIAL = {
-  categoryId: '',
-  search: '',
-  status: 'all' as Status,
-  record: 'active' as DeletedFilter,
-  view: 'tree' as (typeof VIEWS)[number]['value'],
-  page: 1,
+interface Filters extends SubcategoryFilter {
+  record: DeletedFilter
+  view: (typeof VIEWS)[number]['value']
 }
 
-function emptyText({ search, categoryId, status }: typeof INITIAL): string {
+const INITIAL_FILTERS: Filters = { categoryId: '', search: '', status: 'all', record: 'active', view: 'tree' }
+const NO_TAXONOMY: Taxonomy = { categories: [], subcategories: [] }
+
+function emptyText({ search, categoryId, status }: Filters): string {
   if (search) return 'No subcategories match your search'
   if (categoryId) return 'No subcategories found for this category'
   if (status !== 'all') return `No ${status} subcategories found`
@@ -53,25 +54,23 @@ function emptyText({ search, categoryId, status }: typeof INITIAL): string {
 
 /** The merchant's own tree under the platform's categories. */
 export function SubcategoriesTab() {
-  const { storeId } = useCurrentStore()
-  const taxonomy = useSubcategories(storeId)
-  const { categories, subcategories, data, isLoading, isError, isFetching, refetch } = taxonomy
-  const changes = useSubcategoryChanges(storeId, taxonomy)
-  const [shown, setShown] = useState(INITIAL)
-  const show = (next: Partial<typeof shown>) => setShown((now) => ({ ...now, page: 1, ...next }))
+  const query = useQuery(taxonomyQuery(useStoreId()))
+  const taxonomy = query.data ?? NO_TAXONOMY
+  const { categories, subcategories } = taxonomy
+  const list = useListState({ filters: INITIAL_FILTERS, pageSize: PAGE_SIZE })
+  const { categoryId, search, status, view, record } = list.filters
+  const actions = useSubcategoryActions(taxonomy)
+  const starters = useStarterTemplates(taxonomy, categoryId, (id) => list.setFilters({ categoryId: id }))
   const [collapsed, setCollapsed] = useState<ReadonlySet<string>>(new Set())
-  const [form, setForm] = useState<{ edited: FiledSubcategory | null } | null>(null)
-  const starters = useStarterTemplates(storeId, taxonomy, shown.categoryId, (categoryId) =>
-    show({ categoryId }),
-  )
+  const [isAdding, setIsAdding] = useState(false)
+  const [edited, setEdited] = useState<FiledSubcategory | null>(null)
   const isCompact = useMediaQuery('(max-width: 639px), (pointer: coarse)')
 
-  const { categoryId, search, status, view, record, page } = shown
   const roots = useMemo(
     () => buildSubcategoryTree(filterSubcategories(subcategories, { categoryId, search, status })),
     [subcategories, categoryId, search, status],
   )
-  const pageRoots = useMemo(() => pageRows(roots, page, PAGE_SIZE), [roots, page])
+  const pageRoots = useMemo(() => pageRows(roots, list.page, PAGE_SIZE), [roots, list.page])
   const flat = useMemo(() => flatten(roots), [roots])
 
   const fold = (id: string) =>
@@ -80,19 +79,10 @@ export function SubcategoriesTab() {
       if (!next.delete(id)) next.add(id)
       return next
     })
-  const submit = async (values: SubcategoryValues) => {
-    await (form?.edited ? changes.update(form.edited, values) : changes.create(values))
-    setForm(null)
-  }
 
   const isDeleted = record === 'deleted'
-  const top = useRef<HTMLDivElement>(null)
-  const turnTo = (next: number) => {
-    show({ page: next })
-    top.current?.scrollIntoView()
-  }
   return (
-    <div ref={top} className="flex scroll-mt-4 flex-col gap-4">
+    <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-4">
       <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
         <p className="text-ink-soft">Nest subcategories under a parent and toggle availability.</p>
         <div className="flex items-center gap-2 max-sm:w-full">
@@ -100,14 +90,14 @@ export function SubcategoriesTab() {
             label="View"
             views={VIEWS}
             value={view}
-            onValueChange={(next) => show({ view: next })}
+            onValueChange={(next) => list.setFilters({ view: next })}
             className="max-sm:mr-auto"
           />
           <Button
             title="Load subcategory templates"
             aria-label="Templates"
             icon={<LayoutTemplate />}
-            disabled={!data}
+            disabled={!query.data}
             onClick={starters.start}
           >
             <span className="max-lg:hidden">Templates</span>
@@ -116,8 +106,8 @@ export function SubcategoriesTab() {
             variant="primary"
             aria-label="Add Subcategory"
             icon={<Plus />}
-            disabled={!data}
-            onClick={() => setForm({ edited: null })}
+            disabled={!query.data}
+            onClick={() => setIsAdding(true)}
           >
             <span className="max-lg:hidden">Add Subcategory</span>
             <span className="lg:hidden">Add</span>
@@ -129,7 +119,7 @@ export function SubcategoriesTab() {
           label="Search subcategories"
           placeholder="Search subcategories..."
           value={search}
-          onValueChange={(next) => show({ search: next })}
+          onValueChange={(next) => list.setFilters({ search: next })}
         />
         <SearchableSelect
           aria-label="Filter by category"
@@ -139,7 +129,7 @@ export function SubcategoriesTab() {
             ...categories.map(({ id, name }) => ({ value: id, label: name })),
           ]}
           value={categoryId || ALL}
-          onChange={(next) => show({ categoryId: next === ALL ? '' : next })}
+          onChange={(next) => list.setFilters({ categoryId: next === ALL ? '' : next })}
           searchPlaceholder="Search categories…"
         />
         {!isDeleted && (
@@ -147,74 +137,66 @@ export function SubcategoriesTab() {
             className="w-auto max-sm:flex-1"
             counted={subcategories}
             value={status}
-            onChange={(next) => show({ status: next })}
+            onChange={(next) => list.setFilters({ status: next })}
           />
         )}
         <DeletedFilterSelect
           value={record}
-          onChange={(next) => show({ record: next })}
-          disabled={isLoading}
+          onChange={(next) => list.setFilters({ record: next })}
+          disabled={query.isLoading}
         />
       </Toolbar>
 
       {isDeleted ? (
-        <DeletedSubcategories
-          storeId={storeId}
-          taxonomy={taxonomy}
-          filter={{ categoryId, search }}
-          page={page}
-          pageSize={PAGE_SIZE}
-          onPageChange={turnTo}
-        />
-      ) : isLoading ? (
-        <RowsSkeleton label="Loading subcategories" />
-      ) : isError && !data ? (
-        <FailedState
-          title="Failed to load subcategories. Please try again."
-          onRetry={() => void refetch()}
-          retrying={isFetching}
-        />
-      ) : roots.length === 0 ? (
-        <EmptyState
-          icon={<FolderTree />}
-          title="No subcategories found"
-          description={emptyText(shown)}
-          action={
-            data &&
-            subcategories.length === 0 && (
-              <Button onClick={starters.start}>Start from ready-made lists</Button>
-            )
-          }
-        />
+        <DeletedSubcategories list={list} />
       ) : (
-        <SubcategoryCommandsContext value={{ ...changes, isCompact, edit: (edited) => setForm({ edited }) }}>
-          {view === 'tree' && <SubcategoryTreeView roots={pageRoots} collapsed={collapsed} onFold={fold} />}
-          {view === 'grid' && <SubcategoryGrid rows={pageRows(flat, page, PAGE_SIZE)} />}
-          {view === 'list' && <SubcategoryList rows={pageRows(flat, page, PAGE_SIZE)} />}
-          <PaginationFooter
-            label="subcategories"
-            currentPage={page}
-            totalItems={view === 'tree' ? roots.length : flat.length}
-            itemsPerPage={PAGE_SIZE}
-            onPageChange={turnTo}
-          />
-        </SubcategoryCommandsContext>
+        <QueryState
+          query={query}
+          loading={<RowsSkeleton label="Loading subcategories" />}
+          errorTitle="Failed to load subcategories. Please try again."
+          errorDescription=""
+          isEmpty={roots.length === 0}
+          empty={
+            <EmptyState
+              icon={<FolderTree />}
+              title="No subcategories found"
+              description={emptyText(list.filters)}
+              action={
+                subcategories.length === 0 && (
+                  <Button onClick={starters.start}>Start from ready-made lists</Button>
+                )
+              }
+            />
+          }
+        >
+          {() => (
+            <SubcategoryCommandsContext value={{ ...actions, isCompact, edit: setEdited }}>
+              {view === 'tree' && (
+                <SubcategoryTreeView roots={pageRoots} collapsed={collapsed} onFold={fold} />
+              )}
+              {view === 'grid' && <SubcategoryGrid rows={list.pageOf(flat)} />}
+              {view === 'list' && <SubcategoryList rows={list.pageOf(flat)} />}
+              <PaginationFooter
+                label="subcategories"
+                {...list.pagination(view === 'tree' ? roots.length : flat.length)}
+              />
+            </SubcategoryCommandsContext>
+          )}
+        </QueryState>
       )}
 
-      <SubcategoryFormModal
-        isOpen={form !== null}
-        onClose={() => setForm(null)}
-        onSubmit={submit}
-        categories={categories}
-        subcategories={subcategories}
-        selectedCategory={form?.edited ? undefined : categoryId}
-        {...(form?.edited && {
-          initialData: form.edited,
-          excludeParentIds: getSubcategoryDescendantIds(form.edited.id, subcategories),
-        })}
-      />
+      {isAdding && (
+        <AddSubcategoryDialog
+          taxonomy={taxonomy}
+          categoryId={categoryId}
+          onClose={() => setIsAdding(false)}
+        />
+      )}
+      {edited && (
+        <EditSubcategoryDialog taxonomy={taxonomy} subcategory={edited} onClose={() => setEdited(null)} />
+      )}
       {starters.dialog}
-      {changes.dialogs}
+      {actions.dialogs}
     </div>
   )
 }

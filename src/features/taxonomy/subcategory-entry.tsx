@@ -9,8 +9,8 @@ import { ToggleSwitch } from '@/ui/toggle-switch'
 
 /** What the rows of every view can ask of the tab around them. */
 export interface SubcategoryCommands {
-  togglingId: string | null
-  uploadingId: string | null
+  togglingId: string | undefined
+  uploadingId: string | undefined
   /** Narrow or touched screens gather a row's buttons in a menu. */
   isCompact: boolean
   toggle: (subcategory: FiledSubcategory) => void
@@ -24,7 +24,7 @@ export const SubcategoryCommandsContext = createContext<SubcategoryCommands | nu
 
 function useCommands(): SubcategoryCommands {
   const commands = use(SubcategoryCommandsContext)
-  if (!commands) throw new Error('A row of subcategories stands outside their tab')
+  if (!commands) throw new Error('Subcategory rows must be rendered inside SubcategoriesTab')
   return commands
 }
 

@@ -1,3 +1,4 @@
+import { plural } from '@/foundation/text/plural'
 import type { FiledSubcategory } from '@/services/taxonomy/subcategory-service'
 import type { SubcategoryNode } from '@/services/taxonomy/subcategory-tree'
 import { mentions } from './mentions'
@@ -97,4 +98,4 @@ export function deletionMessage(products: number, children: number): string {
   return `${what}. You can restore it for the next 90 days.`
 }
 
-export const subcategoryNoun = (count: number) => (count === 1 ? 'subcategory' : 'subcategories')
+export const subcategoryNoun = (count: number) => plural(count, 'subcategory', 'subcategories')

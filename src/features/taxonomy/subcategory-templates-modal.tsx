@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react'
 import { useState } from 'react'
+import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
@@ -8,7 +9,6 @@ import { EmptyState } from '@/ui/empty-state'
 import type { StarterSubcategory } from './starter-subcategories/template'
 
 export interface SubcategoryTemplatesModalProps {
-  isOpen: boolean
   onClose: () => void
   onSubmit: (chosen: StarterSubcategory[]) => void
   categoryName: string
@@ -20,14 +20,14 @@ export interface SubcategoryTemplatesModalProps {
 
 const namesOf = (templates: readonly StarterSubcategory[]) => new Set(templates.map(({ name }) => name))
 
-function OpenModal({
+export function SubcategoryTemplatesModal({
   onClose,
   onSubmit,
   categoryName,
   templates,
   existingSubcategories,
   isLoading = false,
-}: Omit<SubcategoryTemplatesModalProps, 'isOpen'>) {
+}: SubcategoryTemplatesModalProps) {
   const isAdded = ({ name }: StarterSubcategory) => existingSubcategories.includes(name.toLowerCase())
   const available = templates.filter((template) => !isAdded(template))
   const added = templates.filter(isAdded)
@@ -58,7 +58,7 @@ function OpenModal({
             disabled={count === 0}
             onClick={() => onSubmit(available.filter(({ name }) => selected.has(name)))}
           >
-            {isLoading ? 'Adding...' : `Add ${count} ${count === 1 ? 'Subcategory' : 'Subcategories'}`}
+            {isLoading ? 'Adding...' : `Add ${formatCount(count, 'Subcategory', 'Subcategories')}`}
           </Button>
         </>
       }
@@ -131,10 +131,4 @@ function OpenModal({
       )}
     </Dialog>
   )
-}
-
-export function SubcategoryTemplatesModal({ isOpen, ...rest }: SubcategoryTemplatesModalProps) {
-  if (!isOpen) return null
-  // The choice begins anew when there is something else to choose from.
-  return <OpenModal key={`${rest.categoryName} ${rest.existingSubcategories.join('|')}`} {...rest} />
 }

@@ -4,32 +4,48 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 
+/** A status change that waits for confirmation, and how many other rows it would change. */
+export interface CascadePrompt {
+  id: string
+  name: string
+  count: number
+}
+
 export interface TaxonomyNoticeDialogProps {
-  open: boolean
   title: string
-  message: ReactNode
-  /** The caller closes the dialog when one of them is chosen. */
-  actions: { label: string; variant?: 'primary' | 'danger' | 'secondary'; onClick: () => void }[]
+  children: ReactNode
+  cancelLabel: string
+  confirmLabel: string
+  onConfirm: () => void
+  /** Called for either answer. */
   onClose: () => void
   tone?: 'warning' | 'info'
 }
 
-/** Says what else a change of a category or subcategory would touch, and asks how to go on. */
+export function Emphasis({ children }: { children: ReactNode }) {
+  return <strong className="font-medium text-ink">{children}</strong>
+}
+
+/** Confirms a status change that cascades to other categories or subcategories. */
 export function TaxonomyNoticeDialog({
-  open,
   title,
-  message,
-  actions,
+  children,
+  cancelLabel,
+  confirmLabel,
+  onConfirm,
   onClose,
   tone = 'warning',
 }: TaxonomyNoticeDialogProps) {
-  if (!open) return null
+  const confirm = () => {
+    onClose()
+    onConfirm()
+  }
   return (
     <Dialog
       role="alertdialog"
       size="sm"
       title={title}
-      description={message}
+      description={children}
       onClose={onClose}
       icon={
         <span
@@ -41,11 +57,16 @@ export function TaxonomyNoticeDialog({
           <TriangleAlert aria-hidden="true" />
         </span>
       }
-      footer={actions.map(({ label, variant = 'secondary', onClick }, at) => (
-        <Button key={label} variant={variant} data-autofocus={at === 0 || undefined} onClick={onClick}>
-          {label}
-        </Button>
-      ))}
+      footer={
+        <>
+          <Button data-autofocus onClick={onClose}>
+            {cancelLabel}
+          </Button>
+          <Button variant={tone === 'warning' ? 'danger' : 'primary'} onClick={confirm}>
+            {confirmLabel}
+          </Button>
+        </>
+      }
     />
   )
 }

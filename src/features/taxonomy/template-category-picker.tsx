@@ -8,7 +8,6 @@ import { SearchableSelect } from '@/ui/searchable-select'
 import type { StarterSubcategory } from './starter-subcategories/template'
 
 export interface TemplateCategoryPickerProps {
-  isOpen: boolean
   onClose: () => void
   onSelectCategory: (id: string, name: string) => void
   categories: readonly Category[]
@@ -20,13 +19,13 @@ function includes(names: readonly string[]): string {
   return `Includes ${names.slice(0, 3).join(', ')}${names.length > 3 ? '…' : ''}`
 }
 
-function OpenPicker({
+export function TemplateCategoryPicker({
   onClose,
   onSelectCategory,
   categories,
   categoriesWithTemplates,
   templatesOf,
-}: Omit<TemplateCategoryPickerProps, 'isOpen'>) {
+}: TemplateCategoryPickerProps) {
   const [chosenId, setChosenId] = useState('')
   const offered = categories.filter(({ name }) => categoriesWithTemplates.includes(name))
   const chosen = offered.find(({ id }) => id === chosenId)
@@ -77,8 +76,4 @@ function OpenPicker({
       )}
     </Dialog>
   )
-}
-
-export function TemplateCategoryPicker({ isOpen, ...rest }: TemplateCategoryPickerProps) {
-  return isOpen ? <OpenPicker {...rest} /> : null
 }

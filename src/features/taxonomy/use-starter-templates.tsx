@@ -1,112 +1,94 @@
 import { useState } from 'react'
-import { batchCreateSubcategories, getAllSubcategories } from '@/services/taxonomy/subcategory-service'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { toast } from '@/ui/toast'
-import { tellFailure } from './failures'
 import type { StarterSubcategory } from './starter-subcategories/template'
 import { subcategoryNoun } from './subcategory-rows'
 import { SubcategoryTemplatesModal } from './subcategory-templates-modal'
+import { createStarterSubcategories, loadStarterTemplates, type Taxonomy } from './taxonomy-service'
 import { TemplateCategoryPicker } from './template-category-picker'
-import type { useSubcategories } from './use-subcategories'
 
-const FAILURE = 'Failed to load templates. Please try again.'
+const ERROR_TOAST = { title: 'Error', description: 'Failed to load templates. Please try again.' }
 
-type Templates = typeof import('./starter-subcategories/templates')
-
-/** Creates the chosen rows and what stands below them; says how many came and how many of the rows were there. */
-async function createStarters(chosen: readonly StarterSubcategory[], category_id: string, storeId: string) {
-  const own = chosen.map(({ name, description }) => ({ name, description, category_id }))
-  const first = await batchCreateSubcategories(own, storeId)
-  if (!chosen.some(({ children }) => children)) return first
-
-  const parents = new Map(
-    (await getAllSubcategories(storeId))
-      .filter((one) => one.category_id === category_id && !one.parent_id)
-      .map((one) => [one.name.toLowerCase(), one.id]),
-  )
-  const below = chosen.flatMap(({ name, children = [] }) => {
-    const parent_id = parents.get(name.toLowerCase())
-    return parent_id ? children.map((child) => ({ ...child, category_id, parent_id })) : []
-  })
-  const second = await batchCreateSubcategories(below, storeId)
-  return { ...first, created: first.created + second.created, errors: [...first.errors, ...second.errors] }
-}
-
-/** The way from the button "Templates" to subcategories that a merchant needn't type. */
+/** The steps behind the "Templates" button: choose a category, then the subcategories to add to it. */
 export function useStarterTemplates(
-  storeId: string | null,
-  taxonomy: ReturnType<typeof useSubcategories>,
+  { categories, subcategories }: Taxonomy,
   categoryId: string,
   onCategoryChange: (categoryId: string) => void,
 ) {
-  const { categories, subcategories, reload } = taxonomy
-  const [templates, setTemplates] = useState<Templates | null>(null)
   const [step, setStep] = useState<'category' | 'rows' | null>(null)
-  const [isBusy, setIsBusy] = useState(false)
+  const close = () => setStep(null)
   const categoryName = categories.find(({ id }) => id === categoryId)?.name ?? ''
 
-  const start = async () => {
-    const loaded = await import('./starter-subcategories/templates').catch(() => null)
-    if (!loaded) {
-      tellFailure(FAILURE)
-      return
-    }
-    setTemplates(loaded)
-    if (!categoryId) setStep('category')
-    else if (loaded.hasStarterSubcategories(categoryName)) setStep('rows')
-    else {
-      toast({
-        title: 'No Templates Available',
-        description: 'No pre-defined templates are available for this category.',
-      })
-    }
-  }
+  const open = useAppMutation({
+    mutationFn: loadStarterTemplates,
+    onSuccess: ({ hasStarterSubcategories }) => {
+      if (!categoryId) setStep('category')
+      else if (hasStarterSubcategories(categoryName)) setStep('rows')
+      else
+        toast({
+          title: 'No Templates Available',
+          description: 'No pre-defined templates are available for this category.',
+        })
+    },
+    errorToast: ERROR_TOAST,
+  })
 
-  const loadStarterTemplates = async (chosen: readonly StarterSubcategory[]) => {
-    if (!storeId || !categoryId) return
-    setIsBusy(true)
-    try {
-      const { created, skipped, errors } = await createStarters(chosen, categoryId, storeId)
-      await reload()
-      if (errors.length > 0) throw new Error(errors[0])
-      if (created > 0) {
-        const added = `Added ${created} ${subcategoryNoun(created)}.`
-        const known = skipped > 0 ? ` ${skipped} already existed.` : ''
-        toast({ title: 'Templates Loaded', description: added + known })
-      } else if (skipped > 0) {
-        toast({ title: 'No New Templates', description: `All ${skipped} template(s) already exist.` })
+  const add = useStoreMutation({
+    mutationFn: (storeId, chosen: StarterSubcategory[]) =>
+      createStarterSubcategories(storeId, categoryId, chosen),
+    invalidates: [['subcategories']],
+    onSuccess: ({ errors }) => errors.length === 0 && close(),
+    // A partial failure resolves too, so that the list shows the rows that were created.
+    successToast: ({ created, skipped, errors }) => {
+      if (errors.length > 0) return { ...ERROR_TOAST, variant: 'destructive' }
+      if (created === 0)
+        return (
+          skipped > 0 && {
+            title: 'No New Templates',
+            description: `All ${skipped} template(s) already exist.`,
+          }
+        )
+      const existing = skipped > 0 ? ` ${skipped} already existed.` : ''
+      return {
+        title: 'Templates Loaded',
+        description: `Added ${created} ${subcategoryNoun(created)}.${existing}`,
       }
-      setStep(null)
-    } catch {
-      tellFailure(FAILURE)
-    }
-    setIsBusy(false)
-  }
+    },
+    errorToast: ERROR_TOAST,
+  })
 
+  const templates = open.data
+  const existingNames = subcategories
+    .filter((row) => row.category_id === categoryId)
+    .map((row) => row.name.toLowerCase())
   const dialog = templates && (
     <>
-      <TemplateCategoryPicker
-        isOpen={step === 'category'}
-        onClose={() => setStep(null)}
-        onSelectCategory={(id) => {
-          onCategoryChange(id)
-          setStep('rows')
-        }}
-        categories={categories}
-        categoriesWithTemplates={templates.getStarterSubcategoryCategoryNames()}
-        templatesOf={templates.getStarterSubcategories}
-      />
-      <SubcategoryTemplatesModal
-        isOpen={step === 'rows' && categoryId !== ''}
-        onClose={() => setStep(null)}
-        onSubmit={loadStarterTemplates}
-        categoryName={categoryName}
-        templates={templates.getStarterSubcategories(categoryName)}
-        existingSubcategories={subcategories
-          .filter((one) => one.category_id === categoryId)
-          .map((one) => one.name.toLowerCase())}
-        isLoading={isBusy}
-      />
+      {step === 'category' && (
+        <TemplateCategoryPicker
+          onClose={close}
+          onSelectCategory={(id) => {
+            onCategoryChange(id)
+            setStep('rows')
+          }}
+          categories={categories}
+          categoriesWithTemplates={templates.getStarterSubcategoryCategoryNames()}
+          templatesOf={templates.getStarterSubcategories}
+        />
+      )}
+      {step === 'rows' && (
+        <SubcategoryTemplatesModal
+          // Resets the selection when what is left to add changes.
+          key={existingNames.join('|')}
+          onClose={close}
+          onSubmit={add.mutate}
+          categoryName={categoryName}
+          templates={templates.getStarterSubcategories(categoryName)}
+          existingSubcategories={existingNames}
+          isLoading={add.isPending}
+        />
+      )}
     </>
   )
-  return { start, dialog }
+  return { start: () => open.mutate(), dialog }
 }

@@ -336,7 +336,10 @@ export async function resetPassword(newPassword: string): Promise<PasswordResult
   try {
     if (!(await isRecoverySession())) return refused
     const { error } = await backendClient.auth.updateUser({ password: newPassword })
-    return error ? refused : { success: true }
+    if (error) return refused
+    // The backend has ended this session with all others.
+    await backendClient.forgetSession()
+    return { success: true }
   } catch {
     return refused
   }

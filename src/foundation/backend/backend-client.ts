@@ -89,7 +89,10 @@ class BackendClient extends PostgrestClient<Database> {
         const { data } = await auth.getSession()
         sent.set('Authorization', `Bearer ${data.session?.access_token ?? key}`)
       }
-      return storeContextFetch(input, { ...init, headers: sent })
+      const response = await storeContextFetch(input, { ...init, headers: sent })
+      // The session may have been ended elsewhere; asking for its user then signs this device out.
+      if (response.status === 401) auth.getUser().catch(() => null)
+      return response
     }
     super(`${address}/rest/v1`, { headers, schema: 'public', fetch: authorised })
     this.auth = auth

@@ -432,9 +432,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'campaign_spend_events_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       campaigns: {
-        Row: { applies_to: string | null; apply_to_days: string[] | null; budget: number | null; budget_account_id: string | null; budget_spent: number | null; budget_type: string | null; channels: string[] | null; conversions: number | null; created_at: string; discount_type: string | null; discount_value: number | null; end_date: string; end_time: string | null; engagement: number | null; environment: string; has_time_restrictions: boolean | null; id: string; image: string | null; image_mobile: string | null; name: string; reach: number | null; revenue: number | null; start_date: string; start_time: string | null; status: string; store_id: string; target_audience: string | null; time_zone: string | null; type: string; updated_at: string | null }
-        Insert: { applies_to?: string | null; apply_to_days?: string[] | null; budget?: number | null; budget_account_id?: string | null; budget_spent?: number | null; budget_type?: string | null; channels?: string[] | null; conversions?: number | null; created_at?: string; discount_type?: string | null; discount_value?: number | null; end_date: string; end_time?: string | null; engagement?: number | null; environment?: string; has_time_restrictions?: boolean | null; id?: string; image?: string | null; image_mobile?: string | null; name: string; reach?: number | null; revenue?: number | null; start_date: string; start_time?: string | null; status?: string; store_id: string; target_audience?: string | null; time_zone?: string | null; type?: string; updated_at?: string | null }
-        Update: { applies_to?: string | null; apply_to_days?: string[] | null; budget?: number | null; budget_account_id?: string | null; budget_spent?: number | null; budget_type?: string | null; channels?: string[] | null; conversions?: number | null; created_at?: string; discount_type?: string | null; discount_value?: number | null; end_date?: string; end_time?: string | null; engagement?: number | null; environment?: string; has_time_restrictions?: boolean | null; id?: string; image?: string | null; image_mobile?: string | null; name?: string; reach?: number | null; revenue?: number | null; start_date?: string; start_time?: string | null; status?: string; store_id?: string; target_audience?: string | null; time_zone?: string | null; type?: string; updated_at?: string | null }
+        Row: { applies_to: string | null; apply_to_days: string[] | null; budget: number | null; budget_account_id: string | null; budget_posted: number; budget_spent: number | null; budget_type: string | null; channels: string[] | null; conversions: number | null; created_at: string; discount_type: string | null; discount_value: number | null; end_date: string; end_time: string | null; engagement: number | null; environment: string; has_time_restrictions: boolean | null; id: string; image: string | null; image_mobile: string | null; name: string; reach: number | null; revenue: number | null; start_date: string; start_time: string | null; status: string; store_id: string; target_audience: string | null; time_zone: string | null; type: string; updated_at: string | null }
+        Insert: { applies_to?: string | null; apply_to_days?: string[] | null; budget?: number | null; budget_account_id?: string | null; budget_posted?: number; budget_spent?: number | null; budget_type?: string | null; channels?: string[] | null; conversions?: number | null; created_at?: string; discount_type?: string | null; discount_value?: number | null; end_date: string; end_time?: string | null; engagement?: number | null; environment?: string; has_time_restrictions?: boolean | null; id?: string; image?: string | null; image_mobile?: string | null; name: string; reach?: number | null; revenue?: number | null; start_date: string; start_time?: string | null; status?: string; store_id: string; target_audience?: string | null; time_zone?: string | null; type?: string; updated_at?: string | null }
+        Update: { applies_to?: string | null; apply_to_days?: string[] | null; budget?: number | null; budget_account_id?: string | null; budget_posted?: number; budget_spent?: number | null; budget_type?: string | null; channels?: string[] | null; conversions?: number | null; created_at?: string; discount_type?: string | null; discount_value?: number | null; end_date?: string; end_time?: string | null; engagement?: number | null; environment?: string; has_time_restrictions?: boolean | null; id?: string; image?: string | null; image_mobile?: string | null; name?: string; reach?: number | null; revenue?: number | null; start_date?: string; start_time?: string | null; status?: string; store_id?: string; target_audience?: string | null; time_zone?: string | null; type?: string; updated_at?: string | null }
         Relationships: [{ foreignKeyName: 'campaigns_budget_account_id_fkey'; columns: ["store_id","budget_account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'campaigns_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cart_abandoned_emitted: {
@@ -510,9 +510,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'collection_items_collection_id_fkey'; columns: ["store_id","collection_id"]; isOneToOne: false; referencedRelation: 'collections'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'collection_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'collection_items_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       collection_payments: {
-        Row: { amount: number; collection_id: string; id: string; notes: string | null; payment_date: string; payment_method: string; store_id: string; transaction_reference: string | null }
-        Insert: { amount: number; collection_id: string; id?: string; notes?: string | null; payment_date: string; payment_method: string; store_id: string; transaction_reference?: string | null }
-        Update: { amount?: number; collection_id?: string; id?: string; notes?: string | null; payment_date?: string; payment_method?: string; store_id?: string; transaction_reference?: string | null }
+        Row: { amount: number; collection_id: string; created_at: string; id: string; notes: string | null; payment_date: string; payment_method: string; store_id: string; transaction_reference: string | null }
+        Insert: { amount: number; collection_id: string; created_at?: string; id?: string; notes?: string | null; payment_date: string; payment_method: string; store_id: string; transaction_reference?: string | null }
+        Update: { amount?: number; collection_id?: string; created_at?: string; id?: string; notes?: string | null; payment_date?: string; payment_method?: string; store_id?: string; transaction_reference?: string | null }
         Relationships: [{ foreignKeyName: 'collection_payments_collection_id_fkey'; columns: ["store_id","collection_id"]; isOneToOne: false; referencedRelation: 'collections'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'collection_payments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       collection_types: {
@@ -1375,7 +1375,7 @@ export interface Database {
       activate_subcategory_with_ancestors: { Args: { p_id: string | null; p_store_id: string | null }; Returns: number }
       autonomy_set_enabled: { Args: { p_store_id: string | null; p_enabled: boolean | null }; Returns: { enabled: boolean } }
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
-      change_variant_stock: { Args: { p_store_id: string | null; p_variant_id: string | null; p_changes: Json | null }; Returns: { tracking: { variant_id: string; store_id: string; stock: number; threshold: number }; restocked: { variant_id: string; sku: string; variant_name: string | null; product_name: string; unit_cost: number; quantity: number; is_opening: boolean }[] } }
+      change_variant_stock: { Args: { p_store_id: string | null; p_variant_id: string | null; p_changes: Json | null }; Returns: { tracking: { variant_id: string; store_id: string; stock: number; threshold: number } } }
       close_operator_sessions: { Args: { p_user_id?: string | null }; Returns: undefined }
       compute_checkout_totals: { Args: { p_store_id: string | null; p_input: Json | null }; Returns: {
   subtotal: number; subtotal_before_tax: number; tax: number; tax_rate: number; prices_include_tax: boolean
@@ -1419,7 +1419,9 @@ export interface Database {
   store: { store_name: string; address: string | null; city: string | null; country: string | null; phone: string | null; email: string | null }
 }[] }
       has_agency_session: { Args: { p_agency_id: string | null; p_user_id?: string | null }; Returns: boolean }
+      hold_checkout_offers: { Args: { p_store_id: string | null; p_payload: Json | null }; Returns: undefined }
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
+      issue_gift_card: { Args: { p_store_id: string | null; p_card: Json | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
       list_sellers: { Args: { p_store_id: string | null }; Returns: { user_id: string; name: string; role: string | null }[] }
       list_user_invitations: { Args: { p_store_id: string | null }; Returns: { id: string; email: string; role: string; status: string; created_at: string
   accepted_at: string | null; expires_at: string | null }[] }
@@ -1427,11 +1429,15 @@ export interface Database {
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
+      post_campaign_budget_journal: { Args: { p_store_id: string | null; p_campaign_id: string | null; p_change: number | null; p_is_increase: boolean | null }; Returns: string }
+      post_collection_journal: { Args: { p_store_id: string | null; p_collection_id: string | null }; Returns: string }
+      post_expense_journal: { Args: { p_store_id: string | null; p_expense_id: string | null }; Returns: string }
       post_gift_card_issuance_journal: { Args: { p_store_id: string | null; p_gift_card_id: string | null }; Returns: string }
       provision_default_collections: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_spec_templates: { Args: { p_store_id: string | null }; Returns: number }
       provision_store_categories: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_store_defaults: { Args: { p_store_id: string | null; p_owner_id?: string | null; p_business_type?: string | null; p_country?: string | null }; Returns: undefined }
+      release_checkout_holds: { Args: { p_store_id: string | null; p_checkout_key: string | null }; Returns: undefined }
       repair_store_provisioning: { Args: { p_store_id: string | null }; Returns: undefined }
       resolve_branding: { Args: { p_host: string | null }; Returns: {
   is_agency: boolean; brand_name?: string | null; logo_url?: string | null; favicon_url?: string | null; hide_mv_credit?: boolean
@@ -1460,10 +1466,11 @@ export interface Database {
       sum_sales_offers: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { transactions: number; promotions: number; campaigns: number; gift_cards: number; automation: number } }
       sum_sold_items: { Args: { p_store_id: string | null; p_from?: string | null; p_until?: string | null }; Returns: { variant_id: string | null; name: string | null; sku: string | null; category_name: string | null; quantity: number; revenue: number; lines: number }[] }
       sync_customer_statistics: { Args: { p_store_id: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string | null }[] }
+      update_gift_card: { Args: { p_store_id: string | null; p_gift_card_id: string | null; p_changes: Json | null; p_balance_mode?: string | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
       update_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null; p_save_key?: string | null }; Returns: { product_id: string; variant_ids: string[] } }
       upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }
       validate_supplier_invite: { Args: { p_token: string | null }; Returns: ({ valid: boolean | null; reason: string | null; applicant_email: string | null; business_name: string | null; vendor_type: string | null })[] }
-      write_product_rows: { Args: { p_store_id: string | null; p_rows: Json | null; p_save_key?: string | null }; Returns: ({ product_id: string; variant_ids: string[]; refused_fields: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[] }
+      write_product_rows: { Args: { p_store_id: string | null; p_rows: Json | null; p_save_key?: string | null; p_is_import?: boolean | null }; Returns: ({ product_id: string; variant_ids: string[]; refused_fields: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[] }
       write_store_hmac_secret: { Args: { p_secret: string | null; p_name: string | null }; Returns: string }
     }
     Enums: Record<never, never>

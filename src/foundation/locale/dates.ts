@@ -1,3 +1,5 @@
+import { formatCount } from '@/foundation/text/plural'
+
 type Timestamp = string | number | Date | null | undefined
 
 const NOTHING = '—'
@@ -43,7 +45,7 @@ export function formatStoreTime(value: Timestamp, timeZone?: string): string {
 }
 
 export function formatTimeAgo(timestamp: string | number | Date): string {
-  const ago = (count: number, unit: string) => `${count} ${unit}${count === 1 ? '' : 's'} ago`
+  const ago = (count: number, unit: string) => `${formatCount(count, unit)} ago`
   const minutes = Math.floor((Date.now() - new Date(timestamp).getTime()) / 60_000)
   if (Number.isNaN(minutes)) return NOTHING
   if (minutes < 1) return 'just now'

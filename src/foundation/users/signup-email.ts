@@ -1,3 +1,5 @@
+import { isEmailAddress } from '../text/email.ts'
+
 /** Domains that a sign-up refuses: reserved names, what people type into forms, and throw-away mailboxes. */
 export const DISPOSABLE_EMAIL_DOMAINS: ReadonlySet<string> = new Set([
   'example.com',
@@ -42,8 +44,7 @@ export const DISPOSABLE_EMAIL_SUFFIXES: readonly string[] = [
 export function validateSignupEmail(value: unknown): { ok: true } | { ok: false; reason: string } {
   if (typeof value !== 'string') return { ok: false, reason: 'Email is required.' }
   const email = value.trim().toLowerCase()
-  if (!/^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(email))
-    return { ok: false, reason: 'Enter a valid email address.' }
+  if (!isEmailAddress(email)) return { ok: false, reason: 'Enter a valid email address.' }
   const domain = email.slice(email.lastIndexOf('@') + 1)
   if (
     DISPOSABLE_EMAIL_DOMAINS.has(domain) ||

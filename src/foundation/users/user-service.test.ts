@@ -107,6 +107,14 @@ describe('the people of a store', () => {
       { store_id: bob, role: 'manager' },
     ])
 
+    await expect(users.updateUser(people.cas, { name: 'Renamed' })).rejects.toThrow(/not your store/)
+    for (const status of ['inactive', 'active']) {
+      await users.updateUser(people.cas, { status })
+      expect((await users.getUsersByStore(bob)).find(({ id }) => id === people.cas)?.status).toBe(status)
+      expect(await backend.database.query('select status from users where id = $1', [people.cas])).toEqual([
+        { status: 'active' },
+      ])
+    }
     await expect(users.updateUser(people.cas, { email: 'stolen@shop.test' })).rejects.toThrow()
     expect(await users.deleteUser(people.cas)).toBe(true)
     expect(await roles()).toEqual([{ store_id: ada, role: 'cashier' }])

@@ -8,6 +8,7 @@ import {
 } from '@/foundation/backend/backend-client'
 import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import type { NewRow, Row, RowChanges, Store } from '@/foundation/backend/records'
+import { looksLikeEmail } from '@/foundation/text/email'
 import type { StoreMembership } from '@/foundation/users/auth-user'
 
 type User = Row<'users'>
@@ -126,10 +127,20 @@ export async function getUsersByStore(storeId: string): Promise<StoreUser[]> {
        store:stores!user_stores_store_id_fkey(id, store_name, store_code, business_type, is_active)`,
     )
     .eq('store_id', storeId)
-    .eq('is_active', true)
   if (!data?.length) return getHomeUsers(storeId)
+  // A deactivated membership stays listed, so that it can be activated again.
   return data.flatMap(({ user, store, role, permissions, is_active }) =>
-    user ? [atWork(user, role, permissions ?? [], store, is_active)] : [],
+    user
+      ? [
+          atWork(
+            is_active ? user : { ...user, status: 'inactive' },
+            role,
+            permissions ?? [],
+            store,
+            is_active,
+          ),
+        ]
+      : [],
   )
 }
 
@@ -140,7 +151,7 @@ export interface KnownUser {
 
 /** Finds an account by its address, where the caller may add people to the open store. Visitors learn nothing. */
 export async function checkUserExists(email: string): Promise<KnownUser> {
-  const session = email?.includes('@') && (await backendClient.auth.getSession()).data.session
+  const session = email && looksLikeEmail(email) && (await backendClient.auth.getSession()).data.session
   if (!session) return { exists: false }
   try {
     const user = await findAccount(getGlobalStoreContext(), email)
@@ -252,7 +263,7 @@ async function roleHere(userId: string): Promise<string | undefined> {
   return data?.role
 }
 
-/** Changes a person. A role is the one in the open store; the account of someone who also works elsewhere stays theirs. */
+/** Changes a person. A role is the one in the open store; so is the status, where the account is not the store's to change. */
 export async function updateUser(userId: string, changes: RowChanges<'users'>): Promise<User> {
   const { role, permissions, ...own } = changes
   const present = role && getGlobalStoreContext() ? await roleHere(userId) : undefined
@@ -271,6 +282,7 @@ export async function updateUser(userId: string, changes: RowChanges<'users'>): 
     }
   }
   if (error) throw userError(error, 'Failed to update user', UPDATE_TEXTS)
+  if (status === 'active') await changePlace(userId, { is_active: true })
   if (!role || !present || present === role) return data
   await changePlace(userId, { role, permissions })
   return { ...data, role }

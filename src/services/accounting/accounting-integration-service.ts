@@ -1,14 +1,7 @@
 import {
   createCampaignBudgetAllocation,
-  createCollectionPaymentJournalEntry,
-  createCollectionReceivableJournalEntry,
-  createCollectionReversalJournalEntry,
-  createCollectionWriteoffJournalEntry,
-  createExpenseAdjustmentJournalEntry,
+  createCollectionJournalEntries,
   createExpenseJournalEntry,
-  createGiftCardCancellationJournalEntry,
-  createGiftCardIssuanceJournalEntry,
-  createGiftCardValueAdjustmentJournalEntry,
 } from '@/services/accounting/event-postings'
 import {
   type CostedItem,
@@ -21,6 +14,7 @@ type Amount = number | null | undefined
 
 // Two kinds of operation. Those that the posting queue drives throw, so that it learns of every failure and tries
 // again. The others stand beside something a person has just done, which holds whatever becomes of its entry.
+// Their amounts serve the log only: the backend reads what to post from the record.
 
 interface Event {
   /** Names the event in the log of a failure. */
@@ -79,7 +73,6 @@ export function createCampaignBudgetAllocationEntry(
 export async function createCollectionPaymentAccountingEntry(
   collectionId: string,
   amount: number,
-  customerId: string | null,
   paymentMethod: string | null,
   storeId: string,
 ): Promise<void> {
@@ -87,63 +80,54 @@ export async function createCollectionPaymentAccountingEntry(
     name: 'accounting entry for collection payment',
     manual: `Collection Payment ${collectionId} - ${paymentMethod} amount ${amount}`,
     success: `Accounting journal entry created for collection payment ${collectionId}`,
-    post: () => createCollectionPaymentJournalEntry(collectionId, amount, customerId, paymentMethod, storeId),
+    post: () => createCollectionJournalEntries(collectionId, storeId),
   })
 }
 
 export async function createCollectionReceivableAccountingEntry(
   collectionId: string,
   amount: number,
-  customerId: string | null,
   storeId: string,
 ): Promise<void> {
   await postOrLog({
     name: 'accounting entry for collection receivable',
     manual: `Collection Receivable ${collectionId} - amount ${amount}`,
     success: `Accounting journal entry created for collection receivable ${collectionId}`,
-    post: () => createCollectionReceivableJournalEntry(collectionId, amount, customerId, storeId),
+    post: () => createCollectionJournalEntries(collectionId, storeId),
   })
 }
 
 export async function createCollectionReversalAccountingEntry(
   collectionId: string,
   amount: number,
-  customerId: string | null,
   storeId: string,
 ): Promise<void> {
   await postOrLog({
     name: 'accounting entry for collection reversal',
     manual: `Collection Reversal ${collectionId} - Amount ${amount}`,
     success: `Accounting journal entry created for collection reversal ${collectionId}`,
-    post: () => createCollectionReversalJournalEntry(collectionId, amount, customerId, storeId),
+    post: () => createCollectionJournalEntries(collectionId, storeId),
   })
 }
 
 export async function createCollectionWriteoffAccountingEntry(
   collectionId: string,
   amount: number,
-  customerId: string | null,
   storeId: string,
 ): Promise<void> {
   await postOrLog({
     name: 'accounting entry for bad debt write-off',
     manual: `Bad Debt Write-off ${collectionId} - Amount ${amount}`,
     success: `Accounting journal entry created for bad debt write-off ${collectionId}`,
-    post: () => createCollectionWriteoffJournalEntry(collectionId, amount, customerId, storeId),
+    post: () => createCollectionJournalEntries(collectionId, storeId),
   })
 }
 
-export async function createExpenseAccountingEntry(
-  expenseId: string,
-  amount: number,
-  categoryName: string,
-  paymentMethod: string | null,
-  storeId: string,
-): Promise<void> {
+export async function createExpenseAccountingEntry(expenseId: string, storeId: string): Promise<void> {
   await postOrLog({
     name: 'accounting entry for expense',
     success: `Accounting journal entry created for expense ${expenseId}`,
-    post: () => createExpenseJournalEntry(expenseId, amount, categoryName, paymentMethod, storeId),
+    post: () => createExpenseJournalEntry(expenseId, storeId),
   })
 }
 
@@ -151,75 +135,12 @@ export async function createExpenseAdjustmentAccountingEntry(
   expenseId: string,
   oldAmount: number,
   newAmount: number,
-  categoryName: string,
-  paymentMethod: string | null,
   storeId: string,
 ): Promise<void> {
   await postOrLog({
     name: 'accounting adjustment entry for expense',
     success: `Accounting adjustment entry created for expense ${expenseId} (${oldAmount} → ${newAmount})`,
-    post: () =>
-      createExpenseAdjustmentJournalEntry(
-        expenseId,
-        oldAmount,
-        newAmount,
-        categoryName,
-        paymentMethod,
-        storeId,
-      ),
-  })
-}
-
-export async function createGiftCardCancellationAccountingEntry(
-  cardId: string,
-  unusedBalance: number,
-  storeId: string,
-): Promise<void> {
-  await postOrLog({
-    name: 'accounting entry for gift card cancellation',
-    manual: `Gift Card Cancellation ${cardId} - Unused balance ${unusedBalance}`,
-    success: `Accounting journal entry created for gift card cancellation - Card #${cardId} (unused: ${unusedBalance})`,
-    async post() {
-      requireStore(storeId, 'gift card cancellation accounting entries')
-      if (unusedBalance > 0) return createGiftCardCancellationJournalEntry(cardId, unusedBalance, storeId)
-      console.log('No cancellation entry needed - unused balance is zero or negative')
-      return null
-    },
-  })
-}
-
-export async function createGiftCardIssuanceAccountingEntry(
-  giftCardId: string,
-  amount: number,
-  storeId: string,
-): Promise<void> {
-  await postOrLog({
-    name: 'accounting entry for gift card issuance',
-    manual: `Gift Card Issuance ${giftCardId} - amount ${amount}`,
-    success: `Accounting journal entry created for gift card issuance ${giftCardId}`,
-    async post() {
-      requireStore(storeId, 'gift card issuance accounting entries')
-      return createGiftCardIssuanceJournalEntry(giftCardId, amount, storeId)
-    },
-  })
-}
-
-export async function createGiftCardValueAdjustmentAccountingEntry(
-  cardId: string,
-  delta: number,
-  storeId: string,
-): Promise<void> {
-  const [direction, sign] = delta > 0 ? ['increase', '+'] : ['decrease', '']
-  await postOrLog({
-    name: 'accounting entry for gift card value adjustment',
-    manual: `Gift Card Adjustment ${cardId} - Amount ${delta}`,
-    success: `Accounting journal entry created for gift card ${direction} - Card #${cardId} (${sign}${delta})`,
-    async post() {
-      requireStore(storeId, 'gift card value adjustment accounting entries')
-      if (delta !== 0) return createGiftCardValueAdjustmentJournalEntry(cardId, delta, storeId)
-      console.log('No adjustment entry needed - adjustment amount is zero')
-      return null
-    },
+    post: () => createExpenseJournalEntry(expenseId, storeId),
   })
 }
 

@@ -36,8 +36,17 @@ test('an account is listed in the chart of its own store while it is active', as
 })
 
 test('the journal is read a page at a time, the newest first, and is empty past its end', async () => {
-  for (const amount of [1, 2, 3]) await createExpenseJournalEntry('e', amount, 'Rent', 'cash', shop.id)
-  await createExpenseJournalEntry('e', 9, 'Rent', 'cash', second.id)
+  const payRent = async (amount: number, storeId: string) => {
+    const [expense] = await backend.database.query<{ id: string }>(
+      `insert into expenses (store_id, category_id, amount, date, status, payment_method)
+       values ($1, (select id from expense_categories where store_id = $1 and name like 'Rent%'), $2, current_date, 'paid', 'cash')
+       returning id`,
+      [storeId, amount],
+    )
+    await createExpenseJournalEntry(expense?.id ?? '', storeId)
+  }
+  for (const amount of [1, 2, 3]) await payRent(amount, shop.id)
+  await payRent(9, second.id)
   const page = async (offset: number) => {
     const { data, count } = await records.getJournalEntries(2, offset, shop.id)
     return [data.map(({ total_debit }) => total_debit), count]

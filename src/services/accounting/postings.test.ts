@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 
 let backend: TestBackend
 let shop: Shop
@@ -173,119 +173,155 @@ test('the cost of goods leaves the stock, unless there is none', async () => {
   expect(await integration.createOnlineOrderCOGSAccountingEntry(saleId, free, shop.id)).toBeNull()
 })
 
-test.each([
-  ['Office rent', '6001', '6001'],
-  ['Equipment repair', '6012', '6010'],
-  ['Coffee', '6009', '6009'],
-  ['Health insurance', '6003', '6003'],
-  ['Contract labour', '6013', '6013'],
-  ['Contract cleaning', '6010', '6010'],
-  ['Storage', '6015', '6006'],
-  ['Travel', '6011', '6010'],
-])('the expense category %s is booked to %s and adjusted on %s', async (name, booked, adjusted) => {
-  const { expenseAccount, adjustmentAccount } = await import('./expense-accounts.ts')
-  expect([expenseAccount(name), adjustmentAccount(name)]).toEqual([booked, adjusted])
-})
+async function insert(table: string, row: Record<string, string | number | boolean>): Promise<string> {
+  const columns = Object.entries({ store_id: shop.id, ...row })
+  const [stored] = await backend.database.query<{ id: string }>(
+    `insert into ${table} (${columns.map(([name]) => name)}) values (${columns.map((_, at) => `$${at + 1}`)}) returning id`,
+    columns.map(([, value]) => value),
+  )
+  return stored?.id ?? ''
+}
 
-describe('an event', () => {
-  test.each<[string, () => Promise<string | null>, Partial<Entry>]>([
-    [
-      'an expense',
-      () => events.createExpenseJournalEntry('e1', 30, 'Travel', 'Cash', shop.id),
-      {
-        description: 'Travel expense e1',
-        lines: ['debit 6011 30 Travel expense', 'credit 1001 30 Expense payment via Cash'],
-      },
-    ],
-    [
-      'an expense that became cheaper',
-      () => events.createExpenseAdjustmentJournalEntry('e1', 120, 100, 'Travel', 'Bank Transfer', shop.id),
-      {
-        description: 'Travel expense adjustment (decrease: $20.00) - Expense e1',
-        lines: [
-          'debit 1002 20 Expense correction refund via Bank Transfer',
-          'credit 6010 20 Expense adjustment (decrease)',
-        ],
-      },
-    ],
-    [
-      'a gift card worth less',
-      () => events.createGiftCardValueAdjustmentJournalEntry('42', -15, shop.id),
-      {
-        description: 'Gift card value decrease - Card #42 (-15)',
-        reference_id: null,
-        lines: ['debit 2003 15 Gift card liability decrease', 'credit 6004 15 Gift card value decrease'],
-      },
-    ],
-    [
-      'opening stock',
-      () => events.createInventoryRestockJournalEntry('v1', 3, 4.5, 'Lamp', 'L-1', shop.id, true),
-      {
-        description: 'Opening inventory: Lamp (L-1) - Qty: 3',
-        reference_id: 'v1',
-        lines: ['debit 1201 13.5 Inventory increase', 'credit 3001 13.5 Owner investment in inventory'],
-      },
-    ],
-    [
-      'a written-off receivable',
-      () => events.createCollectionWriteoffJournalEntry('c1', 70, null, shop.id),
-      {
-        reference_type: 'BAD_DEBT_WRITEOFF',
-        lines: [
-          'debit 5201 70 Bad debt expense for collection c1',
-          'credit 1101 70 AR write-off for collection c1',
-        ],
-      },
-    ],
-    [
-      'a larger budget of a campaign that is gone',
-      () => events.createCampaignBudgetAllocation('00000000-0000-4000-8000-000000000009', 250, shop.id, true),
-      {
-        description:
-          'Campaign budget increase - Campaign #00000000-0000-4000-8000-000000000009 - Additional $250.00',
-        reference_type: 'CAMPAIGN_BUDGET_UPDATE',
-        lines: [
-          'debit 1401 250 Additional campaign budget allocation',
-          'credit 1002 250 Additional campaign budget payment',
-        ],
-      },
-    ],
-  ])('%s', async (_name, post, expected) => {
-    expect(await entry(await post())).toMatchObject(expected)
+/** Debits less credits by account, over all entries of a record. */
+async function ledgerOf(reference: string) {
+  const rows = await backend.database.query<{ code: string; net: number }>(
+    `select account_code as code, sum(debit_amount - credit_amount) as net
+     from journal_entries e join journal_entry_lines l on l.journal_entry_id = e.id
+     join chart_of_accounts a on a.id = l.account_id where reference_id = $1 group by 1`,
+    [reference],
+  )
+  return Object.fromEntries(rows.map(({ code, net }) => [code, net]))
+}
+
+describe('an expense', () => {
+  const record = async (category: string, fields = {}) =>
+    insert('expenses', {
+      category_id: await insert('expense_categories', { name: category }),
+      amount: 120,
+      date: '2020-01-01',
+      status: 'paid',
+      payment_method: 'Cash',
+      ...fields,
+    })
+  const post = (id: string) => events.createExpenseJournalEntry(id, shop.id)
+
+  test.each([
+    ['Office rent', '6001'],
+    ['Equipment repair', '6012'],
+    ['Coffee', '6009'],
+    ['Health insurance', '6003'],
+    ['Contract labour', '6013'],
+    ['Contract cleaning', '6010'],
+    ['Storage', '6015'],
+  ])('of the category %s is booked to %s', async (category, code) => {
+    const id = await record(category)
+    await post(id)
+    expect(await ledgerOf(id)).toEqual({ [code]: 120, 1001: -120 })
   })
 
-  test('of an expense falls back on the miscellaneous account, then says what is missing', async () => {
-    const post = () => events.createExpenseJournalEntry('e2', 5, 'Travel', 'card', shop.id)
-    await without(['6011'], async () => expect(amounts(await entry(await post()))).toContain('debit 6010 5'))
+  test('is posted once when paid, and adjusted on the account of its first entry', async () => {
+    const id = await record('Travel', { status: 'pending' })
+    const change = async (assignment: string) => {
+      await backend.database.query(`update expenses set ${assignment} where id = $1`, [id])
+      return post(id)
+    }
+    expect(await post(id)).toBeNull()
+    expect(await entry(await change(`status = 'paid'`))).toMatchObject({
+      description: `Travel expense ${id}`,
+      lines: ['debit 6011 120 Travel expense', 'credit 1001 120 Expense payment via Cash'],
+    })
+    expect(await post(id)).toBeNull()
+    expect(await entry(await change('amount = 100'))).toMatchObject({
+      description: `Travel expense adjustment (decrease: $20.00) - Expense ${id}`,
+      lines: [
+        'debit 1001 20 Expense correction refund via Cash',
+        'credit 6011 20 Expense adjustment (decrease)',
+      ],
+    })
+    await change('deleted_at = now(), category_id = null')
+    expect(await ledgerOf(id)).toEqual({ 6011: 0, 1001: 0 })
+    await change('deleted_at = null')
+    expect(await ledgerOf(id)).toEqual({ 6011: 100, 1001: -100 })
+  })
+
+  test('falls back on the miscellaneous account, then says what is missing', async () => {
+    const id = await record('Travel abroad')
     await without(['6011', '6010'], () =>
-      expect(post()).rejects.toThrow(
-        'Cannot post Travel expense: chart of accounts is missing an expense account (6011 or 6010).',
+      expect(post(id)).rejects.toThrow(
+        'Cannot post Travel abroad expense: chart of accounts is missing an expense account (6011 or 6010).',
       ),
     )
+    await without(['6011'], async () =>
+      expect(amounts(await entry(await post(id)))).toContain('debit 6010 120'),
+    )
+  })
+})
+
+describe('a receivable', () => {
+  const open = () => insert('collections', { amount: 100, due_date: '2030-01-01' })
+  const pay = (id: string) =>
+    insert('collection_payments', {
+      collection_id: id,
+      amount: 30,
+      payment_date: '2030-01-01',
+      payment_method: 'Cash',
+    })
+  const post = (id: string) => events.createCollectionJournalEntries(id, shop.id)
+
+  test.each([
+    ['raised', 'amount = 150', { 1101: 120, 4001: -150 }],
+    ['written off', `status = 'written_off'`, { 1101: 0, 4001: -100, 5201: 70 }],
+    ['deleted', 'deleted_at = now()', { 1101: 0, 4001: -30 }],
+  ])('that is part paid and then %s posts the difference, once', async (_name, assignment, ledger) => {
+    const id = await open()
+    await post(id)
+    await pay(id)
+    await post(id)
+    expect(await ledgerOf(id)).toEqual({ 1001: 30, 1101: 70, 4001: -100 })
+    await backend.database.query(`update collections set ${assignment} where id = $1`, [id])
+    await post(id)
+    expect(await post(id)).toBeNull()
+    expect(await ledgerOf(id)).toEqual({ 1001: 30, ...ledger })
+  })
+
+  test('that got lines and is paid as a sale is not revenue twice', async () => {
+    const id = await open()
+    await post(id)
+    const line = { is_product: false, description: 'Repair', quantity: 1, unit_price: 100 }
+    await insert('collection_items', { collection_id: id, ...line })
+    const { payInvoiceAsSale } = await import('./receivables-service.ts')
+    await payInvoiceAsSale(shop.id, id, { payment_method: 'Cash', payment_reference: null, tax_amount: 0 })
+    expect(await ledgerOf(id)).toEqual({ 1101: 0, 4001: 0 })
   })
 
   test('stands when its entry fails, and leaves word that the entry is missing', async () => {
-    await without(['1101'], async () => {
-      await integration.createCollectionPaymentAccountingEntry('c2', 30, '', 'Cash', shop.id)
-    })
+    const id = await open()
+    await post(id)
+    await pay(id)
+    await without(['1101'], () => integration.createCollectionPaymentAccountingEntry(id, 30, 'Cash', shop.id))
     expect(console.error).toHaveBeenCalledWith(
       'Failed to create accounting entry for collection payment:',
-      new Error('Cannot post collection payment: chart of accounts is missing 1101.'),
+      expect.objectContaining({
+        message: 'Cannot post collection payment: chart of accounts is missing 1101.',
+      }),
     )
     expect(console.error).toHaveBeenLastCalledWith(
-      'ACCOUNTING LOG: Collection Payment c2 - Cash amount 30 - Manual entry required',
+      `ACCOUNTING LOG: Collection Payment ${id} - Cash amount 30 - Manual entry required`,
     )
     expect(await integration.createCampaignBudgetAllocationEntry('k1', 5, '')).toBe(false)
   })
+})
 
-  test('without an amount posts nothing', async () => {
-    const count = () => backend.database.query('select count(*) from journal_entries')
-    const before = await count()
-    await integration.createGiftCardValueAdjustmentAccountingEntry('42', 0, shop.id)
-    await integration.createGiftCardCancellationAccountingEntry('42', -3, shop.id)
-    await integration.createExpenseAdjustmentAccountingEntry('e1', 50, 50, 'Rent', 'cash', shop.id)
-    expect(await count()).toEqual(before)
-  })
+test('a cashier posts for no expense, receivable or campaign', async () => {
+  actAs(backend, await addEmployee(backend, shop, 'cashier'))
+  onTestFinished(() => actAs(backend, shop.token))
+  for (const post of [
+    () => events.createExpenseJournalEntry(randomUUID(), shop.id),
+    () => events.createCollectionJournalEntries(randomUUID(), shop.id),
+    () => events.createCampaignBudgetAllocation(randomUUID(), 5, shop.id),
+  ]) {
+    await expect(post()).rejects.toMatchObject({ code: '42501' })
+  }
 })
 
 test('an entry carries the day in UTC and, in its number, the day of the device', () => {

@@ -3,6 +3,7 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import { filterProduction } from '@/foundation/backend/production'
 import type { Row } from '@/foundation/backend/records'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { formatCount } from '@/foundation/text/plural'
 
 export type AssistantConversation = Pick<
   Row<'assistant_conversations'>,
@@ -90,7 +91,7 @@ export function buildTranscriptMarkdown(
   timeZone?: string,
 ): string {
   const started = formatStoreDateTime(conversation.created_at, timeZone)
-  const count = `${messages.length} message${messages.length === 1 ? '' : 's'}`
+  const count = formatCount(messages.length, 'message')
   const said = messages.flatMap(({ role, content, charts }) => [
     `## ${role === 'user' ? 'You' : assistantName}`,
     '',

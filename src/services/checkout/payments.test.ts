@@ -1,10 +1,11 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { signatureOf } from '../../../backend/server/payments/signature.ts'
 import { storeSecret } from '../../../backend/server/vault.ts'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { openProviders, type Providers, TILL_NUMBER } from '../../../backend/testing/providers.ts'
 import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { openStandIn } from '../../../backend/testing/stand-in.ts'
 import type { PaymentLinkRequest } from './payment-links.ts'
 
 let backend: TestBackend
@@ -143,15 +144,16 @@ test('asking after a PayPal order that was given up does not take the money', as
 })
 
 /** Answers in place of a merchant's own endpoint, which takes signed requests only. */
-function standInAt(endpoint: string, answers: object[]): void {
-  const program = globalThis.fetch
-  globalThis.fetch = async (input, init) => {
-    if (input !== endpoint) return program(input, init)
-    const header = new Headers(init?.headers).get('x-brellix-signature')
-    const [, sentAt, signature] = header?.match(/^t=(\d+),v1=(\w+)$/) ?? []
-    expect(signature).toBe(signatureOf(`${sentAt}.${init?.body}`, 'signing'))
-    return Response.json(answers.shift())
-  }
+async function openEndpoint(answers: object[]): Promise<string> {
+  const endpoint = await openStandIn({
+    'POST /': ({ headers, text }) => {
+      const [, sentAt, signature] = headers['x-brellix-signature']?.match(/^t=(\d+),v1=(\w+)$/) ?? []
+      const isSigned = signature === signatureOf(`${sentAt}.${text}`, 'signing')
+      return isSigned ? answers.shift() : new Response(null, { status: 401 })
+    },
+  })
+  onTestFinished(endpoint.close)
+  return endpoint.httpsUrl
 }
 
 async function install(provides: string, endpoint: string): Promise<void> {
@@ -166,15 +168,14 @@ async function install(provides: string, endpoint: string): Promise<void> {
 
 test('a merchant’s own payment provider is asked at its endpoint', async () => {
   const { getCustomPaymentProviders } = await import('./custom-providers.ts')
-  await install('PaymentProvider', 'https://pay.example/till')
-  expect(await getCustomPaymentProviders(shop.id)).toEqual([{ id: 'our_own', name: 'Our Own!' }])
   const answers = [
     { redirect_url: 'https://pay.example/1' },
     { status: 'pending' },
     { status: 'Paid', amount: 1 },
     { status: 'Paid' },
   ]
-  standInAt('https://pay.example/till', answers)
+  await install('PaymentProvider', await openEndpoint(answers))
+  expect(await getCustomPaymentProviders(shop.id)).toEqual([{ id: 'our_own', name: 'Our Own!' }])
   const link = await links.openPaymentLink(ask('our_own'))
   expect(link.url).toBe('https://pay.example/1')
   expect(await links.checkPaymentLink(shop.id, link)).toEqual({ state: 'pending' })
@@ -183,6 +184,10 @@ test('a merchant’s own payment provider is asked at its endpoint', async () =>
   await expect(links.openPaymentLink(ask('another'))).rejects.toThrow(
     'This payment provider is not available',
   )
+
+  await backend.database.query(`update merchant_extensions set endpoint_url = 'https://169.254.169.254/'`)
+  const failure = await links.openPaymentLink(ask('our_own')).catch((error: unknown) => error)
+  expect(edge.getEdgeErrorMessage(failure, '')).toMatch(/must be on the public internet/)
 })
 
 test('a campaign goes to the marketing provider, for those who agreed to it', async () => {
@@ -196,13 +201,12 @@ test('a campaign goes to the marketing provider, for those who agreed to it', as
   expect(await sent()).toMatch(/^Only a campaign that is active/)
   await updateCampaign(id, { status: 'active' }, shop.id)
   expect(await sent()).toMatch(/^No marketing provider is connected/)
-  await install('MarketingProvider', 'https://mail.example')
+  await install('MarketingProvider', await openEndpoint([{}]))
   expect(await sent()).toMatch(/^None of your customers/)
   await backend.database.query(
     `insert into newsletter_subscribers (store_id, email) values ($1, 'ada@mail.example')`,
     [shop.id],
   )
-  standInAt('https://mail.example', [{}])
   expect(await sendCampaign(id, shop.id)).toEqual({ dispatched: true, channels: ['email'] })
   await expect(sendCampaign(shop.id, shop.id)).rejects.toThrow('This campaign was not found.')
 })
@@ -337,6 +341,16 @@ test('webhooks count only with the signature of the store that they name', async
   })
   const now = Math.floor(Date.now() / 1000)
   expect((await send('stripe', event, stripe(now - 3600))).status).toBe(401)
+
+  // What else happens in the merchant's account is acknowledged, and pays nothing.
+  for (const metadata of [undefined, '', { store_id: '17' }, { store_id: crypto.randomUUID() }]) {
+    const other = { ...event, data: { object: { ...session, metadata } } }
+    expect((await send('stripe', other, stripe(now))).status).toBe(200)
+    const transfer = { event: 'transfer.success', data: { reference: 'other', metadata } }
+    expect((await send('paystack', transfer, paystack('paystack_secret_key value'))).status).toBe(200)
+  }
+  expect(await paid(latest())).toBe(0)
+
   expect((await send('stripe', event, stripe(now))).status).toBe(200)
   expect(await paid(latest())).toBe(1)
 })

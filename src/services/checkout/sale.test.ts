@@ -425,7 +425,6 @@ describe('a sale paid through a provider', () => {
     await pay('asked', 3)
     await backend.database.query('update product_variants set price = 12 where id = $1', [item.variant_id])
     await backend.database.query(`update promotions set status = 'ended' where id = $1`, [half.id])
-    await backend.database.query('update gift_cards set balance = 0.5 where id = $1', [card.id])
     await backend.database.query('update inventory_tracking set stock = 0 where variant_id = $1', [
       item.variant_id,
     ])
@@ -435,7 +434,7 @@ describe('a sale paid through a provider', () => {
     ])
     const { saleId } = await sell(checkout)
     expect(await read('select balance from gift_cards where id = $1', card.id)).toBe(0)
-    expect(await booksOf(saleId)).toEqual({ 1002: 3, 2003: 0.5, 4003: 6.5, 4001: -10, 5001: 1, 1201: -1 })
+    expect(await booksOf(saleId)).toEqual({ 1002: 3, 2003: 2, 4003: 5, 4001: -10, 5001: 1, 1201: -1 })
   })
 })
 

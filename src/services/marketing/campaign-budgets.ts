@@ -1,15 +1,7 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
-import { filterProduction } from '@/foundation/backend/production'
-import { formatMoney } from '@/foundation/money/money'
-import { getStoreCurrencyDescriptor } from '@/foundation/money/store-currencies'
 import { createCampaignBudgetAllocationEntry } from '@/services/accounting/accounting-integration-service'
-import {
-  entryDate,
-  entryNumber,
-  journalLines,
-  postJournalEntryAtomic,
-  resolveAccountIds,
-} from '@/services/accounting/posting-engine'
+import { createCampaignBudgetAllocation } from '@/services/accounting/event-postings'
+import { resolveAccountIds } from '@/services/accounting/posting-engine'
 
 const campaign = (campaignId: string, storeId: string) => ({
   id: campaignId,
@@ -17,7 +9,7 @@ const campaign = (campaignId: string, storeId: string) => ({
   environment: 'production',
 })
 
-/** Moves a prepaid budget, or its increase, from the bank to prepaid expenses. False when nothing was posted. */
+/** Moves a prepaid budget, or its increase, from the bank to prepaid expenses. False when that failed. */
 export async function allocateCampaignBudget(
   campaignId: string,
   amount: number,
@@ -56,7 +48,7 @@ export async function allocateCampaignBudget(
   }
 }
 
-/** Moves what a prepaid budget no longer needs back to the bank. False when nothing was posted. */
+/** Moves what a prepaid budget no longer needs back to the bank, once the lower budget is saved. False when that failed. */
 export async function reduceCampaignBudget(
   campaignId: string,
   amount: number,
@@ -69,31 +61,7 @@ export async function reduceCampaignBudget(
       console.error('Required accounts (1401, 1002) not found')
       return false
     }
-    const { data } = await filterProduction(
-      backendClient.from('campaigns').select('name').eq('id', campaignId).eq('store_id', storeId),
-    ).maybeSingle()
-    const name = data?.name || `Campaign #${campaignId}`
-    const money = formatMoney(amount, await getStoreCurrencyDescriptor(storeId))
-    await postJournalEntryAtomic(
-      storeId,
-      {
-        entry_number: entryNumber('CAM-REDUCE'),
-        entry_date: entryDate(),
-        description: `Campaign budget decrease - ${name} - Reduction ${money}`,
-        reference_type: 'CAMPAIGN_BUDGET_DECREASE',
-        reference_id: null,
-        status: 'POSTED',
-      },
-      journalLines(accounts, [
-        { code: '1002', side: 'debit', amount, description: 'Campaign budget reduction (refund to bank)' },
-        {
-          code: '1401',
-          side: 'credit',
-          amount,
-          description: 'Campaign budget reduction (decrease prepaid)',
-        },
-      ]),
-    )
+    await createCampaignBudgetAllocation(campaignId, -amount, storeId)
     console.log(`Campaign ${campaignId} budget reduced by: ${amount}`)
     return true
   } catch (error) {

@@ -2,7 +2,7 @@ import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { refreshStoreInfoCache } from '@/foundation/backend/edge-caches'
 import { filterProduction } from '@/foundation/backend/production'
-import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
+import type { Row } from '@/foundation/backend/records'
 import { utcToday } from '@/foundation/locale/dates'
 
 export type GiftCard = Row<'gift_cards'>
@@ -66,25 +66,52 @@ export async function getActiveGiftCardsForCustomer(
   return data
 }
 
-export async function createGiftCard(row: NewRow<'gift_cards'>): Promise<GiftCard> {
-  await setStoreContext(row.store_id)
-  const { data, error } = await backendClient.from('gift_cards').insert(row).select('*').single()
+/** What a merchant chooses of a card. Its balance, date of issue and uses are the backend's. */
+export type GiftCardFields = Partial<
+  Pick<
+    GiftCard,
+    | 'code'
+    | 'value'
+    | 'status'
+    | 'type'
+    | 'customer_id'
+    | 'issued_to'
+    | 'expiry_date'
+    | 'minimum_purchase_amount'
+    | 'maximum_usage_percentage'
+    | 'max_redemptions'
+    | 'usage_restrictions'
+  >
+>
+
+/** Whether the balance follows a new value by the difference, stays, or becomes the value. */
+export type BalanceUpdateMode = 'topup' | 'keep' | 'replace'
+
+/** Issues a card with its whole value as balance, and posts the liability in the same transaction. */
+export async function createGiftCard({
+  store_id: storeId,
+  ...card
+}: GiftCardFields & Pick<GiftCard, 'store_id' | 'code' | 'value'>): Promise<GiftCard> {
+  await setStoreContext(storeId)
+  const { data, error } = await backendClient.rpc('issue_gift_card', { p_store_id: storeId, p_card: card })
   if (error) throw new PostgrestError(error)
-  void refreshStoreInfoCache(data.store_id)
+  void refreshStoreInfoCache(storeId)
   return data
 }
 
+/** The backend works the balance out from the stored one, and posts a change of value in the same transaction. */
 export async function updateGiftCard(
   giftCardId: string,
-  patch: RowChanges<'gift_cards'>,
+  { balanceUpdateMode = 'topup', ...changes }: GiftCardFields & { balanceUpdateMode?: BalanceUpdateMode },
   storeId: string,
 ): Promise<GiftCard> {
   await setStoreContext(storeId)
-  const { data, error } = await filterProduction(
-    backendClient.from('gift_cards').update(patch).eq('id', giftCardId).eq('store_id', storeId),
-  )
-    .select('*')
-    .single()
+  const { data, error } = await backendClient.rpc('update_gift_card', {
+    p_store_id: storeId,
+    p_gift_card_id: giftCardId,
+    p_changes: changes,
+    p_balance_mode: balanceUpdateMode,
+  })
   if (error) throw new PostgrestError(error)
   return data
 }

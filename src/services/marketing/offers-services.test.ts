@@ -3,6 +3,7 @@ import type { NewRow } from '@/foundation/backend/records'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import type { GiftCardFields } from './gift-cards-service.ts'
 
 let backend: TestBackend
 let shop: Shop
@@ -172,7 +173,15 @@ describe('campaigns', () => {
         )
       )[0]?.balance
     expect(await budgets.allocateCampaignBudget(id, 150, shop.id)).toBe(true)
+    const setBudget = (budget: number) =>
+      backend.database.query('update campaigns set budget = $2 where id = $1', [id, budget])
+    await setBudget(200)
     expect(await budgets.allocateCampaignBudget(id, 50, shop.id, true)).toBe(true)
+    // Nothing is posted that the campaign's budget doesn't account for.
+    await budgets.allocateCampaignBudget(id, 50_000, shop.id, true)
+    await budgets.reduceCampaignBudget(id, 50_000, shop.id)
+    expect(await balance('1401')).toBe(200)
+    await setBudget(120)
     expect(await budgets.reduceCampaignBudget(id, 80, shop.id)).toBe(true)
     expect([await balance('1401'), await balance('1002')]).toEqual([120, -120])
     actAs(backend, rival.token)
@@ -183,19 +192,20 @@ describe('campaigns', () => {
 
 describe('gift cards', () => {
   let count = 0
-  const issue = async (fields: Partial<NewRow<'gift_cards'>> = {}) => {
+  const issue = async ({ balance = 40, ...fields }: GiftCardFields & { balance?: number } = {}) => {
     count += 1
-    return cards.createGiftCard({
+    const card = await cards.createGiftCard({
       store_id: shop.id,
       code: `card ${count}`,
       value: 40,
-      balance: 40,
       ...fields,
     })
+    await backend.database.query('update gift_cards set balance = $2 where id = $1', [card.id, balance])
+    return card
   }
 
   test('are taken by their code while they are good', async () => {
-    const usable = async (fields: Partial<NewRow<'gift_cards'>>) => {
+    const usable = async (fields: Parameters<typeof issue>[0]) => {
       const { code } = await issue(fields)
       return (await cards.getRedeemableGiftCardByCode(code, shop.id)) !== null
     }
@@ -222,7 +232,8 @@ describe('gift cards', () => {
           `select balance::float8 from chart_of_accounts where store_id = $1 and account_code = '2003'`,
           [shop.id],
         )
-      )[0]?.balance
+      )[0]?.balance ?? 0
+    const before = await owed()
     expect(await offered()).toEqual([35, 30])
     expect((await cards.getGiftCards(shop.id))[0]).toMatchObject({
       customers: { name: 'Ada' },
@@ -230,11 +241,11 @@ describe('gift cards', () => {
     })
 
     await deletion.deleteGiftCard(card.id, shop.id)
-    expect([await offered(), await owed()]).toEqual([[35], -30])
+    expect([await offered(), await owed()]).toEqual([[35], before - 30])
     expect(await cards.getGiftCardById(card.id, shop.id)).toBeNull()
     await expect(deletion.deleteGiftCard(card.id, shop.id)).rejects.toThrow('may already have been removed')
     await deletion.restoreGiftCard(card.id, shop.id)
-    expect([await offered(), await owed()]).toEqual([[35, 30], 0])
+    expect([await offered(), await owed()]).toEqual([[35, 30], before])
     await expect(deletion.restoreGiftCard(card.id, shop.id)).rejects.toThrow('may already be back')
   })
 })

@@ -113,3 +113,19 @@ test('saving one channel leaves the others as they are, also when nothing can be
     },
   ])
 })
+
+test('the bell does without its preferences and seen time, but not without its events', async () => {
+  const { id: store_id } = await openShop(backend, 'Quay')
+  const me = await signUp('quinn@shop.test')
+  await service.from('user_stores').insert({ user_id: me, store_id, role: 'manager' }).throwOnError()
+  await service.from('product_reviews').insert({ store_id, rating: 5 }).throwOnError()
+  async function feedWithout(table: string) {
+    await backend.database.script(`alter table ${table} rename to missing`)
+    return getBellFeed(store_id, me).finally(() =>
+      backend.database.script(`alter table missing rename to ${table}`),
+    )
+  }
+  expect((await feedWithout('merchant_presence')).unreadCount).toBe(1)
+  expect((await feedWithout('merchant_notification_prefs')).unreadCount).toBe(1)
+  await expect(feedWithout('transactional_notification_logs')).rejects.toThrow()
+})

@@ -105,8 +105,7 @@ export async function getBellFeed(storeId: string, userId: string, limit = 20): 
     getStoreCurrencyDescriptor(storeId),
   ])
   // An empty bell must mean that nothing happened, so the caller keeps what it has.
-  const failure = logs.error ?? presence.error ?? prefs.error
-  if (failure) throw failure
+  if (logs.error) throw new PostgrestError(logs.error)
 
   const muted = new Set(
     prefs.data?.flatMap((pref) => (pref.in_app_enabled === false ? pref.event_key : [])) ?? [],

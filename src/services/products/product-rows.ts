@@ -41,12 +41,13 @@ export const PRODUCT_ROWS_AT_ONCE = 100
 
 /**
  * Writes rows in their order, each whole or not at all; one that is refused doesn't stop the others. Throws when the
- * request itself fails. The caller refreshes the catalogue once all rows are through.
+ * request itself fails. The caller refreshes the catalogue once all rows are through. An import emits no store events.
  */
 export async function writeProductRows(
   rows: readonly ProductRow[],
   storeId: string,
   saveKey?: string,
+  { isImport = false } = {},
 ): Promise<ProductRowAnswer[]> {
   await setStoreContext(storeId)
   const payload = await Promise.all(
@@ -65,6 +66,7 @@ export async function writeProductRows(
       p_store_id: storeId,
       p_rows: payload,
       p_save_key: saveKey,
+      p_is_import: isImport,
     }),
     'Error in write_product_rows:',
   )

@@ -1,7 +1,6 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { createInventoryRestockJournalEntry } from '@/services/accounting/event-postings'
 import { readCatalog } from '@/services/catalog-cache'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import type {
@@ -252,7 +251,7 @@ export async function updateInventoryTracking(
   storeId: string,
 ): Promise<InventoryTracking> {
   await setStoreContext(storeId)
-  const { tracking, restocked } = unwrap(
+  const { tracking } = unwrap(
     await backendClient.rpc('change_variant_stock', {
       p_store_id: storeId,
       p_variant_id: variantId,
@@ -260,14 +259,6 @@ export async function updateInventoryTracking(
     }),
     `Error changing the stock of variant ${variantId}:`,
   )
-  for (const { quantity, unit_cost, product_name, variant_name, sku } of restocked) {
-    if (unit_cost <= 0) continue
-    const name = variant_name ? `${product_name} (${variant_name})` : product_name
-    // The goods are in stock whatever becomes of their entry.
-    await createInventoryRestockJournalEntry(variantId, quantity, unit_cost, name, sku, storeId).catch(
-      (error) => console.error('Error creating inventory restock journal entry:', error),
-    )
-  }
   await refreshProductCatalog(storeId)
   return tracking
 }

@@ -2,6 +2,7 @@ import { PostgrestError } from '@supabase/postgrest-js'
 import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
 import type { Json } from '@/foundation/backend/database'
 import type { Row } from '@/foundation/backend/records'
+import { looksLikeEmail } from '@/foundation/text/email'
 
 export type OnboardingTemplate = Row<'merchant_onboarding_templates'>
 export type TemplateField = OnboardingTemplate['fields'][number]
@@ -50,7 +51,7 @@ function answerTo({ label, type, required, options }: TemplateField, given: Json
     return number
   }
   const text = String(given).trim()
-  if (type === 'email' && !text.includes('@')) throw refuse('must be a valid email address.')
+  if (type === 'email' && !looksLikeEmail(text)) throw refuse('must be a valid email address.')
   if (type === 'select' && options?.length && !options.includes(text)) {
     throw refuse(`must be one of: ${options.join(', ')}.`)
   }

@@ -7,13 +7,11 @@ import { addEmployee, openShop, type Shop, sessionToken } from '../../../backend
 
 let backend: TestBackend
 let service: typeof import('./store-provisioning-service.ts')
-let expenses: typeof import('@/services/accounting/expense-accounts')
 let families: typeof import('@/services/taxonomy/specification-families')
 
 beforeAll(async () => {
   backend = await openTestApp()
   service = await import('./store-provisioning-service.ts')
-  expenses = await import('@/services/accounting/expense-accounts')
   families = await import('@/services/taxonomy/specification-families')
 })
 afterAll(() => backend.close())
@@ -103,10 +101,10 @@ describe('a new store', () => {
     expect(templates.length).toBeGreaterThan(0)
     for (const { category, template } of templates)
       expect(template).toBe(families.starterSpecTemplateName(category))
-    const offered = await backend.database.query<{ name: string; code: string }>(
-      'select category_name as name, account_code as code from app.standard_expense_categories',
+    const misfiled = await backend.database.query(
+      'select category_name from app.standard_expense_categories where account_code <> app.expense_account(category_name)',
     )
-    for (const { name, code } of offered) expect([name, expenses.expenseAccount(name)]).toEqual([name, code])
+    expect(misfiled).toEqual([])
   })
 
   test('is repaired by whoever opens it first, and what was there stays as it is', async () => {

@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
@@ -13,13 +14,34 @@ export async function getTaxSettings(storeId: string): Promise<TaxSettings | nul
   )
 }
 
-export async function createTaxSettings(row: NewRow<'tax_settings'>): Promise<TaxSettings> {
+async function createTaxSettings(row: NewRow<'tax_settings'>): Promise<TaxSettings> {
   await setStoreContext(row.store_id)
   return unwrap(
     await backendClient.from('tax_settings').insert(row).select('*').single(),
     'Error creating tax settings:',
   )
 }
+
+const INITIAL_SETTINGS = {
+  default_country: null,
+  default_tax_rate: 0,
+  prices_include_tax: false,
+  tax_rounding_method: 'round_total',
+  auto_calculate_tax: false,
+  display_tax_breakdown: true,
+  require_tax_exemption_certificate: false,
+}
+
+/** For the settings form: never cached, and it creates the row for a store that has none. */
+export const editableTaxSettingsQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'tax-settings', 'editable'],
+    queryFn: async () =>
+      (await getTaxSettings(storeId)) ?? createTaxSettings({ ...INITIAL_SETTINGS, store_id: storeId }),
+    gcTime: 0,
+    retry: false,
+    meta: { errorToast: { title: 'Error', description: 'Failed to load tax settings' } },
+  })
 
 export async function updateTaxSettings(
   storeId: string,

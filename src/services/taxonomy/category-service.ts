@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Row, RowChanges } from '@/foundation/backend/records'
 import { requireStoreContext } from '@/foundation/backend/require-store-context'
@@ -36,6 +37,13 @@ export async function getAllCategories(storeId: string): Promise<Category[]> {
   await refreshCategoryCatalog(storeId)
   return categories
 }
+
+export const categoriesQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'categories', 'all'],
+    queryFn: () => getAllCategories(storeId),
+    staleTime: 0,
+  })
 
 /** Changes this category alone; its subcategories keep their state. */
 export async function toggleCategoryActive(categoryId: string, storeId: string): Promise<Category> {

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { QueryClientProvider, queryOptions } from '@tanstack/react-query'
+import { notifyManager, QueryClientProvider, queryOptions } from '@tanstack/react-query'
 import { act } from 'react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -18,6 +18,9 @@ let names: string[]
 let isDown: boolean
 let list: ListState<{ search: string }>
 const searched = new Set<string>()
+
+// The default timer could fire after the DOM has been torn down.
+notifyManager.setScheduler(queueMicrotask)
 
 beforeEach(() => {
   names = ['ant', 'bee', 'cat']

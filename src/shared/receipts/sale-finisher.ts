@@ -1,5 +1,6 @@
 import type { ThermalReceipt } from '@/devices/thermal-receipt-data'
 import { type CurrencyDescriptor, roundToCents } from '@/foundation/money/money'
+import { formatCount } from '@/foundation/text/plural'
 import { logAuditEvent } from '@/foundation/users/audit-log-service'
 import { type CartItem, cartSubtotal, lineAmount, type StoreDetails } from '@/services/checkout/cart'
 import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
@@ -43,7 +44,7 @@ async function recordSale({
 }: FinishedSale) {
   const discounts = discountsOf(details)
   const customer = customerName ? ` to ${customerName}` : ' (walk-in)'
-  const items = `${cartItems.length} item${cartItems.length === 1 ? '' : 's'}`
+  const items = formatCount(cartItems.length, 'item')
   const less = discounts > 0 ? `, discounts ${discounts.toLocaleString()}` : ''
   await logAuditEvent(storeId, {
     action: 'sale.completed',

@@ -15,6 +15,7 @@ import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
+import { FailedState } from '@/ui/failed-state'
 import { IconButton } from '@/ui/icon-button'
 import { Popover } from '@/ui/popover'
 
@@ -25,7 +26,7 @@ function useBell() {
   const userId = useAuth().user?.id ?? null
   const queryClient = useQueryClient()
   const queryKey = [storeId, 'bell', userId]
-  const { data } = useQuery({
+  const { data, isLoadingError, refetch } = useQuery({
     queryKey,
     queryFn: () => getBellFeed(storeId ?? '', userId ?? ''),
     enabled: storeId !== null && userId !== null,
@@ -48,7 +49,13 @@ function useBell() {
     })
     await markBellSeen(storeId, userId).catch(() => undefined)
   }
-  return { notifications: data?.notifications ?? [], unreadCount: data?.unreadCount ?? 0, markRead }
+  return {
+    notifications: data?.notifications ?? [],
+    unreadCount: data?.unreadCount ?? 0,
+    markRead,
+    isLoadingError,
+    refetch,
+  }
 }
 
 function Entry({ title, message, createdAt, read }: BellNotification) {
@@ -73,7 +80,7 @@ function Entry({ title, message, createdAt, read }: BellNotification) {
 
 /** What happened in the open store, and the way to the page that handles it. */
 export function NotificationBell() {
-  const { notifications, unreadCount, markRead } = useBell()
+  const { notifications, unreadCount, markRead, isLoadingError, refetch } = useBell()
   const [open, setOpen] = useState(false)
   const navigate = useNavigate()
 
@@ -126,7 +133,9 @@ export function NotificationBell() {
           onClick={() => setOpen(false)}
         />
       </div>
-      {notifications.length === 0 ? (
+      {isLoadingError ? (
+        <FailedState onRetry={() => void refetch()} className="py-10" />
+      ) : notifications.length === 0 ? (
         <EmptyState icon={<Bell />} title="No notifications" className="py-10" />
       ) : (
         <>

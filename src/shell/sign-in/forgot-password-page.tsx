@@ -1,6 +1,7 @@
 import { Mail } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { sendPasswordResetEmail } from '@/foundation/auth/auth-service'
+import { looksLikeEmail } from '@/foundation/text/email'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
@@ -18,7 +19,7 @@ export default function ForgotPasswordPage() {
     event.preventDefault()
     setSent(false)
     setError('')
-    if (!email.includes('@')) {
+    if (!looksLikeEmail(email)) {
       setError('Please enter a valid email address')
       return
     }

@@ -3,6 +3,7 @@ import { type FormEvent, useState } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
+import { looksLikeEmail } from '@/foundation/text/email'
 import { readStoredUser } from '@/foundation/users/stored-user'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
@@ -21,7 +22,7 @@ type Errors = Partial<Record<'email' | 'password', string>>
 function check(email: string, password: string): Errors {
   const errors: Errors = {}
   if (!email) errors.email = 'Email is required'
-  else if (!email.includes('@')) errors.email = 'Invalid email address'
+  else if (!looksLikeEmail(email)) errors.email = 'Invalid email address'
   if (!password) errors.password = 'Password is required'
   return errors
 }

@@ -1,42 +1,41 @@
-import { type FormEvent, useState } from 'react'
+import * as z from 'zod'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { looksLikeEmail } from '@/foundation/text/email'
 import { submitMerchantApplication } from '@/services/provisioning/merchant-applications'
+import { TextareaField, TextField } from '@/shared/forms/fields'
+import { Form } from '@/shared/forms/form'
+import { optionalText, requiredText } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
-import { showErrors } from '@/shared/sign-in/show-errors'
-import { Field } from '@/ui/field'
-import { Input } from '@/ui/input'
-import { Textarea } from '@/ui/textarea'
 
-const EMPTY = {
-  applicant_name: '',
-  applicant_email: '',
-  business_name: '',
-  business_website: '',
-  business_description: '',
-}
+const schema = z.object({
+  applicant_name: requiredText('Your name is required'),
+  applicant_email: requiredText('Email is required').refine(looksLikeEmail, 'Invalid email address'),
+  business_name: requiredText('Business name is required'),
+  website: optionalText(),
+  description: optionalText(),
+})
 
-type Request = typeof EMPTY
-type Errors = Partial<Record<keyof Request, string>>
+type JoinRequest = z.output<typeof schema>
 
-function check({ applicant_name, applicant_email, business_name }: Request): Errors {
-  const errors: Errors = {}
-  if (!applicant_name.trim()) errors.applicant_name = 'Your name is required'
-  if (!applicant_email.trim()) errors.applicant_email = 'Email is required'
-  else if (!applicant_email.includes('@')) errors.applicant_email = 'Invalid email address'
-  if (!business_name.trim()) errors.business_name = 'Business name is required'
-  return errors
-}
+const sendRequest = ({ website, description, ...applicant }: JoinRequest) =>
+  submitMerchantApplication({
+    ...applicant,
+    field_values: { ...(description && { description }), ...(website && { website }) },
+  })
 
-function Received({ applicant_name, applicant_email }: Request) {
+function Received({ applicant_name, applicant_email }: JoinRequest) {
   return (
     <AuthLayout
       width={520}
       title="Request received"
       subtitle={
         <>
-          {`Thanks, ${applicant_name.trim() || 'there'}. We've received your request to join the marketplace. The team will review it and reach out at `}
+          {`Thanks, ${applicant_name}. We've received your request to join the marketplace. The team will review it and reach out at `}
           <strong className="wrap-anywhere font-medium text-ink">{applicant_email}</strong>.
         </>
       }
@@ -48,46 +47,23 @@ function Received({ applicant_name, applicant_email }: Request) {
   )
 }
 
-/** Stands in for the registration where operators decide who sells. */
+/** Replaces registration on deployments where operators approve each merchant. */
 export function RequestToJoinForm() {
-  const [form, setForm] = useState(EMPTY)
-  const [errors, setErrors] = useState<Errors>({})
-  const [failure, setFailure] = useState('')
-  const [phase, setPhase] = useState<'form' | 'submitting' | 'received'>('form')
-
-  const control = (field: keyof Request) => ({
-    value: form[field],
-    onValueChange: (value: string) => {
-      setForm((before) => ({ ...before, [field]: value }))
-      setErrors((before) => ({ ...before, [field]: undefined }))
+  // The failure is shown above the fields, not in a toast.
+  const request = useAppMutation({ mutationFn: sendRequest, errorToast: false })
+  const form = useZodForm({
+    schema,
+    defaultValues: {
+      applicant_name: '',
+      applicant_email: '',
+      business_name: '',
+      website: '',
+      description: '',
     },
+    onSubmit: request.mutateAsync,
   })
 
-  async function submit(event: FormEvent<HTMLFormElement>) {
-    event.preventDefault()
-    setFailure('')
-    const found = check(form)
-    showErrors(event.currentTarget, () => setErrors(found))
-    if (Object.keys(found).length > 0) return
-    setPhase('submitting')
-    const description = form.business_description.trim()
-    const website = form.business_website.trim()
-    try {
-      await submitMerchantApplication({
-        applicant_name: form.applicant_name.trim(),
-        applicant_email: form.applicant_email.trim(),
-        business_name: form.business_name,
-        field_values: { ...(description && { description }), ...(website && { website }) },
-      })
-      setPhase('received')
-    } catch (error) {
-      const message = error instanceof Error && error.message
-      setFailure(message || 'Could not submit your request. Please try again.')
-      setPhase('form')
-    }
-  }
-
-  if (phase === 'received') return <Received {...form} />
+  if (request.isSuccess) return <Received {...request.variables} />
   return (
     <AuthLayout
       width={520}
@@ -100,58 +76,58 @@ export function RequestToJoinForm() {
         </>
       }
     >
-      <form noValidate onSubmit={submit} className="flex flex-col gap-5">
-        {failure && <AuthNotice>{failure}</AuthNotice>}
-        <Field label="Your name" error={errors.applicant_name}>
-          <Input
-            size="lg"
-            name="name"
-            autoComplete="name"
-            placeholder="Enter your full name"
-            {...control('applicant_name')}
-          />
-        </Field>
-        <Field label="Email" error={errors.applicant_email}>
-          <Input
-            type="email"
-            size="lg"
-            name="email"
-            autoComplete="email"
-            placeholder="you@yourbusiness.com"
-            {...control('applicant_email')}
-          />
-        </Field>
-        <Field label="Business name" error={errors.business_name}>
-          <Input
-            size="lg"
-            name="organization"
-            autoComplete="organization"
-            placeholder="Enter your business name"
-            {...control('business_name')}
-          />
-        </Field>
-        <Field label="Website (optional)">
-          <Input
-            type="url"
-            size="lg"
-            name="url"
-            autoComplete="url"
-            placeholder="https://"
-            {...control('business_website')}
-          />
-        </Field>
-        <Field label="Tell us about your business (optional)">
-          <Textarea
-            rows={3}
-            className="px-3.5 py-3 text-base"
-            placeholder="What do you sell? Where are you based?"
-            {...control('business_description')}
-          />
-        </Field>
-        <AuthButton loading={phase === 'submitting'}>
-          {phase === 'submitting' ? 'Submitting…' : 'Submit request'}
+      <Form form={form} className="gap-5">
+        {request.isError && (
+          <AuthNotice>
+            {getErrorMessage(request.error, 'Could not submit your request. Please try again.')}
+          </AuthNotice>
+        )}
+        <TextField
+          form={form}
+          name="applicant_name"
+          label="Your name"
+          size="lg"
+          autoComplete="name"
+          placeholder="Enter your full name"
+        />
+        <TextField
+          form={form}
+          name="applicant_email"
+          label="Email"
+          type="email"
+          size="lg"
+          autoComplete="email"
+          placeholder="you@yourbusiness.com"
+        />
+        <TextField
+          form={form}
+          name="business_name"
+          label="Business name"
+          size="lg"
+          autoComplete="organization"
+          placeholder="Enter your business name"
+        />
+        <TextField
+          form={form}
+          name="website"
+          label="Website (optional)"
+          type="url"
+          size="lg"
+          autoComplete="url"
+          placeholder="https://"
+        />
+        <TextareaField
+          form={form}
+          name="description"
+          label="Tell us about your business (optional)"
+          rows={3}
+          inputClassName="px-3.5 py-3 text-base"
+          placeholder="What do you sell? Where are you based?"
+        />
+        <AuthButton loading={form.isSubmitting}>
+          {form.isSubmitting ? 'Submitting…' : 'Submit request'}
         </AuthButton>
-      </form>
+      </Form>
     </AuthLayout>
   )
 }

@@ -1,3 +1,4 @@
+import { looksLikeEmail } from '@/foundation/text/email'
 import type { TemplateAnswers, TemplateField } from '@/services/provisioning/merchant-applications'
 
 export type Answer = string | boolean
@@ -18,7 +19,7 @@ export function checkAnswers(fields: TemplateField[], answers: Answers): Record<
     const answer = answerTo(field, answers)
     const missing = field.type === 'checkbox' ? answer !== true : !String(answer).trim()
     if (field.required && missing) errors[field.key] = `${field.label} is required`
-    else if (field.type === 'email' && answer && !String(answer).includes('@')) {
+    else if (field.type === 'email' && answer && !looksLikeEmail(String(answer))) {
       errors[field.key] = 'Enter a valid email address'
     }
   }

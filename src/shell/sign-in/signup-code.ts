@@ -30,7 +30,7 @@ async function ask<Answer>(body: Record<string, string>, fallback: string): Prom
   }
 }
 
-/** Mails a code to someone new; the account waits with this password until the code is given. */
+/** Mails a code to someone new, unless the address or the password is refused. */
 export async function sendSignupVerificationCode(email: string, password: string): Promise<CodeSent> {
   const answer = await ask<{ ok: boolean }>(
     { action: 'send', email, password },
@@ -39,9 +39,10 @@ export async function sendSignupVerificationCode(email: string, password: string
   return 'ok' in answer ? { ok: answer.ok } : { ok: false, ...answer }
 }
 
-export async function verifySignupCode(email: string, code: string): Promise<CodeVerified> {
+/** Opens the account with this password if the code is right. */
+export async function verifySignupCode(email: string, code: string, password: string): Promise<CodeVerified> {
   const answer = await ask<{ ok: boolean; verified: boolean; agency_id?: string }>(
-    { action: 'verify', email, code },
+    { action: 'verify', email, code, password },
     'Could not verify the code',
   )
   if (!('ok' in answer)) return { ok: false, verified: false, agencyId: '', ...answer }

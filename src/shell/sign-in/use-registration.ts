@@ -155,7 +155,7 @@ export function useRegistration() {
     if (code.length !== CODE_LENGTH) return setCodeError('Enter the 6-digit code from your email.')
     void work(async () => {
       setBusy('verifying')
-      const answer = await verifySignupCode(email, code)
+      const answer = await verifySignupCode(email, code, form.password)
       if (!answer.ok || !answer.verified) {
         setCodeError(CODE_ERRORS[answer.code ?? ''] ?? 'Could not verify the code. Please try again.')
         return

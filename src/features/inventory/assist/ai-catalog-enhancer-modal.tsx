@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, Sparkles } from 'lucide-react'
 import { useMemo } from 'react'
+import { formatCount } from '@/foundation/text/plural'
 import { getDescriptions } from '@/services/products/product-service'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -10,7 +11,6 @@ import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
 import { Notice } from '@/ui/notice'
 import { Progress } from '@/ui/progress'
-import { counted } from '../counted'
 import { LongList } from '../long-list'
 import {
   type EnhancerCandidate,
@@ -209,8 +209,8 @@ function EnhancerDialog({ onEditProduct, onClose, ...options }: EnhancerDialogPr
     }
     const [label, count, onClick] =
       step === 'select'
-        ? [`Enhance ${counted(selection.size, 'product')}`, selection.size, enhancer.enhance]
-        : [`Apply to ${counted(accepted, 'product')}`, accepted, enhancer.apply]
+        ? [`Enhance ${formatCount(selection.size, 'product')}`, selection.size, enhancer.enhance]
+        : [`Apply to ${formatCount(accepted, 'product')}`, accepted, enhancer.apply]
     return (
       <>
         <Button onClick={onClose}>Cancel</Button>
@@ -243,7 +243,7 @@ function EnhancerDialog({ onEditProduct, onClose, ...options }: EnhancerDialogPr
       {step === 'running' && (
         <Progress
           className="py-8"
-          label={`Enhancing ${counted(selection.size, 'product')}…`}
+          label={`Enhancing ${formatCount(selection.size, 'product')}…`}
           value={progress}
           max={selection.size}
         />
@@ -255,7 +255,7 @@ function EnhancerDialog({ onEditProduct, onClose, ...options }: EnhancerDialogPr
       {step === 'review' && applied !== null && (
         <EmptyState
           icon={<CircleCheck />}
-          title={`AI enhancements applied to ${counted(applied, 'product')}.`}
+          title={`AI enhancements applied to ${formatCount(applied, 'product')}.`}
         />
       )}
     </Dialog>

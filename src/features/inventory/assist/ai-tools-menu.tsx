@@ -1,8 +1,8 @@
 import { ChevronRight, ImagePlus, Images, Sparkles, Type } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { formatCount } from '@/foundation/text/plural'
 import type { InventoryItem } from '@/services/products/product-records'
 import { Dialog } from '@/ui/dialog'
-import { counted } from '../counted'
 
 export type AiTool = 'enhance' | 'cleanup' | 'generate-missing'
 
@@ -87,7 +87,7 @@ export function AiToolsMenu({
               meta={
                 missingImageCount === 0
                   ? 'Every product already has an image'
-                  : `${counted(missingImageCount, 'product')} missing an image`
+                  : `${formatCount(missingImageCount, 'product')} missing an image`
               }
               disabled={missingImageCount === 0}
               onClick={() => onPick('generate-missing')}

@@ -4,6 +4,7 @@ import { useDeferredValue, useMemo, useReducer, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
+import { formatCount } from '@/foundation/text/plural'
 import type { InventoryItem } from '@/services/products/product-records'
 import { getProducts } from '@/services/products/product-service'
 import { type Category, getAllCategories } from '@/services/taxonomy/category-service'
@@ -19,7 +20,6 @@ import { SearchableSelect } from '@/ui/searchable-select'
 import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
-import { counted } from '../counted'
 import { invalidateCatalogue } from '../use-catalogue'
 import { BulkGrid } from './bulk-grid'
 import type { BulkChoices } from './bulk-line'
@@ -111,7 +111,7 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
       progress !== null ||
       (await confirm({
         title: 'Leave without saving?',
-        message: `Your changes to ${counted(changed, 'product')} will be lost.`,
+        message: `Your changes to ${formatCount(changed, 'product')} will be lost.`,
         confirmLabel: 'Discard changes',
         tone: 'danger',
       }))
@@ -142,7 +142,7 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
           <>
             Edit any field inline, then save everything at once.{' '}
             {changed > 0 && (
-              <span className="inline-block font-medium text-brand-700">{`${counted(changed, 'product')} changed`}</span>
+              <span className="inline-block font-medium text-brand-700">{`${formatCount(changed, 'product')} changed`}</span>
             )}
           </>
         }

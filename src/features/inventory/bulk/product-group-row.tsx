@@ -1,11 +1,11 @@
 import { ChevronRight } from 'lucide-react'
 import { memo } from 'react'
+import { formatCount } from '@/foundation/text/plural'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
 import { SearchableSelect, type SelectOption } from '@/ui/searchable-select'
 import { Select } from '@/ui/select'
 import { TableCell } from '@/ui/table'
-import { counted } from '../counted'
 import { ActiveToggle, ImageCell, OnlineToggle } from './bulk-cells'
 import { CELL, CHANGED, CONDITION_VALUES, type LineProps, NAME_COLUMN, PICTURE_COLUMN } from './bulk-line'
 import { type BulkProductGroup, isSingle } from './bulk-products'
@@ -76,7 +76,7 @@ export const ProductGroupRow = memo(function ProductGroupRow(props: ProductGroup
           />
         </span>
         <span className="flex flex-wrap gap-x-2 px-2.5 text-ink-faint text-xs">
-          {!only && <span>{counted(count, 'variant')}</span>}
+          {!only && <span>{formatCount(count, 'variant')}</span>}
           {problem ? (
             <span role="alert" className="text-danger-ink">
               {problem}

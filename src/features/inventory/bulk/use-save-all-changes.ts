@@ -1,6 +1,6 @@
 import { type Dispatch, useState } from 'react'
+import { formatCount } from '@/foundation/text/plural'
 import { useNotify } from '@/ui/use-notify'
-import { counted } from '../counted'
 import { createBulkSaves } from './bulk-saves'
 import type { BulkAction, BulkState } from './bulk-state'
 
@@ -16,7 +16,7 @@ export function useSaveAllChanges(storeId: string, dispatch: Dispatch<BulkAction
     setProgress(null)
     onSaved()
     if (failed.length === 0) {
-      notifySuccess('Changes saved', `${counted(saved, 'product')} updated.`)
+      notifySuccess('Changes saved', `${formatCount(saved, 'product')} updated.`)
     } else {
       const named = failed.slice(0, 3).join(', ') + (failed.length > 3 ? '…' : '')
       notifyError(`Saved ${saved}, ${failed.length} failed`, `Could not save: ${named}`)

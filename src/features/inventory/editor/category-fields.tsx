@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
+import { showErrorToast } from '@/foundation/backend/error-toast'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { Category } from '@/services/taxonomy/category-service'
 import { createSubcategory, getAllSubcategories } from '@/services/taxonomy/subcategory-service'
@@ -9,7 +10,6 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { SearchableSelect } from '@/ui/searchable-select'
 import { toast } from '@/ui/toast'
-import { tellFailure } from './failures'
 
 interface Filed {
   category: string
@@ -66,7 +66,10 @@ export function CategoryFields({
       setIsAdding(false)
       toast({ title: 'Success', description: `Subcategory "${created.name}" has been created.` })
     } catch (failure) {
-      tellFailure('Error', 'Failed to create subcategory. Please try again.')
+      showErrorToast(failure, {
+        title: 'Error',
+        description: 'Failed to create subcategory. Please try again.',
+      })
       throw failure
     }
   }
@@ -115,9 +118,8 @@ export function CategoryFields({
           </div>
         </Field>
       )}
-      {storeId && (
+      {isAdding && (
         <SubcategoryFormModal
-          isOpen={isAdding}
           onClose={() => setIsAdding(false)}
           onSubmit={add}
           categories={chosen}

@@ -1,4 +1,5 @@
 import { flushSync } from 'react-dom'
+import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
 
 export interface FormAlertProps {
@@ -21,7 +22,7 @@ export function FormAlert({ count, onShow }: FormAlertProps) {
       role="alert"
       className="mr-auto flex items-center gap-2 text-danger-ink text-sm max-sm:w-full max-sm:justify-between"
     >
-      {count === 1 ? '1 field needs your attention.' : `${count} fields need your attention.`}
+      {`${formatCount(count, 'field needs', 'fields need')} your attention.`}
       <Button
         size="sm"
         onClick={() => {

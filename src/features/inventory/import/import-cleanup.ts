@@ -1,3 +1,4 @@
+import { formatCount } from '@/foundation/text/plural'
 import {
   type AssistantReply,
   generateWithAssistant,
@@ -5,7 +6,6 @@ import {
   partsOf,
   UNREADABLE_REPLY,
 } from '../assist/generate'
-import { counted } from '../counted'
 import {
   buildCleanupPrompt,
   type CleanupIssue,
@@ -113,7 +113,7 @@ export async function runImportCleanup(
     if (refusal) {
       unanswered += batch.length
       result.warning =
-        unanswered === total ? refusal : `${counted(unanswered, 'row')} could not be analyzed. ${refusal}`
+        unanswered === total ? refusal : `${formatCount(unanswered, 'row')} could not be analyzed. ${refusal}`
     }
     result.fixes.push(...parseCleanupReply(reply.text, new Set(batch.map(({ row }) => row)), fields))
     result.analyzedRowCount += batch.length

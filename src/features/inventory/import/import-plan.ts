@@ -20,7 +20,7 @@ export interface PlannedRow extends ImportRow {
 export type ConflictAction = 'skip' | 'overwrite'
 export type ConflictType = 'none' | 'minor_changes' | 'major_changes'
 
-const MAJOR_FIELDS = new Set<ImportTarget>(['price', 'stock', 'threshold'])
+const MAJOR_FIELDS = ['price', 'stock', 'threshold'] as const
 
 /** Rows that repeat the SKU of an earlier one, whatever its case. */
 function findDuplicateSkuRows(rows: readonly ImportRow[]): Set<number> {
@@ -35,13 +35,14 @@ function findDuplicateSkuRows(rows: readonly ImportRow[]): Set<number> {
   return repeated
 }
 
-export function conflictTypeOf({ record, existing, changedFields }: PlannedRow): ConflictType {
+export function conflictTypeOf({ record, given, existing, changedFields }: PlannedRow): ConflictType {
   if (!existing || changedFields.length === 0) return 'none'
   // The number of the codes takes the place of a stock that was counted by hand.
   const recounts = record.tracking_mode === 'barcode' && existing.tracking_mode !== 'barcode'
-  return recounts || changedFields.some((field) => MAJOR_FIELDS.has(field))
-    ? 'major_changes'
-    : 'minor_changes'
+  // An empty or unmapped cell is never written, but compares as 0: such a row waits for the merchant's decision.
+  const isMajor = (field: (typeof MAJOR_FIELDS)[number]) =>
+    given.has(field) ? changedFields.includes(field) : Boolean(existing[field])
+  return recounts || MAJOR_FIELDS.some(isMajor) ? 'major_changes' : 'minor_changes'
 }
 
 export const duplicateSkuText = (sku: string) => `Duplicate SKU '${sku}' already exists`

@@ -4,7 +4,7 @@ import { actAs, dropNextResponse, openTestApp } from '../../../../backend/testin
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
 import { buildInitialMappings } from './columns/column-mapping.ts'
-import { type ConflictAction, conflictTypeOf } from './import-plan.ts'
+import { type ConflictAction, conflictTypeOf, defaultAction } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
 import { parseCsvText } from './parse-csv.ts'
 import type { RowFixes } from './rows/row-record.ts'
@@ -320,6 +320,18 @@ describe('a file about goods that are there', () => {
       'Thing 1 / Default 10',
       'Thing 2 / Default 12',
     ])
+  })
+
+  test.each<[Cells, ConflictAction]>([
+    [{}, 'overwrite'],
+    [{ Price: '' }, 'skip'],
+    [{ 'Stock Quantity': '' }, 'skip'],
+    [{ 'Low Stock Threshold': '' }, 'skip'],
+  ])('a new name with %j is by default to %s', async (cells, action) => {
+    const stored = { 'Stock Quantity': 5, 'Low Stock Threshold': 2 }
+    await service.runImport(await imported([stored]))
+    const { previewed } = await imported([{ ...stored, 'Product Name': 'Renamed', ...cells }])
+    expect(previewed.map(defaultAction)).toEqual([action])
   })
 
   test('codes that would take the place of a counted stock are a major change', async () => {

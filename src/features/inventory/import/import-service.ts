@@ -154,7 +154,12 @@ export async function runImport(run: ImportRun): Promise<ImportOutcome> {
     while (confirmed < toWrite.length) {
       onProgress(confirmed, toWrite.length)
       const batch = toWrite.slice(confirmed, confirmed + PRODUCT_ROWS_AT_ONCE)
-      count(batch, await saves.send(batch, (key) => writeProductRows(batch.map(rowOf), storeId, key)))
+      count(
+        batch,
+        await saves.send(batch, (key) =>
+          writeProductRows(batch.map(rowOf), storeId, key, { isImport: true }),
+        ),
+      )
       confirmed += batch.length
     }
   } catch (error) {

@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { formatCount } from '@/foundation/text/plural'
 import { type CustomFieldDefinition, getCustomFieldsForEntity } from '@/services/custom-fields'
 import { createSaveTracker, type SaveTracker } from '@/services/products/product-saves'
 import { useNotify } from '@/ui/use-notify'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
-import { counted } from '../counted'
 import {
   buildInitialMappings,
   type ColumnMapping,
@@ -242,7 +242,7 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
       // A run goes on when its dialog is closed, but then there is no report.
       if (!isOpen.current && outcome.failures.length > 0) {
         notifyWarning(
-          `${counted(outcome.failures.length, 'row')} could not be imported`,
+          `${formatCount(outcome.failures.length, 'row')} could not be imported`,
           'Import the same file again to see which, and why.',
         )
       }

@@ -1,4 +1,5 @@
 import { useCallback, useState } from 'react'
+import { formatCount } from '@/foundation/text/plural'
 import { getSubcategories } from '@/services/taxonomy/subcategory-service'
 import { useNotify } from '@/ui/use-notify'
 import {
@@ -11,7 +12,6 @@ import {
   withEdit,
 } from '../assist/product-texts'
 import { runSeoEngine } from '../assist/seo-engine'
-import { counted } from '../counted'
 import type { InventoryImport } from './use-inventory-import'
 
 /** As many as a merchant will read through in one go; the others follow. */
@@ -101,7 +101,7 @@ export function useSeoReview({ storeId, importing, onApplied }: SeoReviewOptions
       setState(NONE)
       importing.goTo('results')
       if (count > 0) {
-        notifySuccess(`AI enhancements applied to ${counted(count, 'product')}.`)
+        notifySuccess(`AI enhancements applied to ${formatCount(count, 'product')}.`)
       }
     } catch (error) {
       console.error('[import] the texts could not be applied:', error)

@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react'
+import { formatCount } from '@/foundation/text/plural'
 import type { StoreCustomer } from '@/services/customers/customers-service'
 import { Field } from '@/ui/field'
 import { matchesSearch } from '@/ui/matches-search'
@@ -37,10 +38,7 @@ export function CheckoutCustomerPicker({
     return [...found.map(toOption), WALK_IN_OPTION, ...chosen.map(toOption)]
   }, [customers, found, search, selected])
   return (
-    <Field
-      label="Customer"
-      aside={search && `${found.length} customer${found.length === 1 ? '' : 's'} found`}
-    >
+    <Field label="Customer" aside={search && `${formatCount(found.length, 'customer')} found`}>
       <SearchableSelect
         options={options}
         value={selected}

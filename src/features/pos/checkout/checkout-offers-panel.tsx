@@ -136,15 +136,16 @@ export function CheckoutOffersPanel({ offers, totals, disabled }: CheckoutOffers
         </div>
       ) : !offers.isSettled ? (
         <Skeleton className="h-5 w-2/3" />
-      ) : offers.offersFailed ? (
-        <p className="flex items-center justify-between gap-3 text-danger-ink">
-          The offers could not be loaded.
-          <Button size="sm" onClick={offers.retryOffers}>
-            Try again
-          </Button>
-        </p>
       ) : (
         <>
+          {offers.offersFailed && (
+            <p className="flex items-center justify-between gap-3 text-danger-ink">
+              The offers could not be loaded.
+              <Button size="sm" onClick={offers.retryOffers}>
+                Try again
+              </Button>
+            </p>
+          )}
           {giftCards.length > 0 && (
             <section className={cn('rounded-lg border p-3', judgement)}>
               <h3 className="mb-2 font-medium text-ink text-sm">
@@ -202,7 +203,7 @@ export function CheckoutOffersPanel({ offers, totals, disabled }: CheckoutOffers
               />
             </section>
           )}
-          {isEmpty && (
+          {isEmpty && !offers.offersFailed && (
             <p className="text-ink-soft">
               No eligible offers found. Try manual entry or increase cart value.
             </p>

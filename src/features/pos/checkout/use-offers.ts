@@ -39,7 +39,7 @@ export function useOffers(
   const [showManualEntry, setShowManualEntry] = useState(false)
   const choose = (change: Choice) => setChoice((before) => ({ ...before, ...change }))
 
-  // The cart doesn't change while it is at the checkout, so one look for each customer does.
+  // The cart doesn't change while it is at the checkout, so it detects once each time a customer is selected.
   const found = useStoreQuery(
     ['checkout', 'offers', checkoutKey, selectedCustomer],
     (store) =>
@@ -47,9 +47,14 @@ export function useOffers(
         console.error('Error detecting eligible offers:', error)
         throw error
       }),
-    { placeholderData: keepPreviousData },
+    { placeholderData: keepPreviousData, gcTime: 0 },
   )
-  const eligibleOffers = found.data ?? EMPTY_ELIGIBLE_OFFERS
+  const [last, setLast] = useState({ checkoutKey, offers: EMPTY_ELIGIBLE_OFFERS })
+  if (found.data && found.data !== last.offers) setLast({ checkoutKey, offers: found.data })
+  // A failed detection keeps the earlier offers, except the gift cards: those were another customer's.
+  const eligibleOffers =
+    found.data ??
+    (last.checkoutKey === checkoutKey ? { ...last.offers, giftCards: [] } : EMPTY_ELIGIBLE_OFFERS)
   const selectedPromotions = choice.promotions ?? idsOf(eligibleOffers.promotions)
   const selectedCampaigns = choice.campaigns ?? idsOf(eligibleOffers.campaigns)
   const giftCard = choice.giftCard === undefined ? (eligibleOffers.giftCards[0] ?? null) : choice.giftCard

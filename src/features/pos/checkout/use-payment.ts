@@ -6,6 +6,7 @@ import type { Confirmation, PaymentMethodOption } from '@/services/checkout/tend
 import { useNotify } from '@/ui/use-notify'
 import { type OpenPayment, type TenderedSale, useSaleMemory } from '../cart-memory'
 import { askAfter, type PaymentEnd, watchPayment } from './payment-watch'
+import { useOfferHolds } from './use-offer-holds'
 
 type Stage =
   | { step: 'open' }
@@ -39,6 +40,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   const { formatPrice } = useCurrency()
   const { notifyError, notifyInfo, notifyWarning } = useNotify()
   const memory = useSaleMemory()
+  const holds = useOfferHolds(checkoutKey)
   const [stage, setStage] = useState((): Stage => {
     const { paid, awaited } = memory.recall()
     if (paid) return { step: 'paid', sale: paid }
@@ -60,6 +62,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
 
   function enter(next: Stage) {
     setStage(next)
+    if (next.step === 'open') holds.release()
     memory.keep({
       awaited: next.step === 'awaited' ? next.payment : undefined,
       paid: next.step === 'paid' ? next.sale : undefined,
@@ -129,8 +132,16 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     )
   }
 
-  /** Takes a step towards the money unless it is there already; `ask` answers the stage that it leads to. */
-  async function begin(ask: (storeId: string) => Promise<Stage>, failure: string, unknown = 'unknown error') {
+  /**
+   * Takes a step towards the money unless it is there already; `ask` answers the stage that it leads to. The offers
+   * of `awaiting`, a sale whose money takes a while to come, are held first.
+   */
+  async function begin(
+    awaiting: TenderedSale | null,
+    ask: (storeId: string) => Promise<Stage>,
+    failure: string,
+    unknown = 'unknown error',
+  ) {
     if (!storeId || stage.step !== 'open') return
     const own = ++attempt.current
     const isOver = () => attempt.current !== own
@@ -139,6 +150,8 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
       const earlier = await findEarlier(storeId)
       if (isOver()) return
       if (earlier) return await settleEarlier(earlier.id, earlier.sale)
+      if (awaiting) await holds.hold(awaiting)
+      if (isOver()) return
       const next = await ask(storeId)
       if (isOver()) {
         if (next.step === 'awaited') giveUp(next.payment)

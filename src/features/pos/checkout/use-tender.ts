@@ -79,19 +79,27 @@ export function useTender(input: TenderInput) {
 
   function startQrPayment() {
     if (!canStart) return
-    void begin(async (storeId) => {
-      const asked = await openPaymentLink({ storeId, method, amount: total, email, customerId, currency })
-      return { step: 'awaited', payment: { asked, sale: saleBy(method) } }
-    }, 'Could not start payment')
+    void begin(
+      saleBy(method),
+      async (storeId) => {
+        const asked = await openPaymentLink({ storeId, method, amount: total, email, customerId, currency })
+        return { step: 'awaited', payment: { asked, sale: saleBy(method) } }
+      },
+      'Could not start payment',
+    )
   }
 
   function startC2BFlow() {
     if (!canStart) return
-    void begin(async (storeId) => {
-      const minutes = paymentSettings?.mpesa_c2b_timeout_minutes ?? undefined
-      const pending = await createPendingC2bPayment(storeId, total, phoneNumber.trim(), minutes)
-      return { step: 'till', pendingId: pending.id }
-    }, 'Could not start M-Pesa payment')
+    void begin(
+      saleBy('mpesa_c2b'),
+      async (storeId) => {
+        const minutes = paymentSettings?.mpesa_c2b_timeout_minutes ?? undefined
+        const pending = await createPendingC2bPayment(storeId, total, phoneNumber.trim(), minutes)
+        return { step: 'till', pendingId: pending.id }
+      },
+      'Could not start M-Pesa payment',
+    )
   }
 
   function completeByTill() {
@@ -105,6 +113,7 @@ export function useTender(input: TenderInput) {
     if (paid) return void completePaymentAndSale(paid)
     if (method === 'mpesa_c2b') return completeByTill()
     void begin(
+      method === 'mpesa' ? saleBy('mpesa_api') : null,
       async (storeId) => {
         if (method !== 'mpesa') return { step: 'paid', sale: saleBy('cash') }
         const { success, message, checkoutRequestID: id } = await sendMpesaPush(storeId, phoneNumber, total)

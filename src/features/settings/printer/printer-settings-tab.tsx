@@ -9,6 +9,7 @@ import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { nativeAppsPhrase } from '@/foundation/runtime/shell-kind'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
+import { formatCount } from '@/foundation/text/plural'
 import { getPrinterSettings, updatePrinterSettings } from '@/services/settings/store-settings-service'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
@@ -166,9 +167,7 @@ export function PrinterSettingsTab() {
               )}
               {printers.length > 0 && (
                 <>
-                  <p className="text-ink-soft">
-                    {`Found ${printers.length} ${printers.length === 1 ? 'printer' : 'printers'}:`}
-                  </p>
+                  <p className="text-ink-soft">{`Found ${formatCount(printers.length, 'printer')}:`}</p>
                   <ul className="mt-1 text-ink">
                     {printers.map(({ id, name, isSystemDefault }) => (
                       <li key={id}>{isSystemDefault ? `${name} (system default)` : name}</li>

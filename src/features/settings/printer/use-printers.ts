@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { ReceiptPrinter } from '@/devices/receipt-printer'
 import { detectPrinters, printTestReceipt } from '@/devices/receipt-printing'
+import { formatCount } from '@/foundation/text/plural'
 import { useNotify } from '@/ui/use-notify'
 
 const getErrorMessage = (error: unknown) => (error instanceof Error ? error.message : String(error))
@@ -21,7 +22,7 @@ export function usePrinters() {
         notifyWarning('No printers found', 'Check your printer is switched on and connected to this device.')
       } else {
         const names = found.map(({ name }) => name).join(', ')
-        notifySuccess(`Found ${found.length} ${found.length === 1 ? 'printer' : 'printers'}`, names)
+        notifySuccess(`Found ${formatCount(found.length, 'printer')}`, names)
       }
     } catch (error) {
       notifyError('Failed to detect printers', getErrorMessage(error))

@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { getIntegrationSettings } from '@/services/settings/store-settings-service'
@@ -13,10 +14,13 @@ export interface TaxCodeMapping {
   isOverride: boolean
 }
 
-export async function isAvalaraOn(storeId: string): Promise<boolean> {
+async function isAvalaraOn(storeId: string): Promise<boolean> {
   const [settings] = await getIntegrationSettings(storeId)
   return settings?.avalara_enabled === true
 }
+
+export const avalaraEnabledQuery = (storeId: string) =>
+  queryOptions({ queryKey: [storeId, 'avalara'], queryFn: () => isAvalaraOn(storeId), staleTime: 0 })
 
 /** The store's active categories by name, each with its tax code. */
 export async function getTaxCodeMappings(storeId: string): Promise<TaxCodeMapping[]> {
@@ -46,6 +50,9 @@ export async function getTaxCodeMappings(storeId: string): Promise<TaxCodeMappin
     }
   })
 }
+
+export const taxCodeMappingsQuery = (storeId: string) =>
+  queryOptions({ queryKey: [storeId, 'tax-codes'], queryFn: () => getTaxCodeMappings(storeId), staleTime: 0 })
 
 /** An empty code gives the category back to the platform's default. */
 export async function saveTaxCodeMapping(storeId: string, categoryName: string, code: string): Promise<void> {

@@ -5,8 +5,8 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
+import { toastError } from '@/ui/toast'
 import { useFileChooser } from '@/ui/use-file-chooser'
-import { tellFailure } from '../failures'
 import { useRunningWork } from '../use-before-save'
 
 const TYPES = 'image/jpeg,image/jpg,image/png,image/gif,image/webp'
@@ -58,7 +58,7 @@ export function ImageField({
       onChange(await upload(file), true)
       onUploaded?.()
     } catch (failure) {
-      tellFailure('Image upload failed', getErrorMessage(failure, 'Unable to upload image'))
+      toastError('Image upload failed', getErrorMessage(failure, 'Unable to upload image'))
     }
     setIsUploading(false)
   }

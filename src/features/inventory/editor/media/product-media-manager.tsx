@@ -1,5 +1,6 @@
 import { ImageIcon } from 'lucide-react'
 import { useCurrentStore } from '@/foundation/store/use-store'
+import { formatCount } from '@/foundation/text/plural'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
@@ -35,7 +36,7 @@ export function ProductMediaManager({ readOnly = false, ...owner }: ProductMedia
           <h4 className="font-semibold text-ink text-sm">{title}</h4>
           <p className="text-ink-soft text-sm">{subtitle}</p>
         </div>
-        <Badge>{`${items.length} ${items.length === 1 ? 'item' : 'items'}`}</Badge>
+        <Badge>{formatCount(items.length, 'item')}</Badge>
       </header>
       {uploads.isUploading && (
         <div

@@ -11,8 +11,7 @@ import {
   updateProductMedia,
 } from '@/services/products/product-media'
 import { useProductMediaUpload } from '@/shared/use-product-media-upload'
-import { toast } from '@/ui/toast'
-import { tellFailure } from '../failures'
+import { toast, toastError } from '@/ui/toast'
 import { markListsOutdated } from '../outdated-lists'
 
 export interface GalleryOwner {
@@ -66,11 +65,11 @@ export function useProductGallery({
   }
 
   async function upload(files: readonly File[]): Promise<void> {
-    if (!storeId || !hasOwner) return tellFailure('Error', 'Save the product first before adding media.')
+    if (!storeId || !hasOwner) return toastError('Error', 'Save the product first before adding media.')
     const tooLarge = files.filter(({ size }) => size > MEDIA_MAX_FILE_MB * 1024 * 1024)
     if (tooLarge.length > 0) {
       const names = tooLarge.map(({ name }) => name).join(', ')
-      return tellFailure('File too large', `${names} exceed ${MEDIA_MAX_FILE_MB} MB limit.`)
+      return toastError('File too large', `${names} exceed ${MEDIA_MAX_FILE_MB} MB limit.`)
     }
     const hasPicture = items.some(({ media_type }) => media_type === 'image')
     for (const [at, file] of files.entries()) {
@@ -83,7 +82,7 @@ export function useProductGallery({
         if (isPrimary) onPrimaryChange?.(media.url)
         toast({ title: 'Uploaded', description: `${file.name} has been added.` })
       } catch (error) {
-        tellFailure('Upload failed', getErrorMessage(error, `Failed to upload ${file.name}`))
+        toastError('Upload failed', getErrorMessage(error, `Failed to upload ${file.name}`))
       }
     }
   }
@@ -91,14 +90,14 @@ export function useProductGallery({
   async function setPrimary(id: string): Promise<void> {
     const item = items.find((one) => one.id === id)
     if (item?.media_type !== 'image')
-      return tellFailure('Not allowed', 'Only an image can be the primary thumbnail.')
+      return toastError('Not allowed', 'Only an image can be the primary thumbnail.')
     try {
       await setPrimaryMedia(id, storeId)
       change((now) => now.map((one) => ({ ...one, is_primary: one.id === id })))
       onPrimaryChange?.(item.url)
       toast({ title: 'Primary set', description: 'Main thumbnail updated.' })
     } catch (error) {
-      tellFailure('Error', getErrorMessage(error, 'Failed to set primary'))
+      toastError('Error', getErrorMessage(error, 'Failed to set primary'))
     }
   }
 
@@ -107,7 +106,7 @@ export function useProductGallery({
       const updated = await updateProductMedia(id, { alt_text: text }, storeId)
       change((now) => now.map((one) => (one.id === id ? updated : one)))
     } catch {
-      tellFailure('Error', 'Failed to update alt text')
+      toastError('Error', 'Failed to update alt text')
     }
   }
 
@@ -124,7 +123,7 @@ export function useProductGallery({
       }
       toast({ title: 'Deleted', description: 'Media item removed.' })
     } catch (error) {
-      tellFailure('Error', getErrorMessage(error, 'Failed to delete media'))
+      toastError('Error', getErrorMessage(error, 'Failed to delete media'))
     }
   }
 

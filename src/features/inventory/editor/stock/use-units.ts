@@ -6,8 +6,7 @@ import {
   getVariantBarcodes,
   removeUnitBarcode,
 } from '@/services/products/barcode-units'
-import { toast } from '@/ui/toast'
-import { tellFailure } from '../failures'
+import { toast, toastError } from '@/ui/toast'
 import { markListsOutdated } from '../outdated-lists'
 
 /** A piece with a code of its own, stored or still in the form. */
@@ -72,11 +71,11 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
   async function addScannedUnit(text: string): Promise<boolean> {
     const code = text.trim()
     if (!code) {
-      tellFailure('Error', 'Please enter a barcode')
+      toastError('Error', 'Please enter a barcode')
       return false
     }
     if (units.some(({ barcode }) => barcode === code)) {
-      tellFailure('Duplicate Barcode', describeDuplicate(code))
+      toastError('Duplicate Barcode', describeDuplicate(code))
       return false
     }
     if (!saved) {
@@ -90,14 +89,14 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
       toast({ title: 'Success', description: 'Barcode added successfully' })
       return true
     } catch (error) {
-      tellFailure('Error', getErrorMessage(error, 'Failed to add barcode'))
+      toastError('Error', getErrorMessage(error, 'Failed to add barcode'))
       return false
     }
   }
 
   async function removeScannedUnit(unit: ListedUnit): Promise<void> {
     if (unit.status !== 'available') {
-      return tellFailure('Cannot Remove', `Barcode is ${unit.status} and cannot be removed`)
+      return toastError('Cannot Remove', `Barcode is ${unit.status} and cannot be removed`)
     }
     if (!saved) return onCodesChange((now) => now.filter((code) => code !== unit.barcode))
     try {
@@ -106,10 +105,10 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
       // One that was sold a moment ago has stayed.
       const { data: left } = await refetch()
       const kept = left?.find(({ id }) => id === unit.id)
-      if (kept) return tellFailure('Cannot Remove', `Barcode is ${kept.status} and cannot be removed`)
+      if (kept) return toastError('Cannot Remove', `Barcode is ${kept.status} and cannot be removed`)
       toast({ title: 'Success', description: 'Barcode removed successfully' })
     } catch (error) {
-      tellFailure('Error', getErrorMessage(error, 'Failed to remove barcode'))
+      toastError('Error', getErrorMessage(error, 'Failed to remove barcode'))
     }
   }
 

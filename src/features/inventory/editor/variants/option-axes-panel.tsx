@@ -1,5 +1,6 @@
 import { Plus, Sparkles, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
@@ -13,11 +14,9 @@ import {
   newAxisId,
   type OptionAxisRow,
   usableAxes,
+  variantNames,
 } from './option-axes'
 import type { VariantRow } from './variant-rows'
-
-/** More names than this don't fit into a question. */
-const NAMED = 8
 
 export interface OptionAxesPanelProps {
   variants: readonly VariantRow[]
@@ -25,12 +24,6 @@ export interface OptionAxesPanelProps {
 }
 
 const emptyAxis = (): OptionAxisRow => ({ id: newAxisId(), name: '', values: '' })
-
-function namesOf(rows: readonly VariantRow[]): string {
-  const names = rows.map(({ name, sku }) => name.trim() || sku.trim() || 'unnamed')
-  const more = names.length - NAMED
-  return names.slice(0, NAMED).join(', ') + (more > 0 ? ` and ${more} more` : '')
-}
 
 /** Makes a variant of every combination of options such as colour and size. */
 export function OptionAxesPanel({ variants, onGenerate }: OptionAxesPanelProps) {
@@ -47,7 +40,7 @@ export function OptionAxesPanel({ variants, onGenerate }: OptionAxesPanelProps) 
   async function generate() {
     if (dropped.length > 0) {
       const agreed = await confirm({
-        title: `Regenerating will remove ${dropped.length} variant(s) that already have data (${namesOf(dropped)}).`,
+        title: `Regenerating will remove ${dropped.length} variant(s) that already have data (${variantNames(dropped)}).`,
         message: 'Variants matching the new axes keep their data.',
         confirmLabel: 'Regenerate',
         tone: 'danger',
@@ -106,7 +99,7 @@ export function OptionAxesPanel({ variants, onGenerate }: OptionAxesPanelProps) 
         </Button>
         {count > 0 && (
           <p role="status" className="text-ink-soft text-sm tabular-nums">
-            {count === 1 ? '1 variant will be generated' : `${count} variants will be generated`}
+            {`${formatCount(count, 'variant')} will be generated`}
           </p>
         )}
         <Button size="sm" icon={<Sparkles />} disabled={count === 0 || isTooMany} onClick={generate}>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { countCombinations, generateVariants, usableAxes } from './option-axes'
+import { countCombinations, generateVariants, usableAxes, variantNames } from './option-axes'
 import { blankVariant, type VariantRow } from './variant-rows'
 
 const axes = (...typed: [string, string][]) =>
@@ -53,4 +53,11 @@ test.each<[string, VariantRow[], string[]]>([
 test('a value typed twice does not use one saved variant twice', () => {
   const { rows } = generateVariants([row('a', { Size: 'S' }, { id: 'v1' })], axes(['Size', 'S, S']))
   expect(rows.map(({ id }) => id)).toEqual(['v1', undefined])
+})
+
+test('names every dropped variant: by its name, else by its SKU', () => {
+  const rows = [...'ABCDEFGH'].map((name) => ({ name, sku: '' }))
+  expect(variantNames([...rows, { name: ' ', sku: 'T-9' }, { name: '', sku: '' }])).toBe(
+    'A, B, C, D, E, F, G, H, T-9, unnamed',
+  )
 })

@@ -97,3 +97,6 @@ export function generateVariants(present: readonly VariantRow[], axes: readonly 
     dropped: present.filter((row) => isMeaningfulVariant(row) && !kept.has(row)),
   }
 }
+
+export const variantNames = (rows: readonly Pick<VariantRow, 'name' | 'sku'>[]) =>
+  rows.map(({ name, sku }) => name.trim() || sku.trim() || 'unnamed').join(', ')

@@ -100,6 +100,10 @@ test.each<[Record<string, string>, object]>([
   [{ Condition: 'Renewed' }, { condition: 'refurbished' }],
   [{ Condition: 'Brand new' }, { condition: 'new' }],
   [{ Weight: '1,250.6' }, { weight_grams: 1251 }],
+  [{ Weight: 'kg' }, { weight_grams: null }],
+  [{ Barcode: "'741360637603" }, { barcode: '741360637603' }],
+  [{ Barcode: "'011, '022" }, { scannedBarcodes: ['011', '022'] }],
+  [{ GTIN: "'0741360637603" }, { gtin: '0741360637603' }],
   [{ Category: 'phones' }, { category_id: 'id of Smartphones' }],
   [{ Category: 'Sheds' }, { category_id: 'Sheds' }],
   [{ 'Barcode Type': 'ean13' }, { barcode_type: 'EAN13' }],
@@ -127,6 +131,10 @@ test.each([
   [{ 'Online Price': 'ask' }, 'online price (invalid number)'],
 ])('says what can not be read in %j', (cells, reason) => {
   expect(read(cells).unreadable).toEqual([reason])
+})
+
+test('an unreadable weight is not written over a stored one', () => {
+  expect(read({ Weight: 'kg' }).given.has('weight_grams')).toBe(false)
 })
 
 test('corrections take the place of cells, also where no column is mapped', () => {

@@ -89,7 +89,11 @@ interface Code {
   shortened?: boolean
 }
 
-function readCode(text: string): Code {
+/** Spreadsheets put an apostrophe before digits that are to stay a text. */
+const withoutApostrophe = (text: string) => text.replace(/^'\s*/, '')
+
+function readCode(cell: string): Code {
+  const text = withoutApostrophe(cell)
   const shortened = /^\d+(?:\.(\d*))?e([+-]\d+)$/i.exec(text)
   if (shortened) {
     const value = Math.floor(Number(text))
@@ -159,7 +163,9 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       if (text) given.add(target)
       const number = isNumber && text ? parseLooseNumber(text) : 0
       if (Number.isNaN(number) && target !== 'price' && target !== 'cost_price') {
-        unreadable.push(`${label.toLowerCase()} (invalid number)`)
+        // An unreadable weight counts as none, and doesn't erase the one that a product has.
+        if (target === 'weight_grams') given.delete(target)
+        else unreadable.push(`${label.toLowerCase()} (invalid number)`)
       }
 
       if (isCustomTarget(target)) {
@@ -181,8 +187,10 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
         const type = barcodeType(text)
         if (type) record.barcode_type = type
         else given.delete(target)
+      } else if (target === 'gtin') {
+        if (readCode(text).shortened) unreadable.push(`GTIN (${text} ${SHORTENED})`)
+        record.gtin = withoutApostrophe(text)
       } else if (target !== 'barcode') {
-        if (target === 'gtin' && readCode(text).shortened) unreadable.push(`GTIN (${text} ${SHORTENED})`)
         record[target] = text
       }
     }

@@ -1,5 +1,6 @@
 import { Download } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
@@ -7,7 +8,6 @@ import { pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { Select } from '@/ui/select'
 import { Table, TableCell, TableHeading } from '@/ui/table'
-import { counted } from '../../counted'
 import { IMPORT_TARGET_FIELDS, type ImportTarget } from '../columns/target-fields'
 import { downloadRows } from '../import-errors'
 import { type ConflictType, computeImportSummary, conflictTypeOf, type PlannedRow } from '../import-plan'
@@ -20,15 +20,15 @@ const ROWS_TO_SHOW = [5, 10, 20, 50]
 function Summary({ summary }: { summary: ReturnType<typeof computeImportSummary> }) {
   const { total, selected, willImport, updates, willFail, unchanged, skipped } = summary
   const lines: [boolean, string, string?][] = [
-    [true, `${counted(willImport, 'new product')} will be created`],
-    [updates > 0, `${counted(updates, 'product')} will be updated`],
-    [unchanged > 0, `${counted(unchanged, 'product')} already up to date`],
+    [true, `${formatCount(willImport, 'new product')} will be created`],
+    [updates > 0, `${formatCount(updates, 'product')} will be updated`],
+    [unchanged > 0, `${formatCount(unchanged, 'product')} already up to date`],
     [
       willFail > 0,
-      `${counted(willFail, 'selected row')} will fail (bad/missing data) — fixable with AI after import`,
+      `${formatCount(willFail, 'selected row')} will fail (bad/missing data) — fixable with AI after import`,
       'font-medium text-danger-ink',
     ],
-    [skipped > 0, `${counted(skipped, 'row')} not selected (skipped)`],
+    [skipped > 0, `${formatCount(skipped, 'row')} not selected (skipped)`],
   ]
   return (
     <section
@@ -259,7 +259,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       />
       <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-1 text-sm">
         <p className="text-ink">
-          <span className="font-medium">{`Ready to import ${counted(summary.willImport, 'product')}`}</span>{' '}
+          <span className="font-medium">{`Ready to import ${formatCount(summary.willImport, 'product')}`}</span>{' '}
           {asides.join(' ')}
         </p>
         {conflicts.length > 0 && (

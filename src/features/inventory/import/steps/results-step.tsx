@@ -1,10 +1,10 @@
 import { Download, RotateCw, Sparkles } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatCard } from '@/ui/stat-card'
-import { counted } from '../../counted'
 import { downloadErrorCsv, downloadErrorReasons, type ImportFailure } from '../import-errors'
 import type { InventoryImport } from '../use-inventory-import'
 import type { RowFixesState } from '../use-row-fixes'
@@ -91,7 +91,7 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
             </Button>
           }
         >
-          {`${counted(interrupted.length, 'row')} still to go. What has been imported stays, and nothing is imported twice.`}
+          {`${formatCount(interrupted.length, 'row')} still to go. What has been imported stays, and nothing is imported twice.`}
         </Offer>
       )}
       {fixable > 0 && (
@@ -104,7 +104,7 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
               disabled={rowFixes.state.running}
               onClick={() => void rowFixes.requestAiRowFixes()}
             >
-              {rowFixes.state.running ? 'Analyzing…' : `Fix ${counted(fixable, 'failed row')} with AI`}
+              {rowFixes.state.running ? 'Analyzing…' : `Fix ${formatCount(fixable, 'failed row')} with AI`}
             </Button>
           }
         >
@@ -117,7 +117,7 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
           title="Write texts for search engines with AI (optional)"
           button={
             <Button size="sm" icon={<Sparkles />} onClick={() => void seoReview.requestSeoSuggestions()}>
-              {`Enhance ${next < created.length ? `the first ${next} products` : counted(next, 'product')}`}
+              {`Enhance ${next < created.length ? `the first ${next} products` : formatCount(next, 'product')}`}
             </Button>
           }
         >
@@ -128,14 +128,14 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
       {refusals.length > 0 && (
         <section className="flex flex-col gap-2">
           <h4 className="font-medium text-ink text-sm">
-            {`${counted(refusals.length, 'value')} of your own fields could not be saved`}
+            {`${formatCount(refusals.length, 'value')} of your own fields could not be saved`}
           </h4>
           <FailureList failures={refusals} label="Values that could not be saved" />
         </section>
       )}
       {file && failures.length > 0 && (
         <section className="flex flex-col gap-2">
-          <h4 className="font-medium text-ink text-sm">{`${counted(failures.length, 'row')} could not be imported`}</h4>
+          <h4 className="font-medium text-ink text-sm">{`${formatCount(failures.length, 'row')} could not be imported`}</h4>
           <p className="text-ink-soft text-sm">
             Download the error report below, fix the flagged rows, and re-import.
           </p>

@@ -1,11 +1,11 @@
 import { CircleCheck, RotateCw } from 'lucide-react'
+import { formatCount } from '@/foundation/text/plural'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { Input } from '@/ui/input'
 import { Notice } from '@/ui/notice'
 import { Progress } from '@/ui/progress'
-import { counted } from '../../counted'
 import { IMPORT_TARGET_FIELDS } from '../columns/target-fields'
 import type { CleanupFix } from '../import-cleanup'
 import { firstDecision, fixKey, type RowFixesState } from '../use-row-fixes'
@@ -116,7 +116,7 @@ export function RowFixesStep({ rowFixes }: { rowFixes: RowFixesState }) {
         <>
           <div className="flex flex-wrap items-center justify-between gap-2">
             <p className="text-ink text-sm">
-              {`${counted(fixes.length, 'proposed change')} across ${counted(rows, 'row')}.`}
+              {`${formatCount(fixes.length, 'proposed change')} across ${formatCount(rows, 'row')}.`}
             </p>
             <Button size="sm" onClick={rowFixes.acceptAll}>
               Accept all

@@ -1,10 +1,10 @@
 import { RotateCw } from 'lucide-react'
+import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { Progress } from '@/ui/progress'
 import { firstEdit } from '../../assist/product-texts'
 import { ProductTextsCard } from '../../assist/product-texts-card'
-import { counted } from '../../counted'
 import { LongList } from '../../long-list'
 import type { SeoReview } from '../use-seo-review'
 
@@ -31,7 +31,9 @@ export function SeoReviewStep({ seoReview }: { seoReview: SeoReview }) {
       </div>
       {loading && (
         <Progress
-          label={progress ? `Enhancing ${counted(progress.total, 'product')} with AI…` : 'Enhancing with AI…'}
+          label={
+            progress ? `Enhancing ${formatCount(progress.total, 'product')} with AI…` : 'Enhancing with AI…'
+          }
           value={progress?.done}
           max={progress?.total}
         />

@@ -1,0 +1,145 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Json, Database as Tables } from '../../src/foundation/backend/database.ts'
+import { openTestBackend, type TestBackend } from '../testing/backend.ts'
+import { addEmployee, openShop, type Shop } from '../testing/shops.ts'
+
+type Fields = Record<string, Json>
+
+let backend: TestBackend
+let shop: Shop
+let owner: SupabaseClient<Tables>
+let cashier: SupabaseClient<Tables>
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  shop = await openShop(backend, 'Corner')
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  owner = backend.client(shop.token)
+  cashier = backend.client(await addEmployee(backend, shop, 'cashier'))
+})
+afterAll(() => backend.close())
+
+const issue = (fields: Fields, client = cashier) =>
+  client.rpc('issue_gift_card', { p_store_id: shop.id, p_card: { code: crypto.randomUUID(), ...fields } })
+
+const edit = (id: string, changes: Fields, mode = 'topup', client = owner) =>
+  client.rpc('update_gift_card', {
+    p_store_id: shop.id,
+    p_gift_card_id: id,
+    p_changes: changes,
+    p_balance_mode: mode,
+  })
+
+/** A card of 100 with 30 left. */
+async function partlySpent(): Promise<string> {
+  const { data } = await issue({ value: 100 }).throwOnError()
+  await backend.database.query('update gift_cards set balance = 30 where id = $1', [data.id])
+  return data.id
+}
+
+/** What each of a card's entries added to the liability. */
+async function posted(id: string) {
+  const rows = await backend.database.query<{ amount: number }>(
+    `select credit_amount - debit_amount as amount
+     from journal_entries e join journal_entry_lines l on l.journal_entry_id = e.id
+     join chart_of_accounts a on a.id = l.account_id and a.account_code = '2003'
+     where e.description like '%' || $1 || '%' order by e.created_at`,
+    [id],
+  )
+  return rows.map(({ amount }) => amount)
+}
+
+const audited = (id: string) =>
+  backend.database.query('select action, changed from audit_log where entity_id = $1 order by occurred_at', [
+    id,
+  ])
+
+test('a card is issued at its value, audited, and posted once, today, in the name of its issuer', async () => {
+  const { data: card } = await issue({
+    value: 25,
+    balance: 1_000_000,
+    issued_date: '2020-01-01',
+  }).throwOnError()
+  expect(card).toMatchObject({ balance: 25, status: 'active', issued_date: card.created_at?.slice(0, 10) })
+  await cashier
+    .rpc('post_gift_card_issuance_journal', { p_store_id: shop.id, p_gift_card_id: card.id })
+    .throwOnError()
+  expect(await posted(card.id)).toEqual([25])
+  expect(await audited(card.id)).toMatchObject([{ action: 'gift_cards.insert' }])
+  const { data: entry } = await owner.from('journal_entries').select('*').eq('reference_id', card.id).single()
+  expect(entry).toMatchObject({
+    entry_date: card.issued_date,
+    created_by: expect.stringMatching(/^cashier-/),
+  })
+})
+
+test.each([0, -5, null, 'NaN', 'Infinity'])('a value of %s is refused', async (value) => {
+  expect((await issue({ value })).error?.message).toMatch(/must be above 0/)
+  expect((await edit(await partlySpent(), { value })).error?.message).toMatch(/must be above 0/)
+})
+
+test('nobody writes the table directly, and no other store calls its procedures', async () => {
+  const id = await partlySpent()
+  const rival = backend.client((await openShop(backend, 'Rival')).token)
+  for (const attempt of [
+    owner.from('gift_cards').insert({ store_id: shop.id, code: 'FREE', value: 0, balance: 1_000_000 }),
+    owner.from('gift_cards').update({ balance: 1_000_000 }).eq('id', id),
+    issue({ value: 5 }, rival),
+    edit(id, { value: 500 }, 'topup', rival),
+  ]) {
+    expect((await attempt).error?.code).toBe('42501')
+  }
+})
+
+test.each<[mode: string, changes: Fields, balance: number, entries: number[]]>([
+  ['topup', { value: 150 }, 80, [100, 50]],
+  ['topup', { value: 50 }, 0, [100, -50]],
+  ['keep', { value: 150 }, 30, [100, 50]],
+  ['replace', { value: 150 }, 150, [100, 50]],
+  ['replace', { value: 100 }, 100, [100]],
+  ['topup', { value: 100, balance: 100, expiry_date: '2999-01-01' }, 30, [100]],
+])('an edit in mode %s with %j leaves %d of the stored balance', async (mode, changes, balance, entries) => {
+  const id = await partlySpent()
+  expect((await edit(id, changes, mode)).data?.balance).toBe(balance)
+  expect(await posted(id)).toEqual(entries)
+  expect(await audited(id)).toMatchObject([{}, { action: 'gift_cards.update' }])
+})
+
+test('a cashier tops a card up, but gains it no balance that the books would miss', async () => {
+  const id = await partlySpent()
+  for (const [mode, value] of [
+    ['replace', 100],
+    ['keep', 1],
+    ['topup', 1],
+  ] as const) {
+    expect((await edit(id, { value }, mode, cashier)).error?.code).toBe('42501')
+  }
+  expect((await edit(id, { value: 110 }, 'topup', cashier)).data?.balance).toBe(40)
+})
+
+test('a draft posts nothing, and no edit makes it spendable', async () => {
+  const { data: draft } = await issue({ value: 40, status: 'draft' }).throwOnError()
+  expect((await edit(draft.id, { status: 'active' })).error?.code).toBe('42501')
+  expect(await posted(draft.id)).toEqual([])
+})
+
+test('a card that a checkout holds is neither emptied nor deleted', async () => {
+  const id = await partlySpent()
+  await backend.database.query(
+    'insert into app.holds (store_id, checkout_key, offer_id, amount) values ($1, gen_random_uuid(), $2, 20)',
+    [shop.id, id],
+  )
+  const deletion = owner.rpc('soft_delete_row', { p_table: 'gift_cards', p_store_id: shop.id, p_id: id })
+  for (const attempt of [edit(id, { value: 80 }), deletion])
+    expect((await attempt).error?.message).toMatch(/A sale is being paid/)
+})
+
+test('a change that cannot be posted is not made', async () => {
+  const id = await partlySpent()
+  await backend.database.query(`update chart_of_accounts set is_active = false where account_code = '6004'`)
+  expect((await issue({ code: 'UNPOSTED', value: 5 })).error?.message).toMatch(/missing 6004/)
+  expect((await edit(id, { value: 150 })).error?.message).toMatch(/missing 6004/)
+  const { data } = await owner.from('gift_cards').select('value, balance').or(`id.eq.${id},code.eq.UNPOSTED`)
+  expect(data).toEqual([{ value: 100, balance: 30 }])
+})

@@ -1,0 +1,134 @@
+-- Clients only read `gift_cards`. A card is issued, edited, deleted and restored here, and each change is audited and
+-- posted in its own transaction. A draft is no liability yet, and posts nothing.
+
+-- == keys and policies ==
+
+-- == procedures ==
+
+/** The part of a client's card that it may choose, once its value is known to be an amount. */
+create function app.gift_card_fields(given jsonb) returns jsonb language plpgsql immutable as $$
+begin
+  if given ? 'value' and not coalesce((given ->> 'value')::numeric > 0 and (given ->> 'value')::numeric < 'Infinity', false) then
+    raise exception 'The value of a gift card must be above 0.' using errcode = '22023';
+  end if;
+  return (select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(given) where key in (
+    'code', 'value', 'status', 'type', 'customer_id', 'issued_to', 'expiry_date', 'minimum_purchase_amount',
+    'maximum_usage_percentage', 'max_redemptions', 'usage_restrictions'));
+end $$;
+
+create function app.require_own_customer(store uuid, customer uuid) returns void
+language plpgsql stable set search_path = public as $$
+begin
+  if customer is not null and not exists (select from customers c where c.id = customer and c.store_id = store)
+    and not exists (select from customer_stores l where l.customer_id = customer and l.store_id = store) then
+    raise exception 'This customer does not belong to the store.';
+  end if;
+end $$;
+
+/** The card's value becomes a debt to its holder, given away at the cost of marketing. Once a card. */
+create function post_gift_card_issuance_journal(p_store_id uuid, p_gift_card_id uuid) returns uuid
+language plpgsql security definer set search_path = public as $$
+declare
+  card gift_cards;
+  entry uuid;
+begin
+  perform app.require(p_store_id, 'view_gift_cards', 'view_accounting');
+  select * into card from gift_cards where id = p_gift_card_id and store_id = p_store_id and deleted_at is null for update;
+  if not found then raise exception 'Gift card not found'; end if;
+  select id into entry from journal_entries
+  where store_id = p_store_id and reference_type = 'GIFT_CARD_ISSUANCE' and reference_id = card.id::text;
+  if entry is not null or card.status = 'draft' then return entry; end if;
+  return app.post_transfer(p_store_id, 'GIFT_CARD_ISSUANCE', card.id, 'GCI', 'gift card issuance',
+    'Gift card issued - Card #' || card.id, greatest(0, card.value),
+    '{6004,Marketing expense for issued gift card}', '{2003,Gift card liability}');
+end $$;
+select app.callable('post_gift_card_issuance_journal');
+
+create function issue_gift_card(p_store_id uuid, p_card jsonb) returns gift_cards
+language plpgsql security definer set search_path = public as $$
+declare
+  card gift_cards;
+begin
+  perform app.require(p_store_id, 'view_gift_cards');
+  card := jsonb_populate_record(null::gift_cards, app.gift_card_fields('{"value": null}' || p_card));
+  perform app.require_own_customer(p_store_id, card.customer_id);
+  insert into gift_cards (store_id, code, value, balance, status, type, customer_id, issued_to, issued_date, expiry_date,
+    minimum_purchase_amount, maximum_usage_percentage, max_redemptions, usage_restrictions)
+  values (p_store_id, card.code, card.value, card.value, coalesce(card.status, 'active'), coalesce(card.type, 'standard'),
+    card.customer_id, card.issued_to, (now() at time zone 'UTC')::date, card.expiry_date,
+    coalesce(card.minimum_purchase_amount, 0), card.maximum_usage_percentage, card.max_redemptions, card.usage_restrictions)
+  returning * into card;
+  perform post_gift_card_issuance_journal(p_store_id, card.id);
+  return card;
+end $$;
+select app.callable('issue_gift_card');
+
+/**
+ * Writes the fields given. With a value, the stored balance moves by the difference ('topup'), stays ('keep') or becomes
+ * the value ('replace'); in every mode it is the change of value that is posted.
+ */
+create function update_gift_card(p_store_id uuid, p_gift_card_id uuid, p_changes jsonb, p_balance_mode text default 'topup')
+returns gift_cards language plpgsql security definer set search_path = public as $$
+declare
+  stored gift_cards;
+  card gift_cards;
+  change numeric;
+  direction text;
+begin
+  perform app.require(p_store_id, 'view_gift_cards');
+  select * into stored from gift_cards
+  where id = p_gift_card_id and store_id = p_store_id and environment = 'production' and deleted_at is null for update;
+  if not found then raise exception 'Gift card not found'; end if;
+  card := jsonb_populate_record(stored, app.gift_card_fields(p_changes));
+  if (card.status = 'draft') <> (stored.status = 'draft') then
+    perform app.refuse('A draft becomes a gift card by approval only, and a card never becomes a draft.');
+  end if;
+  perform app.require_own_customer(p_store_id, nullif(card.customer_id, stored.customer_id));
+
+  change := trim_scale(card.value - stored.value);
+  card.balance := case
+    when card.status = 'draft' or p_balance_mode = 'replace' and p_changes ? 'value' then card.value
+    when p_balance_mode = 'keep' then stored.balance
+    else greatest(0, stored.balance + change) end;
+  -- Only the change of value is posted, so a balance that gains more than that needs a manager.
+  if card.balance - stored.balance > change then
+    perform app.require(p_store_id, 'manage_gift_cards');
+  end if;
+  if card.balance < least(stored.balance, app.held(card.id)) then
+    raise exception 'A sale is being paid with this gift card. Try again when it is done.';
+  end if;
+  update gift_cards set code = card.code, value = card.value, balance = card.balance, status = card.status,
+    type = card.type, customer_id = card.customer_id, issued_to = card.issued_to, expiry_date = card.expiry_date,
+    minimum_purchase_amount = card.minimum_purchase_amount, maximum_usage_percentage = card.maximum_usage_percentage,
+    max_redemptions = card.max_redemptions, usage_restrictions = card.usage_restrictions
+  where id = card.id;
+
+  if card.status <> 'draft' then
+    direction := case when change > 0 then 'increase' else 'decrease' end;
+    perform app.post_transfer(p_store_id, 'GIFT_CARD_ADJUSTMENT', null, 'GCA', 'gift card adjustment',
+      format('Gift card value %s - Card #%s (%s%s)', direction, card.id, case when change > 0 then '+' end, change),
+      change, array['6004', 'Gift card value ' || direction], array['2003', 'Gift card liability ' || direction]);
+  end if;
+  return card;
+end $$;
+select app.callable('update_gift_card');
+
+/** What is left on a deleted card is no longer owed to its holder, and is owed again when the card is restored. */
+create function app.post_gift_card_deletion() returns trigger language plpgsql set search_path = public as $$
+begin
+  if new.deleted_at is null then
+    perform app.post_transfer(new.store_id, 'GIFT_CARD_REINSTATEMENT', null, 'GCR', 'gift card reinstatement',
+      format('Gift card restored - Card #%s (balance: %s)', new.id, trim_scale(new.balance)), new.balance,
+      '{6004,Marketing expense re-instated}', '{2003,Gift card liability re-instated}');
+  elsif app.held(new.id) > 0 then
+    raise exception 'A sale is being paid with this gift card. Try again when it is done.';
+  else
+    perform app.post_transfer(new.store_id, 'GIFT_CARD_CANCELLATION', null, 'GCC', 'gift card cancellation',
+      format('Gift card cancellation - Card #%s (unused: %s)', new.id, trim_scale(new.balance)), new.balance,
+      '{2003,Gift card liability reversal}', '{6004,Marketing expense reversal}');
+  end if;
+  return null;
+end $$;
+create trigger post_deletion after update of deleted_at on gift_cards for each row
+when ((old.deleted_at is null) <> (new.deleted_at is null) and new.balance > 0 and new.status <> 'draft')
+execute function app.post_gift_card_deletion();

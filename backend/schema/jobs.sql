@@ -1,0 +1,108 @@
+-- The job queue and the state of recurring jobs. See backend/server/jobs/README.md.
+
+/** A row lives until its job has succeeded or failed for good. */
+create table app.jobs (
+  id bigint generated always as identity primary key,
+  name text not null,
+  payload jsonb not null,
+  store_id uuid,
+  key text,
+  -- While the job runs this is the end of its lease, so the job of a crashed worker becomes due again.
+  run_at timestamptz not null,
+  lease uuid,
+  started boolean not null default false,
+  attempts integer not null default 0,
+  last_error text,
+  created_at timestamptz not null default now()
+);
+
+/** When each schedule fires next: one row, or one for each store. */
+create table app.schedules (
+  name text not null,
+  store_id uuid,
+  next_at timestamptz not null,
+  unique nulls not distinct (name, store_id)
+);
+
+/** The clock of everything that is timed. Tests replace it to move time forward. */
+create function app.now() returns timestamptz language sql stable as $$ select now() $$;
+
+-- == keys and policies ==
+
+alter table app.jobs add foreign key (store_id) references stores (id) on delete cascade;
+alter table app.schedules add foreign key (store_id) references stores (id) on delete cascade;
+
+create index on app.jobs (run_at, id);
+create index on app.jobs (name, key, id) where key is not null;
+create unique index jobs_waiting_key on app.jobs (name, key) where key is not null and not started;
+
+-- == procedures ==
+
+/** Adds a job in the caller's transaction. It replaces a job of the same name and key that has not started. */
+create function app.enqueue(
+  job text, payload jsonb default '{}', run_at timestamptz default null, key text default null,
+  store uuid default null
+) returns void language plpgsql security definer set search_path = public as $$
+#variable_conflict use_column
+begin
+  insert into app.jobs (name, payload, run_at, key, store_id)
+  values (job, enqueue.payload, coalesce(enqueue.run_at, app.now()), enqueue.key, store)
+  on conflict (name, key) where key is not null and not started
+  do update set payload = excluded.payload, run_at = excluded.run_at;
+end $$;
+
+/** Removes the waiting jobs of this name and key; one that is running finishes. */
+create function app.cancel_job(job text, job_key text) returns void
+language sql security definer set search_path = public as $$
+  delete from app.jobs where name = job and key = job_key and lease is null
+$$;
+
+/** Leases the job that has been due longest. Jobs of one name and key run one after the other. */
+create function app.claim_job(busy_names jsonb, lease_seconds integer) returns setof app.jobs
+language plpgsql set search_path = public as $$
+begin
+  return query
+  update app.jobs set lease = gen_random_uuid(), run_at = app.now() + make_interval(secs => lease_seconds),
+    started = true, attempts = attempts + 1
+  where id = (
+    select j.id from app.jobs j
+    where j.run_at <= app.now() and not busy_names ? j.name
+      and (j.key is null or not exists (
+        select from app.jobs older where older.name = j.name and older.key = j.key and older.id < j.id))
+    order by j.run_at, j.id limit 1 for update skip locked)
+  returning *;
+end $$;
+
+/** A store's time zone; the default one where it has none, or one that the database doesn't know. */
+create function app.store_time_zone(store uuid) returns text
+language plpgsql stable security definer set search_path = public as $$
+declare
+  zone text := (select nullif(timezone, '') from stores where id = store);
+begin
+  return case when now() at time zone zone is null then 'America/New_York' else zone end;
+exception when invalid_parameter_value then
+  return 'America/New_York';
+end $$;
+
+/** The next full minute or hour, or the next time that a zone's clocks show the time of day. */
+create function app.next_occurrence(every text, time_of_day time, zone text) returns timestamptz
+language sql stable as $$
+  select case when every = 'day' then (
+    select min(moment) from generate_series(0, 2) days,
+      lateral (select ((app.now() at time zone zone)::date + days + time_of_day) at time zone zone) m (moment)
+    where moment > app.now())
+  else date_trunc(every, app.now(), 'UTC') + ('1 ' || every)::interval end
+$$;
+
+/** Queues a mail from the platform: {to, subject, text: [paragraphs], button: {label, url}, note, from, replyTo}. */
+create function app.queue_mail(letter jsonb, run_at timestamptz default null, key text default null)
+returns void language sql as $$
+  select app.enqueue('mail.letter', jsonb_strip_nulls(letter), run_at, key)
+  where nullif(trim(letter ->> 'to'), '') is not null
+$$;
+
+/** Queues a store's message to a customer: {to, subject, text: [paragraphs], button: {label, url}, note}. */
+create function app.queue_customer_message(store uuid, message jsonb) returns void language sql as $$
+  select app.enqueue('mail.customer-message', jsonb_strip_nulls(message), store => store)
+  where nullif(trim(message ->> 'to'), '') is not null
+$$;

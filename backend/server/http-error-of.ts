@@ -1,0 +1,15 @@
+import { HttpError } from './edge-function.ts'
+
+/** SQLSTATEs of values that the database can't store: NUL characters, malformed texts, oversized index keys. */
+const INVALID_VALUE = new Set(['22021', '22P02', '22P05', '54000'])
+
+/** The 4xx answer for an error that the request itself caused; null for a fault of the server. */
+export function httpErrorOf(error: unknown): HttpError | null {
+  if (error instanceof HttpError) return error
+  if (!(error instanceof Error && 'code' in error)) return null
+  // What the schema's own rules refuse is written for people.
+  if (error.code === 'P0001') return new HttpError('refused', error.message)
+  if (error.code === 'P0002') return new HttpError('not_found', error.message, 404)
+  if (error.code === '42501') return new HttpError('not_allowed', error.message, 403)
+  return INVALID_VALUE.has(String(error.code)) ? new HttpError('invalid_value', error.message) : null
+}

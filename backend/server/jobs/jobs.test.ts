@@ -1,0 +1,154 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { z } from 'zod'
+import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
+import { moveClock, runJobs } from '../../testing/jobs.ts'
+import { openShop } from '../../testing/shops.ts'
+import { Continuation, defineJob, type JobContext, PermanentFailure } from './job.ts'
+import { claimJob, runClaimed } from './queue.ts'
+import { registryOf } from './registry.ts'
+import { defineSchedule, defineStoreSchedule } from './schedule.ts'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await openTestBackend()
+})
+afterEach(async () => {
+  vi.restoreAllMocks()
+  await backend.database.query('delete from app.jobs')
+})
+afterAll(() => backend.close())
+
+function counting(name: string, work: (n: number, context: JobContext) => unknown = () => {}) {
+  const seen: number[] = []
+  const job = defineJob({
+    name,
+    attempts: 3,
+    payload: z.number(),
+    async run(n, context) {
+      seen.push(n)
+      return work(n, context)
+    },
+  })
+  return { job, seen, run: () => runJobs(backend, { jobs: [job], mayFail: true }) }
+}
+
+const logged = (name: string) =>
+  backend.database.query('select message from system_error_logs where source = $1', [`job:${name}`])
+
+test('a job runs once, when it is due, and only if its transaction committed', async () => {
+  const { job, seen, run } = counting('test.due')
+  const now = await moveClock(backend, '0 seconds')
+  await job.enqueue(backend.database, 1)
+  await job.enqueue(backend.database, 2, { runAt: new Date(now.getTime() + 3_600_000) })
+  const rolledBack = backend.database.transaction(async (inside) => {
+    await job.enqueue(inside, 3)
+    throw new Error('rolled back')
+  })
+  await expect(rolledBack).rejects.toThrow('rolled back')
+  await run()
+  expect(seen).toEqual([1])
+  await moveClock(backend, '1 hour')
+  await run()
+  expect(seen).toEqual([1, 2])
+})
+
+test('a failing job is retried after growing delays, then goes to the error log', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { job, seen, run } = counting('test.failing', () => Promise.reject(new Error('down')))
+  await job.enqueue(backend.database, 1)
+  const attempts = []
+  for (const wait of ['0 seconds', '30 seconds', '30 seconds', '30 seconds', '1 day']) {
+    await moveClock(backend, wait)
+    await run()
+    attempts.push(seen.length)
+  }
+  expect(attempts).toEqual([1, 2, 2, 3, 3])
+  expect(await logged(job.name)).toEqual([{ message: 'down' }])
+})
+
+test.each([
+  ['test.permanent', '1', 'gone'],
+  ['test.invalid', '"one"', 'Invalid payload'],
+])('%s is given up at once', async (name, payload, message) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { run } = counting(name, () => Promise.reject(new PermanentFailure('gone')))
+  await backend.database.query('select app.enqueue($1, $2::text::jsonb)', [name, payload])
+  await run()
+  expect(await logged(name)).toEqual([{ message: expect.stringContaining(message) }])
+  expect(await backend.database.query('select from app.jobs')).toEqual([])
+})
+
+test('a key replaces or cancels the waiting job, and waits for the running one', async () => {
+  const { database } = backend
+  const { job, seen, run } = counting('test.keyed')
+  await job.enqueue(database, 1, { key: 'a' })
+  await job.enqueue(database, 2, { key: 'a' })
+  await job.enqueue(database, 3, { key: 'b' })
+  await job.cancel(database, 'b')
+  const running = await claimJob(database)
+  await job.enqueue(database, 4, { key: 'a' })
+  expect(await run()).toEqual([])
+  if (running) await runClaimed(backend, registryOf([job]), running)
+  await run()
+  expect(seen).toEqual([2, 4])
+})
+
+test('a job whose lease ran out is claimed again, and its first worker no longer decides about it', async () => {
+  const { job } = counting('test.leased')
+  await job.enqueue(backend.database, 1)
+  const first = await claimJob(backend.database)
+  expect(await claimJob(backend.database)).toBeUndefined()
+  await moveClock(backend, '61 seconds')
+  const second = await claimJob(backend.database)
+  if (first) await runClaimed(backend, registryOf([job]), first)
+  expect(await backend.database.query('select id, lease from app.jobs')).toEqual([
+    { id: first?.id, lease: second?.lease },
+  ])
+})
+
+test('long work lets other jobs run between its batches', async () => {
+  const { job, seen, run } = counting('test.batches', (n) => n < 5 && new Continuation({ payload: n + 1 }))
+  await job.enqueue(backend.database, 1)
+  await job.enqueue(backend.database, 100)
+  await run()
+  expect(seen).toEqual([1, 100, 2, 3, 4, 5])
+})
+
+test.each(['minute', 'hour', 'day'] as const)(
+  'missed runs of a schedule each %s become one',
+  async (every) => {
+    const schedules = [defineSchedule({ name: `test.${every}`, every, run: async () => {} })]
+    await moveClock(backend, { to: '00:00', zone: 'UTC' })
+    expect(await runJobs(backend, { schedules })).toEqual([])
+    await moveClock(backend, `3 ${every}`)
+    expect(await runJobs(backend, { schedules })).toEqual([`test.${every}`])
+    expect(await runJobs(backend, { schedules })).toEqual([])
+  },
+)
+
+test("a daily schedule follows each store's zone", async () => {
+  const zones = new Map<string, string>()
+  for (const zone of ['Asia/Tokyo', 'Africa/Nairobi', 'Nowhere/Land']) {
+    const { id } = await openShop(backend, 'Shop')
+    await backend.database.query('update stores set timezone = $2 where id = $1', [id, zone])
+    zones.set(id, zone)
+  }
+  let ran: unknown[] = []
+  const run = async (store: string) => ran.push(zones.get(store))
+  const schedules = [
+    defineStoreSchedule({ name: 'test.morning', at: '07:00', stores: `s.store_name = 'Shop'`, run }),
+  ]
+  await moveClock(backend, { to: '06:00', zone: 'Asia/Tokyo' })
+  await runJobs(backend, { schedules })
+  for (const [zone, due] of [
+    ['Asia/Tokyo', 'Asia/Tokyo'],
+    ['Africa/Nairobi', 'Africa/Nairobi'],
+    ['America/New_York', 'Nowhere/Land'],
+    ['Asia/Tokyo', 'Asia/Tokyo'],
+  ] as const) {
+    ran = []
+    await moveClock(backend, { to: '07:00', zone })
+    await runJobs(backend, { schedules })
+    expect(ran).toEqual([due])
+  }
+})

@@ -1,0 +1,145 @@
+import type { Backend } from '../backend.ts'
+import type { Queries } from '../database/database.ts'
+import { logFailure } from '../log.ts'
+import { Continuation, DEFAULT_ATTEMPTS, PermanentFailure } from './job.ts'
+import type { Registry } from './registry.ts'
+
+const LEASE_SECONDS = 60
+const RENEW_MS = 15_000
+const FIRST_RETRY_SECONDS = 30
+const LONGEST_RETRY_SECONDS = 3600
+/** A job that was interrupted on its last attempt is resumed, but one that kills the process not for ever. */
+const SPARE_ATTEMPTS = 3
+
+export interface ClaimedJob {
+  id: number
+  name: string
+  payload: unknown
+  store_id: string | null
+  lease: string
+  attempts: number
+  created_at: string
+  now: string
+}
+
+export async function claimJob(database: Queries, busyNames: string[] = []): Promise<ClaimedJob | undefined> {
+  const [claimed] = await database.query<ClaimedJob>(
+    'select *, app.now() as now from app.claim_job($1::text::jsonb, $2)',
+    [JSON.stringify(busyNames), LEASE_SECONDS],
+  )
+  return claimed
+}
+
+/** For the embedded database, where no other process can hold a lease: interrupted jobs are due at once. */
+export async function releaseLeases(database: Queries): Promise<void> {
+  await database.query('update app.jobs set lease = null, run_at = created_at where lease is not null')
+}
+
+/** Runs a claimed job and records how it ended. Answers what the handler threw, if it did. */
+export async function runClaimed(
+  backend: Backend,
+  registry: Registry,
+  claimed: ClaimedJob,
+  shutdown?: AbortSignal,
+): Promise<Error | undefined> {
+  const { database } = backend
+  const job = registry.get(claimed.name)
+  const allowed = job?.attempts ?? DEFAULT_ATTEMPTS
+  const isLastAttempt = claimed.attempts >= allowed
+  const abort = new AbortController()
+  const stop = () => abort.abort()
+  shutdown?.addEventListener('abort', stop)
+  const renewal = setInterval(() => {
+    renewLease(database, claimed).then((held) => held || stop(), stop)
+  }, RENEW_MS)
+
+  let result: unknown
+  let failure: Error | undefined
+  try {
+    if (claimed.attempts > allowed + SPARE_ATTEMPTS) throw new Error('The job was interrupted too often')
+    // During an update another process may know the job already, so this is worth a retry.
+    if (!job) throw new Error(`No job is named ${claimed.name}`)
+    result = await job.run(claimed.payload, {
+      backend,
+      jobId: claimed.id,
+      storeId: claimed.store_id,
+      enqueuedAt: new Date(claimed.created_at),
+      now: new Date(claimed.now),
+      attempt: claimed.attempts,
+      isLastAttempt,
+      signal: abort.signal,
+    })
+  } catch (thrown) {
+    failure = thrown instanceof Error ? thrown : new Error('The job threw something that is no error')
+  } finally {
+    clearInterval(renewal)
+    shutdown?.removeEventListener('abort', stop)
+  }
+
+  if (result instanceof Continuation) {
+    const { payload = claimed.payload, afterSeconds = 0 } = result.next
+    await putBack(database, claimed, { afterSeconds, attempts: 0, payload })
+  } else if (!failure) await remove(database, claimed)
+  else if (shutdown?.aborted)
+    await putBack(database, claimed, { afterSeconds: 0, attempts: claimed.attempts - 1 })
+  else if (isLastAttempt || failure instanceof PermanentFailure) await giveUp(database, claimed, failure)
+  else {
+    const afterSeconds = retryDelay(claimed.attempts, failure)
+    await putBack(database, claimed, { afterSeconds, attempts: claimed.attempts, failure })
+  }
+  return failure
+}
+
+/** Doubles with each attempt, and is never shorter than the `retryAfter` seconds that an error asks for. */
+function retryDelay(attempt: number, failure: Error): number {
+  const asked = 'retryAfter' in failure ? Number(failure.retryAfter) || 0 : 0
+  return Math.min(LONGEST_RETRY_SECONDS, Math.max(asked, FIRST_RETRY_SECONDS * 2 ** (attempt - 1)))
+}
+
+/** PostgreSQL takes no NUL in a text, and an error may quote whatever a remote server answered. */
+const messageOf = (failure: Error) => failure.message.replaceAll('\0', '').slice(0, 1000)
+
+async function renewLease(database: Queries, { id, lease }: ClaimedJob): Promise<boolean> {
+  const held = await database.query(
+    `update app.jobs set run_at = app.now() + make_interval(secs => $3)
+     where id = $1 and lease = $2 returning id`,
+    [id, lease, LEASE_SECONDS],
+  )
+  return held.length > 0
+}
+
+async function remove(database: Queries, { id, lease }: ClaimedJob): Promise<void> {
+  await database.query('delete from app.jobs where id = $1 and lease = $2', [id, lease])
+}
+
+async function putBack(
+  database: Queries,
+  { id, lease }: ClaimedJob,
+  next: { afterSeconds: number; attempts: number; payload?: unknown; failure?: Error },
+): Promise<void> {
+  await database.query(
+    `update app.jobs set lease = null, run_at = app.now() + make_interval(secs => $3), attempts = $4,
+       payload = coalesce($5::text::jsonb, payload), last_error = $6
+     where id = $1 and lease = $2`,
+    [
+      id,
+      lease,
+      next.afterSeconds,
+      next.attempts,
+      JSON.stringify(next.payload) ?? null,
+      next.failure ? messageOf(next.failure) : null,
+    ],
+  )
+}
+
+/** The payload stays out of the log: it may hold a customer's details or a link that signs somebody in. */
+async function giveUp(database: Queries, { id, lease, name }: ClaimedJob, failure: Error): Promise<void> {
+  logFailure(`job ${name}`, failure)
+  await database.query(
+    `with failed as (delete from app.jobs where id = $1 and lease = $2 returning *)
+     select log_system_error('job:' || name, $3, 'job_failed',
+       jsonb_build_object('job_id', id, 'attempts', attempts, 'enqueued_at', created_at), store_id)
+     from failed`,
+    [id, lease, messageOf(failure)],
+  )
+}

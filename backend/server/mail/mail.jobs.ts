@@ -1,0 +1,89 @@
+import { z } from 'zod'
+import type { Mail, MailIdentity } from '../backend.ts'
+import type { Queries } from '../database/database.ts'
+import { defineJob, type EnqueueOptions, type JobContext, PermanentFailure } from '../jobs/job.ts'
+import { siteOf } from '../sites.ts'
+import { type CustomerMessage, sendCustomerMessage } from './customer-message.ts'
+import { renderMail } from './mail-template.ts'
+
+/** About a week, at an hour between the later attempts. */
+const ATTEMPTS = 175
+
+const envelope = z.object({
+  to: z.string(),
+  subject: z.string(),
+  replyTo: z.string().optional(),
+  attachments: z
+    .array(z.object({ filename: z.string(), contentType: z.string(), base64: z.string() }))
+    .optional(),
+})
+
+const letter = envelope.extend({
+  text: z.array(z.string().nullable()).transform((all) => all.filter((paragraph) => paragraph !== null)),
+  button: z.object({ label: z.string(), url: z.string() }).optional(),
+  accent: z.string().nullish(),
+  code: z.string().optional(),
+  note: z.string().optional(),
+})
+
+/** SQL doesn't know the deployment's address, so a button may lead to a path. */
+const withOrigin = (button: CustomerMessage['button'], origin: string) =>
+  button && { ...button, url: new URL(button.url, origin).href }
+
+/** Only a recipient that the server rejects for good ends the retries; a wrong password can still be mended. */
+async function deliver(context: JobContext, send: (identity: MailIdentity) => Promise<void>): Promise<void> {
+  try {
+    await send({ id: `job${context.jobId}`, date: context.enqueuedAt })
+  } catch (failure) {
+    const { command, responseCode } = Object(failure)
+    if (command === 'RCPT TO' && responseCode >= 550)
+      throw new PermanentFailure(`The mail server rejected the recipient (${responseCode})`)
+    throw failure
+  }
+}
+
+export const mailJob = defineJob({
+  name: 'mail.send',
+  attempts: ATTEMPTS,
+  payload: envelope.extend({
+    text: z.string(),
+    html: z.string().optional(),
+    fromName: z.string().optional(),
+  }),
+  run: (mail, context) => deliver(context, (identity) => context.backend.sendMail(mail, identity)),
+})
+
+/** Enqueued by `app.queue_mail`. */
+export const letterJob = defineJob({
+  name: 'mail.letter',
+  attempts: ATTEMPTS,
+  payload: letter.extend({ from: z.string().optional() }),
+  async run({ from, button, ...rest }, context) {
+    const site = await siteOf(context.backend, button?.url)
+    const mail = renderMail({ ...rest, from: from ?? site.name, button: withOrigin(button, site.origin) })
+    await deliver(context, (identity) => context.backend.sendMail(mail, identity))
+  },
+})
+
+export const customerMessageJob = defineJob({
+  name: 'mail.customer-message',
+  attempts: ATTEMPTS,
+  payload: letter,
+  async run({ button, ...rest }, context) {
+    const { backend, storeId } = context
+    if (!storeId) throw new PermanentFailure('The message names no store')
+    const message = { ...rest, button: withOrigin(button, backend.settings.publicUrl) }
+    await deliver(context, (identity) => sendCustomerMessage(backend, storeId, message, identity))
+  },
+})
+
+/** Sends a mail once the transaction has committed, and keeps trying while the mail server is down. */
+export const queueMail = (inside: Queries, mail: Mail, options?: EnqueueOptions): Promise<void> =>
+  mailJob.enqueue(inside, mail, options)
+
+/** The same for a store's message to a customer. */
+export const queueCustomerMessage = (
+  inside: Queries,
+  storeId: string,
+  message: CustomerMessage,
+): Promise<void> => customerMessageJob.enqueue(inside, message, { storeId })

@@ -1,0 +1,44 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openTestBackend, type TestBackend } from '../testing/backend.ts'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await openTestBackend()
+})
+afterAll(() => backend.close())
+
+const email = 'someone@mail.example'
+const password = 'long enough'
+const MALFORMED: unknown[] = ['a\0b', '\ud800', { toString: 1 }, { name: 'a\0b' }, [{ toString: 1 }], null]
+
+test.each<[string, Record<string, unknown>]>([
+  ['auth/v1/signup', { email, password, data: {} }],
+  ['auth/v1/token?grant_type=password', { email, password }],
+  ['auth/v1/token?grant_type=refresh_token', { refresh_token: 'a' }],
+  ['auth/v1/otp', { email, data: {} }],
+  ['auth/v1/recover', { email }],
+  ['auth/v1/verify', { email, token: '123456', token_hash: '', type: 'email' }],
+  ['functions/v1/merchant-signup-verify', { action: 'verify', email, password, code: '123456' }],
+  ['functions/v1/user-invitations', { action: 'accept', token: 'a', password }],
+  ['functions/v1/b2b-supplier-onboarding', { action: 'register', token: 'a' }],
+  ['functions/v1/auth-email', { action: 'recovery', email }],
+  ['functions/v1/notifications-onboarding-unsubscribe', { token: 'a' }],
+  ['realtime/v1/api/broadcast/a%00b/events/ping', { text: 'a' }],
+  ['rest/v1/rpc/log_system_error', { p_source: 'a', p_message: 'b', p_detail: {} }],
+])('no malformed field sent to %s is a server error', async (path, fields) => {
+  for (const field of Object.keys(fields)) {
+    for (const value of MALFORMED) {
+      const body = JSON.stringify({ ...fields, [field]: value })
+      const answer = await backend.fetch(`http://merovant.test/${path}`, { method: 'POST', body })
+      expect(answer.status, body).toBeLessThan(500)
+    }
+  }
+})
+
+test.each(['auth/v1/signup', 'functions/v1/auth-email', 'realtime/v1/api/broadcast', 'catalog-cache'])(
+  'a visitor’s large body to %s is refused',
+  async (path) => {
+    const body = JSON.stringify({ email: 'a'.repeat(300_000) })
+    expect((await backend.fetch(`http://merovant.test/${path}`, { method: 'POST', body })).status).toBe(413)
+  },
+)

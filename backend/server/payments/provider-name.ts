@@ -1,1 +1,0 @@
-export type ProviderName = 'stripe' | 'paypal' | 'paystack' | 'mpesa'

@@ -1,0 +1,74 @@
+import { ProviderError } from './provider-error.ts'
+
+const LONGEST_REASON = 300
+/** Where providers put the text of an error, the most telling first. */
+const REASON_FIELDS = [
+  'message',
+  'errorMessage',
+  'error_description',
+  'detail',
+  'Message',
+  'error',
+  'errors',
+  'Error',
+  'Fault',
+]
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+function reasonIn(answer: unknown, depth = 0): string | undefined {
+  if (typeof answer === 'string') return answer || undefined
+  if (typeof answer !== 'object' || answer === null || depth > 4) return undefined
+  const fields: Record<string, unknown> = { ...answer }
+  const places = Array.isArray(answer) ? answer.slice(0, 1) : REASON_FIELDS.map((name) => fields[name])
+  return places.map((place) => reasonIn(place, depth + 1)).find(Boolean)
+}
+
+/** Providers repeat a wrong key in their errors, as it is or escaped. */
+function redact(text: string, secrets: string[]): string {
+  return secrets
+    .filter(Boolean)
+    .flatMap((secret) => [secret, encodeURIComponent(secret), secret.replaceAll('/', '\\/')])
+    .sort((one, other) => other.length - one.length)
+    .reduce((rest, secret) => rest.replaceAll(secret, '[hidden]'), text)
+}
+
+/** In seconds; the header holds either those or a date. */
+export function retryAfterOf(response: Response): number | undefined {
+  const header = response.headers.get('retry-after')
+  if (!header) return undefined
+  const seconds = Number.isNaN(Number(header)) ? (Date.parse(header) - Date.now()) / 1000 : Number(header)
+  return Number.isFinite(seconds) ? Math.max(0, Math.ceil(seconds)) : undefined
+}
+
+/** Passes a successful response on, and throws any other in the provider's own words. */
+export async function requireSuccess(label: string, response: Response, secrets: string[] = []) {
+  if (response.ok) return response
+  const { status } = response
+  if (status === 429) {
+    const message = `${label} is busy. Please try again in a moment.`
+    throw new ProviderError('provider_busy', message, status, retryAfterOf(response))
+  }
+  const answer = parse(redact(await response.text(), secrets))
+  const reason = reasonIn(answer)?.slice(0, LONGEST_REASON) ?? `status ${status}`
+  throw new ProviderError('provider_refused', `${label} refused: ${reason}`, status, undefined, answer)
+}
+
+/** The JSON of a successful response; null where it has no body. */
+export async function jsonOf<Answer>(label: string, response: Response): Promise<Answer> {
+  const answer = parse((await response.text()) || 'null')
+  if (answer === undefined) {
+    throw new ProviderError(
+      'provider_refused',
+      `${label} sent an answer that can't be read.`,
+      response.status,
+    )
+  }
+  return answer as Answer
+}

@@ -1,0 +1,30 @@
+export interface Provider {
+  /** Begins the sentence of an error. */
+  label: string
+  /** The published address; none where each account has a host of its own. */
+  url?: string
+  /** Where it takes no real money, if that is another host. */
+  sandboxUrl?: string
+}
+
+/** One entry for each host, in alphabetical order. The setting `<NAME>_URL` replaces its address. */
+export const PROVIDERS = {
+  assistant: { label: 'The assistant', url: 'https://api.anthropic.com' },
+  mpesa: {
+    label: 'M-Pesa',
+    url: 'https://api.safaricom.co.ke',
+    sandboxUrl: 'https://sandbox.safaricom.co.ke',
+  },
+  paypal: {
+    label: 'PayPal',
+    url: 'https://api-m.paypal.com',
+    sandboxUrl: 'https://api-m.sandbox.paypal.com',
+  },
+  paystack: { label: 'Paystack', url: 'https://api.paystack.co' },
+  pexels: { label: 'The image search', url: 'https://api.pexels.com' },
+  stripe: { label: 'Stripe', url: 'https://api.stripe.com' },
+} satisfies Record<string, Provider>
+
+export type ProviderName = keyof typeof PROVIDERS
+
+export const urlSettingOf = (name: string) => `${name.toUpperCase()}_URL`

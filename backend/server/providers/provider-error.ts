@@ -1,0 +1,32 @@
+import { HttpError } from '../edge-function.ts'
+
+type Code = 'provider_unreachable' | 'provider_busy' | 'provider_refused'
+
+/** A failed call to a provider. Its message holds no credential, so it can be shown and logged. */
+export class ProviderError extends HttpError {
+  constructor(
+    override readonly code: Code,
+    message: string,
+    /** The provider's HTTP status, where it gave one. */
+    readonly providerStatus: number | null = null,
+    retryAfter?: number,
+    /** The provider's error body without credentials, for its own error codes. */
+    readonly answer: unknown = null,
+  ) {
+    super(code, message, code === 'provider_busy' ? 503 : 502, retryAfter)
+  }
+
+  /** Whether the same request may succeed later. */
+  get isTemporary(): boolean {
+    return this.code !== 'provider_refused' || (this.providerStatus ?? 0) >= 500
+  }
+}
+
+/** For failures under the platform's own account, whose reasons are the operator's business and go to the console. */
+export function withoutReason(message: string): (error: unknown) => never {
+  return (error) => {
+    if (!(error instanceof ProviderError)) throw error
+    console.error(error.message)
+    throw new HttpError('unavailable', message, 502, error.retryAfter)
+  }
+}

@@ -1,0 +1,46 @@
+import type { Caller } from '../database/database.ts'
+import { tooIntricate } from './failure.ts'
+
+const SIGNED_IN = {
+  /** The table of the request and all that are embedded in it. */
+  tables: 50,
+  columns: 1500,
+  /** Filters and sort keys. */
+  conditions: 200,
+  /** `like` costs the length of a text times that of the pattern, for each pattern and row. */
+  patterns: 20,
+  patternLength: 1000,
+  /** Characters of subqueries; a filter on an embedded table repeats all that lies below it. */
+  subqueryLength: 30_000,
+  /** Going up to one row and down to many again multiplies the rows of an answer each time. */
+  turns: 2,
+}
+type Limits = typeof SIGNED_IN
+
+const VISITOR: Limits = {
+  tables: 15,
+  columns: 300,
+  conditions: 50,
+  patterns: 10,
+  patternLength: 500,
+  subqueryLength: 5000,
+  turns: 0,
+}
+
+/** Limits the size of one request's statement: the embedded database can't cancel one that runs too long. */
+export class Budget {
+  private readonly left: Limits
+
+  constructor(role: Caller['role']) {
+    this.left = { ...(role === 'anon' ? VISITOR : SIGNED_IN) }
+  }
+
+  check(what: keyof Limits, amount: number): void {
+    if (amount > this.left[what]) throw tooIntricate()
+  }
+
+  spend(what: keyof Limits, amount = 1): void {
+    this.check(what, amount)
+    this.left[what] -= amount
+  }
+}

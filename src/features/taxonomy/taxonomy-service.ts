@@ -1,0 +1,130 @@
+import { queryOptions } from '@tanstack/react-query'
+import type { RowChanges } from '@/foundation/backend/records'
+import { refreshCatalog } from '@/services/catalog-cache'
+import { uploadAsChosen } from '@/services/media/uploads'
+import { listDeletedRows } from '@/services/soft-deletion'
+import {
+  type Category,
+  getAllCategories,
+  getCategories,
+  updateCategory,
+} from '@/services/taxonomy/category-service'
+import {
+  batchCreateSubcategories,
+  type FiledSubcategory,
+  getAllSubcategories,
+  setSubcategoryActiveCascade,
+  updateSubcategory,
+} from '@/services/taxonomy/subcategory-service'
+import type { StarterSubcategory } from './starter-subcategories/template'
+import { inOrder } from './subcategory-rows'
+
+export interface Taxonomy {
+  categories: Category[]
+  subcategories: FiledSubcategory[]
+}
+
+async function getTaxonomy(storeId: string): Promise<Taxonomy> {
+  const [categories, subcategories] = await Promise.all([
+    getCategories(storeId),
+    getAllSubcategories(storeId),
+  ])
+  return { categories, subcategories: inOrder(subcategories) }
+}
+
+export const taxonomyQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'subcategories', 'taxonomy'],
+    queryFn: () => getTaxonomy(storeId),
+    staleTime: 0,
+    retry: false,
+    meta: { errorToast: { title: 'Error', description: 'Failed to load subcategories. Please try again.' } },
+  })
+
+export const deletedSubcategoriesQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'subcategories', 'deleted'],
+    queryFn: () =>
+      listDeletedRows<'subcategories', FiledSubcategory>('subcategories', storeId, '*, categories(id, name)'),
+    staleTime: 0,
+    retry: false,
+    meta: { errorToast: { title: 'Error', description: 'Failed to load deleted subcategories.' } },
+  })
+
+/** Never cached: the picker saves every category's state, so it must not start from an outdated one. */
+export const categoryPickerQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'category-picker'],
+    queryFn: () => getAllCategories(storeId),
+    gcTime: 0,
+    retry: false,
+    meta: { errorToast: 'Could not load categories' },
+  })
+
+/** The templates are large, so they load on demand. */
+export const loadStarterTemplates = () => import('./starter-subcategories/templates')
+
+export const starterTemplatesQuery = queryOptions({
+  queryKey: ['starter-subcategories'],
+  queryFn: loadStarterTemplates,
+  staleTime: Number.POSITIVE_INFINITY,
+})
+
+/** A subcategory that moves to an inactive place is deactivated with its whole branch. */
+export async function editSubcategory(
+  storeId: string,
+  id: string,
+  changes: RowChanges<'subcategories'>,
+  isPlaceActive: boolean,
+) {
+  const { name, active } = await updateSubcategory(id, changes, storeId)
+  const wasDeactivated = Boolean(active) && !isPlaceActive
+  if (wasDeactivated) await setSubcategoryActiveCascade(id, storeId, false)
+  return { name, wasDeactivated }
+}
+
+export interface ImageUpload {
+  id: string
+  file: File
+}
+
+export async function uploadCategoryImage(storeId: string, { id, file }: ImageUpload): Promise<void> {
+  const image = await uploadAsChosen(file, { storeId, categoryId: id })
+  await updateCategory(id, { image }, storeId)
+  await refreshCatalog(['categories'], storeId, 'category')
+}
+
+export async function uploadSubcategoryImage(storeId: string, { id, file }: ImageUpload): Promise<void> {
+  const image = await uploadAsChosen(file, { storeId, subcategoryId: id })
+  await updateSubcategory(id, { image }, storeId)
+}
+
+/** Creates the chosen templates and their children. Existing names are skipped, so a retry is safe. */
+export async function createStarterSubcategories(
+  storeId: string,
+  categoryId: string,
+  chosen: readonly StarterSubcategory[],
+) {
+  const roots = await batchCreateSubcategories(
+    chosen.map(({ name, description }) => ({ name, description, category_id: categoryId })),
+    storeId,
+  )
+  const existing = chosen.some(({ children }) => children)
+    ? await getAllSubcategories(storeId, categoryId)
+    : []
+  const rootIds = new Map(
+    existing.filter((row) => !row.parent_id).map((row) => [row.name.toLowerCase(), row.id]),
+  )
+  const nested = await batchCreateSubcategories(
+    chosen.flatMap(({ name, children = [] }) => {
+      const parent_id = rootIds.get(name.toLowerCase())
+      return parent_id ? children.map((child) => ({ ...child, category_id: categoryId, parent_id })) : []
+    }),
+    storeId,
+  )
+  return {
+    created: roots.created + nested.created,
+    skipped: roots.skipped,
+    errors: [...roots.errors, ...nested.errors],
+  }
+}

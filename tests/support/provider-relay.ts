@@ -1,0 +1,35 @@
+import { once } from 'node:events'
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
+import { expect } from '@playwright/test'
+import { PROVIDERS, type ProviderName, urlSettingOf } from '../../backend/server/providers/directory.ts'
+
+/** Points every provider's setting at a loopback port of its own, so that no test reaches a real one. */
+export async function reserveProviderPorts(): Promise<void> {
+  const held = Object.keys(PROVIDERS).map((name) => ({ name, server: createServer().listen(0, '127.0.0.1') }))
+  await Promise.all(held.map(({ server }) => once(server, 'listening')))
+  for (const { name, server } of held) {
+    process.env[urlSettingOf(name)] = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+    server.close()
+  }
+}
+
+const portOf = (url = '') => Number(new URL(url).port)
+
+/** Forwards a provider's port to a stand-in. The port is also the lock: this waits while another worker has it. */
+export async function relayProvider(name: ProviderName, standInUrl: string): Promise<() => Promise<void>> {
+  const sockets = new Set<Socket>()
+  const server = createServer((incoming) => {
+    const outgoing = connect(portOf(standInUrl), '127.0.0.1')
+    sockets.add(incoming)
+    incoming.on('error', () => {}).on('close', () => outgoing.destroy())
+    outgoing.on('error', () => incoming.destroy())
+    incoming.pipe(outgoing).pipe(incoming)
+  })
+  await expect(() =>
+    once(server.listen(portOf(process.env[urlSettingOf(name)]), '127.0.0.1'), 'listening'),
+  ).toPass()
+  return async () => {
+    for (const socket of sockets) socket.destroy()
+    await new Promise((done) => server.close(done))
+  }
+}
