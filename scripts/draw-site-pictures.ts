@@ -2,7 +2,8 @@
 import { chromium } from '@playwright/test'
 import { findChromium } from './tools.ts'
 
-const lines = (count: number, line: (index: number) => string) => Array.from({ length: count }, (_, index) => line(index)).join('')
+const lines = (count: number, line: (index: number) => string) =>
+  Array.from({ length: count }, (_, index) => line(index)).join('')
 
 /** On a plain ground, with a soft shadow. */
 const product = (ground: string, drawing: string) => ({
@@ -27,7 +28,10 @@ const shell = `${mirrored(sleeve)}
   <path d="M200 144v14M184 136l-3 42M216 136l3 42" stroke="#d9a15b" stroke-width="3.5"/>
   ${mirrored(pocket)}<rect x="228" y="190" width="22" height="12" rx="2" fill="#e9dfc9"/>`
 
-const sock = (color: string, trim: string) => `<path d="M176 66h82v168q0 34-26 52l-84 50q-34 16-50-10t10-50l56-42q12-10 12-28z" fill="${color}"/>
+const sock = (
+  color: string,
+  trim: string,
+) => `<path d="M176 66h82v168q0 34-26 52l-84 50q-34 16-50-10t10-50l56-42q12-10 12-28z" fill="${color}"/>
   <path d="M258 222v12q0 34-26 52l-16 10q-16-56 42-74zM148 336q-34 16-50-10t10-50l14-10q34 22 40 62z" fill="${trim}"/>
   <rect x="173" y="60" width="88" height="40" rx="6" fill="${trim}"/>
   ${lines(8, (index) => `<path d="M${182 + index * 10} 66v28" stroke="#000" stroke-opacity=".16" stroke-width="2.5"/>`)}
@@ -48,7 +52,10 @@ const hills = `<rect width="1100" height="420" fill="#20382f"/><circle cx="880" 
 
 const PICTURES = {
   'rec-shell': product('#e7ece6', shell),
-  'rec-sock': product('#f3e9e0', `<g transform="translate(56 -6)">${sock('#a8482a', '#34302d')}</g><g transform="translate(-8 8)">${sock('#c75d38', '#45403c')}</g>`),
+  'rec-sock': product(
+    '#f3e9e0',
+    `<g transform="translate(56 -6)">${sock('#a8482a', '#34302d')}</g><g transform="translate(-8 8)">${sock('#c75d38', '#45403c')}</g>`,
+  ),
   'rec-beanie': product('#e3e9f1', beanie),
   'store-hero': { width: 1100, height: 420, svg: hills },
 }

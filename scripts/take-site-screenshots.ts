@@ -33,7 +33,13 @@ const folder = mkdtempSync(join(tmpdir(), 'merovant-screenshots-'))
 const server = await startServer(folder)
 const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
 try {
-  const page = await browser.newPage({ baseURL: server.address, viewport: { width: 1440, height: 900 }, deviceScaleFactor: 1.5, locale: 'en-US', reducedMotion: 'reduce' })
+  const page = await browser.newPage({
+    baseURL: server.address,
+    viewport: { width: 1440, height: 900 },
+    deviceScaleFactor: 1.5,
+    locale: 'en-US',
+    reducedMotion: 'reduce',
+  })
   await signIn(page)
   for (const [name, open] of Object.entries(SCREENS)) {
     if (wanted.length > 0 && !wanted.includes(name)) continue
@@ -41,7 +47,10 @@ try {
     await page.waitForLoadState('networkidle')
     // Leaves time for the launch panel to fade, and for charts to finish drawing.
     await page.waitForTimeout(2500)
-    await page.screenshot({ path: `public/landing/screens/${name}.png`, style: '[data-sonner-toaster] { display: none }' })
+    await page.screenshot({
+      path: `public/landing/screens/${name}.png`,
+      style: '[data-sonner-toaster] { display: none }',
+    })
   }
 } finally {
   await browser.close()

@@ -25,12 +25,19 @@ export function FeatureCard({ eyebrow, title, text, ticks, items, children, foot
       {ticks && (
         <ul className="my-2 grid gap-3 text-[15px]">
           {ticks.map((tick) => (
-            <li key={tick} className="flex items-baseline gap-3"><CheckIcon color="#2563EB" size={15} /> {tick}</li>
+            <li key={tick} className="flex items-baseline gap-3">
+              <CheckIcon color="#2563EB" size={15} /> {tick}
+            </li>
           ))}
         </ul>
       )}
       {entries.length > 0 && (
-        <dl className={clsx('mt-2 grid gap-x-6 gap-y-4', entries.length === 3 ? 'lg:grid-cols-3' : 'md:grid-cols-2')}>
+        <dl
+          className={clsx(
+            'mt-2 grid gap-x-6 gap-y-4',
+            entries.length === 3 ? 'lg:grid-cols-3' : 'md:grid-cols-2',
+          )}
+        >
           {entries.map(([name, detail]) => (
             <div key={name} className="border-(--lp-line-soft) border-t pt-4">
               <dt className="font-semibold text-[14.5px]">{name}</dt>

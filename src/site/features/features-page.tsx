@@ -24,7 +24,9 @@ export default function FeaturesPage() {
   const explorer = useRef<HTMLElement>(null)
   return (
     <div data-screen-label="Features">
-      <FeaturesHero onExplore={() => explorer.current?.scrollIntoView({ behavior: 'smooth', block: 'center' })} />
+      <FeaturesHero
+        onExplore={() => explorer.current?.scrollIntoView({ behavior: 'smooth', block: 'center' })}
+      />
       <ChannelsSection />
       <FeaturesTour />
       <InsightSection />
@@ -33,14 +35,29 @@ export default function FeaturesPage() {
       <MerchandisingSection />
       <AdvertisingSection />
       <Section className="lp-dark lp-dark--edge overflow-hidden">
-        <div className="lp-glow lp-glow--bl" />
-        <SectionHead eyebrow="Under the surface" title="The hard parts of commerce, handled for you." lead="Edge cases multiply as sales grow. Merovant handles them, so that you lose neither customers nor money to them." />
+        <div className="lp-glow lp-glow--bl -z-10" />
+        <SectionHead
+          eyebrow="Under the surface"
+          title="The hard parts of commerce, handled for you."
+          lead="Edge cases multiply as sales grow. Merovant handles them, so that you lose neither customers nor money to them."
+        />
         <NumberedGrid points={HARD_PARTS} columns={3} />
       </Section>
       <YourWaySection />
       <RoomToGrowSection />
-      <TrustStrip data="Isolated, never mixed with another business's data, and yours to export or delete." noCode="Everything runs from a visual dashboard. Developers join when you want them." />
-      <StartFreePanel title={<>See it running on your own <span className="lp-serif">store.</span></>} lead="Start free, and bring your catalog along." contactLabel="Book a demo" />
+      <TrustStrip
+        data="Isolated, never mixed with another business's data, and yours to export or delete."
+        noCode="Everything runs from a visual dashboard. Developers join when you want them."
+      />
+      <StartFreePanel
+        title={
+          <>
+            See it running on your own <span className="lp-serif">store.</span>
+          </>
+        }
+        lead="Start free, and bring your catalog along."
+        contactLabel="Book a demo"
+      />
     </div>
   )
 }

@@ -23,7 +23,7 @@ import { WholeBusinessSection } from './sections/whole-business-section'
 
 export default function LandingHomePage() {
   useRevealOnScroll()
-  const root = useDemo(startHomeDemonstrations)
+  const root = useDemo<HTMLDivElement>(startHomeDemonstrations)
   const ecosystem = useRef<HTMLDivElement>(null)
   const behavior = usePrefersReducedMotion() ? 'instant' : 'smooth'
   return (
@@ -43,8 +43,19 @@ export default function LandingHomePage() {
       <ComparisonSection />
       <IntegrationsSection />
       <GrowthSection />
-      <TrustStrip data="Isolated, never co-mingled with another business." noCode="Run everything from a visual dashboard. Without a storefront, describe one and Quarro builds it. Bring developers in when you want them." />
-      <StartFreePanel title={<>Your store, running the way it <span className="lp-serif">should.</span></>} lead="Start free today — no code, no card to begin." contactLabel="Talk to us" />
+      <TrustStrip
+        data="Isolated, never co-mingled with another business."
+        noCode="Run everything from a visual dashboard. Without a storefront, describe one and Quarro builds it. Bring developers in when you want them."
+      />
+      <StartFreePanel
+        title={
+          <>
+            Your store, running the way it <span className="lp-serif">should.</span>
+          </>
+        }
+        lead="Start free today — no code, no card to begin."
+        contactLabel="Talk to us"
+      />
     </div>
   )
 }

@@ -14,7 +14,15 @@ export interface TourChapter {
 }
 
 /** Chapters beside a sticky list that follows the scroll position. */
-export function CapabilityTour({ eyebrow, title, chapters }: { eyebrow: string; title: string; chapters: TourChapter[] }) {
+export function CapabilityTour({
+  eyebrow,
+  title,
+  chapters,
+}: {
+  eyebrow: string
+  title: string
+  chapters: TourChapter[]
+}) {
   const { active, bind, refs } = useScrollSpy(chapters.length)
   const behavior = usePrefersReducedMotion() ? 'instant' : 'smooth'
   return (
@@ -25,7 +33,11 @@ export function CapabilityTour({ eyebrow, title, chapters }: { eyebrow: string; 
         <ol className="lp-tour-list">
           {chapters.map(({ label }, index) => (
             // biome-ignore lint/a11y/useKeyWithClickEvents: a shortcut for the pointer; the chapters follow in reading order.
-            <li key={label} className={clsx('cursor-pointer', index === active && 'on')} onClick={() => refs.current[index]?.scrollIntoView({ behavior, block: 'center' })}>
+            <li
+              key={label}
+              className={clsx('cursor-pointer', index === active && 'on')}
+              onClick={() => refs.current[index]?.scrollIntoView({ behavior, block: 'center' })}
+            >
               <span className="lp-index">{twoDigits(index)}</span>
               {label}
             </li>
@@ -35,10 +47,14 @@ export function CapabilityTour({ eyebrow, title, chapters }: { eyebrow: string; 
       <div>
         {chapters.map((chapter, index) => (
           <article key={chapter.label} ref={bind(index)} className="lp-chapter mv-reveal">
-            <div className="lp-chapter-kicker">{twoDigits(index)} — {chapter.label}</div>
+            <div className="lp-chapter-kicker">
+              {twoDigits(index)} — {chapter.label}
+            </div>
             <h3 className="lp-h3">{chapter.title}</h3>
             <p className="lp-body max-w-[58ch]">{chapter.text}</p>
-            <div className={clsx('lp-chapter-visual', chapter.dark && 'lp-chapter-visual--dark')}>{chapter.visual}</div>
+            <div className={clsx('lp-chapter-visual', chapter.dark && 'lp-chapter-visual--dark')}>
+              {chapter.visual}
+            </div>
           </article>
         ))}
       </div>

@@ -9,8 +9,19 @@ export function CheckoutMock({ lines }: { lines: Record<string, string> }) {
       </div>
       <div className="mt-4 grid grid-cols-3 gap-2">
         {['Card', 'Wallet', 'Gift card'].map((method, index) => (
-          <div key={method} className={clsx('sc-tile font-medium text-[13px]', index === 0 && 'border-(--lp-blue) bg-(--lp-blue-wash)')}>
-            <div className={clsx('mb-4 h-1.5 w-7 rounded-full', index === 0 ? 'bg-(--lp-blue)' : 'bg-(--lp-line-strong)')} />
+          <div
+            key={method}
+            className={clsx(
+              'sc-tile font-medium text-[13px]',
+              index === 0 && 'border-(--lp-blue) bg-(--lp-blue-wash)',
+            )}
+          >
+            <div
+              className={clsx(
+                'mb-4 h-1.5 w-7 rounded-full',
+                index === 0 ? 'bg-(--lp-blue)' : 'bg-(--lp-line-strong)',
+              )}
+            />
             {method}
           </div>
         ))}

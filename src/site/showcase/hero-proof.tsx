@@ -8,7 +8,9 @@ export function HeroProof({ points, className }: { points: string[]; className?:
       {points.map((point, index) => (
         <Fragment key={point}>
           {index > 0 && <i className="size-[3px] rounded-full bg-(--lp-line-strong) max-sm:hidden" />}
-          <span><CheckIcon /> {point}</span>
+          <span>
+            <CheckIcon /> {point}
+          </span>
         </Fragment>
       ))}
     </div>

@@ -6,7 +6,15 @@ export interface Point {
   text: string
 }
 
-export function NumberedGrid({ points, columns, className }: { points: Point[]; columns: 3 | 4; className?: string }) {
+export function NumberedGrid({
+  points,
+  columns,
+  className,
+}: {
+  points: Point[]
+  columns: 3 | 4
+  className?: string
+}) {
   return (
     <div className={clsx('lp-grid-rules lp-stagger', `lp-grid-rules--${columns}`, className)}>
       {points.map(({ title, text }, index) => (

@@ -9,7 +9,12 @@ export function ProductTiles({ decorative = false }: { decorative?: boolean }) {
     <div className="grid grid-cols-3 gap-3 text-[13px]">
       {PRODUCTS.map(({ image, name, price }) => (
         <div key={name}>
-          <img src={image} alt={decorative ? '' : name} loading="lazy" className="mb-2 aspect-square w-full rounded-[10px]" />
+          <img
+            src={image}
+            alt={decorative ? '' : name}
+            loading="lazy"
+            className="mb-2 aspect-square w-full rounded-[10px]"
+          />
           <div className="font-medium">{name}</div>
           <div className="lp-mono sc-muted">{price}</div>
         </div>

@@ -4,7 +4,11 @@ import { Check, Globe, ShieldCheck } from 'lucide-react'
 export function TrustStrip({ data, noCode }: { data: string; noCode: string }) {
   const points = [
     { Icon: ShieldCheck, title: 'Your data stays yours', text: data },
-    { Icon: Globe, title: 'Global from day one', text: 'Multi-currency pricing, regional shipping, and tax handling built in.' },
+    {
+      Icon: Globe,
+      title: 'Global from day one',
+      text: 'Multi-currency pricing, regional shipping, and tax handling built in.',
+    },
     { Icon: Check, title: 'No code required to start', text: noCode },
   ]
   return (

@@ -9,7 +9,12 @@ const STAGES = [
   { label: 'Purchased', percent: 19 },
 ]
 
-function paintFunnel({ context, width, height }: Surface, activeStage: number, growth: number, pulse: number): void {
+function paintFunnel(
+  { context, width, height }: Surface,
+  activeStage: number,
+  growth: number,
+  pulse: number,
+): void {
   const rowHeight = height / STAGES.length
   const track = width - 56
   for (const [index, { label, percent }] of STAGES.entries()) {
@@ -21,14 +26,23 @@ function paintFunnel({ context, width, height }: Surface, activeStage: number, g
       context.roundRect(0, top + 20, length, rowHeight - 28, 7)
       context.fill()
     }
-    Object.assign(context, { textAlign: 'left', font: '500 12px "Geist Variable", sans-serif', fillStyle: active ? '#0B0E14' : '#6B7280' })
+    Object.assign(context, {
+      textAlign: 'left',
+      font: '500 12px "Geist Variable", sans-serif',
+      fillStyle: active ? '#0B0E14' : '#6B7280',
+    })
     context.fillText(label, 0, top + 13)
     fillBar(track, '#EAEFF7')
     context.save()
-    if (active) Object.assign(context, { shadowColor: 'rgba(37,99,235,.55)', shadowBlur: 14 + 6 * Math.sin(pulse) })
+    if (active)
+      Object.assign(context, { shadowColor: 'rgba(37,99,235,.55)', shadowBlur: 14 + 6 * Math.sin(pulse) })
     fillBar(Math.max(((track * percent) / 100) * growth, 3), active ? '#2563EB' : 'rgba(37,99,235,.32)')
     context.restore()
-    Object.assign(context, { textAlign: 'right', font: '600 12px "Geist Mono Variable", monospace', fillStyle: active ? '#2563EB' : '#9AA1AD' })
+    Object.assign(context, {
+      textAlign: 'right',
+      font: '600 12px "Geist Mono Variable", monospace',
+      fillStyle: active ? '#2563EB' : '#9AA1AD',
+    })
     context.fillText(`${Math.round(percent * growth)}%`, width, top + 13)
   }
 }

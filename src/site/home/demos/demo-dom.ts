@@ -1,9 +1,11 @@
 import type { DemoClock } from '../../kit/use-demo'
 
 /** The element of the home page that is marked `data-demo="name"`. */
-export const findPart = (root: Element, name: string) => root.querySelector<HTMLElement>(`[data-demo="${name}"]`)
+export const findPart = (root: Element, name: string) =>
+  root.querySelector<HTMLElement>(`[data-demo="${name}"]`)
 
-export const findCanvas = (root: Element, name: string) => root.querySelector<HTMLCanvasElement>(`canvas[data-demo="${name}"]`)
+export const findCanvas = (root: Element, name: string) =>
+  root.querySelector<HTMLCanvasElement>(`canvas[data-demo="${name}"]`)
 
 export function writePart(root: Element, name: string, text: string): void {
   const part = findPart(root, name)

@@ -4,10 +4,22 @@ import { element, findPart, pushRow, randomBelow, wholeDollars, writePart } from
 const money = (cents: number) => `$${(cents / 100).toFixed(2)}`
 
 const line = (code: string, account: string, debit: string, credit: string) =>
-  element('div', 'lp-je-row', element('span', 'c', code), element('span', 'truncate', account), element('span', 'm', debit), element('span', 'm', credit))
+  element(
+    'div',
+    'lp-je-row',
+    element('span', 'c', code),
+    element('span', 'truncate', account),
+    element('span', 'm', debit),
+    element('span', 'm', credit),
+  )
 
 function entry(title: string, qualifier: string, lines: HTMLElement[]): HTMLElement {
-  const head = element('div', 'lp-je-head', element('span', '', title, element('em', '', qualifier)), element('span', 'lp-je-ok', 'Balanced'))
+  const head = element(
+    'div',
+    'lp-je-head',
+    element('span', '', title, element('em', '', qualifier)),
+    element('span', 'lp-je-ok', 'Balanced'),
+  )
   return element('div', 'lp-je', head, ...lines)
 }
 
@@ -19,7 +31,10 @@ export function startJournalFeed(root: Element, clock: DemoClock): void {
   let monthRevenue = 18_640
 
   const refund = (gross: number) =>
-    entry(`Refund #${saleNumber - 900}`, 'store credit', [line('4004', 'Returns & refunds', money(gross), ''), line('1002', 'Bank account', '', money(gross))])
+    entry(`Refund #${saleNumber - 900}`, 'store credit', [
+      line('4004', 'Returns & refunds', money(gross), ''),
+      line('1002', 'Bank account', '', money(gross)),
+    ])
   const sale = (gross: number) => {
     const tax = Math.round(gross * 0.0754)
     monthRevenue += (gross - tax) / 100

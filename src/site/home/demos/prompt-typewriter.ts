@@ -1,7 +1,11 @@
 import type { DemoClock } from '../../kit/use-demo'
 import { findPart } from './demo-dom'
 
-const PROMPTS = ['a minimalist store for handmade ceramics', 'a bold streetwear shop with a lookbook', 'a marketplace for local coffee roasters']
+const PROMPTS = [
+  'a minimalist store for handmade ceramics',
+  'a bold streetwear shop with a lookbook',
+  'a marketplace for local coffee roasters',
+]
 
 export function startPromptTypewriter(root: Element, clock: DemoClock): void {
   const text = findPart(root, 'prompt')

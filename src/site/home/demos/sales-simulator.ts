@@ -1,10 +1,28 @@
 import { prepareCanvas } from '../../kit/prepare-canvas'
 import type { DemoClock } from '../../kit/use-demo'
-import { element, findCanvas, findPart, pushRow, randomBelow, tween, wholeDollars, writePart } from './demo-dom'
+import {
+  element,
+  findCanvas,
+  findPart,
+  pushRow,
+  randomBelow,
+  tween,
+  wholeDollars,
+  writePart,
+} from './demo-dom'
 
 const OPENING_REVENUE = 41_280
 const CURRENCIES = ['$', '£', '€', '$', '€']
-const PRODUCTS = ['Wool shell', 'Trail runner', 'Linen tote', 'Ceramic mug', 'Field jacket', 'Merino socks', 'Desk lamp', 'Canvas pack']
+const PRODUCTS = [
+  'Wool shell',
+  'Trail runner',
+  'Linen tote',
+  'Ceramic mug',
+  'Field jacket',
+  'Merino socks',
+  'Desk lamp',
+  'Canvas pack',
+]
 
 function paintSparkline(canvas: HTMLCanvasElement | null, series: number[]): void {
   const surface = canvas && prepareCanvas(canvas)
@@ -14,7 +32,8 @@ function paintSparkline(canvas: HTMLCanvasElement | null, series: number[]): voi
   const range = Math.max(...series) - min || 1
   const yOf = (value: number) => height - 6 - ((value - min) / range) * (height - 14)
   const trace = () => {
-    for (const [index, value] of series.entries()) context.lineTo((index * width) / (series.length - 1), yOf(value))
+    for (const [index, value] of series.entries())
+      context.lineTo((index * width) / (series.length - 1), yOf(value))
   }
 
   const wash = context.createLinearGradient(0, 0, 0, height)
@@ -44,14 +63,24 @@ function orderRow(amount: number): HTMLElement {
   const dot = element('i', 'sc-dot')
   dot.style.background = sign === '$' ? '#2563EB' : '#0EA5A4'
   const product = PRODUCTS[randomBelow(PRODUCTS.length)] ?? ''
-  return element('div', 'lp-order-row', dot, element('span', 'name', product), element('span', 'sign', sign), element('span', 'amount', `+$${amount}`))
+  return element(
+    'div',
+    'lp-order-row',
+    dot,
+    element('span', 'name', product),
+    element('span', 'sign', sign),
+    element('span', 'amount', `+$${amount}`),
+  )
 }
 
 export function startSalesSimulator(root: Element, clock: DemoClock): void {
   const figure = findPart(root, 'revenue')
   const orders = findPart(root, 'orders')
   if (!figure || !orders) return
-  const series = Array.from({ length: 40 }, (_, index) => 34 + 6 * Math.sin(index / 4) + 0.4 * index + Math.random() * 4)
+  const series = Array.from(
+    { length: 40 },
+    (_, index) => 34 + 6 * Math.sin(index / 4) + 0.4 * index + Math.random() * 4,
+  )
   let revenue = OPENING_REVENUE
   let shown = revenue
   let stock = 128

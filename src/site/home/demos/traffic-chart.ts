@@ -3,7 +3,14 @@ import { type BarChart, paintBars } from '../../showcase/paint-bars'
 import { paintLoop } from '../../showcase/paint-loop'
 import { easeOut, findCanvas, grouped, tween, wholeDollars, writePart } from './demo-dom'
 
-const WEEK: BarChart = { values: [42, 58, 49, 71, 63, 82, 90], gap: 10, headroom: 10, radius: 4, swing: 0.15, color: 'rgba(59,130,246,.55)' }
+const WEEK: BarChart = {
+  values: [42, 58, 49, 71, 63, 82, 90],
+  gap: 10,
+  headroom: 10,
+  radius: 4,
+  swing: 0.15,
+  color: 'rgba(59,130,246,.55)',
+}
 
 export function startTrafficChart(root: Element, clock: DemoClock): void {
   const canvas = findCanvas(root, 'traffic')

@@ -43,36 +43,115 @@ export interface Scenario {
 }
 
 export const ECOSYSTEM_SCENARIOS: [Scenario, ...Scenario[]] = [
-  { id: 'launch', label: 'Launch a storefront', steps: [
-    { nodes: ['quarro'], log: 'quarro · describing the store in plain language' },
-    { nodes: ['quarro', 'storefront'], wire: 'quarro-tray', log: 'storefront generated and wired to the catalog' },
-    { nodes: ['storefront', 'core'], wire: 'store-core', log: 'core · products, pricing and checkout live' },
-    { nodes: ['core', 'models'], wire: 'core-models', log: 'ready to sell — no migration, no rebuild' },
-  ] },
-  { id: 'online', label: 'Online order', steps: [
-    { nodes: ['storefront'], log: 'storefront · customer adds 2 items to cart' },
-    { nodes: ['storefront', 'core'], wire: 'store-core', log: 'core · stock reserved, tax and shipping resolved' },
-    { nodes: ['core', 'integrations'], wire: 'int-core', log: 'payment captured · order confirmed', adds: { orders: 1 } },
-    { nodes: ['core', 'events'], wire: 'core-events', log: 'events · order.paid dispatched to your tools', adds: { settled: 128.4 } },
-    { nodes: ['core', 'insights'], wire: 'core-insights', log: 'insights · revenue and margin updated' },
-  ] },
-  { id: 'instore', label: 'In-store sale', steps: [
-    { nodes: ['pos'], log: 'pos · cashier rings up a sale at the counter' },
-    { nodes: ['pos', 'core'], wire: 'pos-core', log: 'core · same catalog, same stock, same customer', adds: { orders: 1 } },
-    { nodes: ['core', 'integrations'], wire: 'int-core', log: 'card captured · receipt printed', adds: { settled: 64 } },
-    { nodes: ['core', 'insights'], wire: 'core-insights', log: 'insights · online and in-store in one ledger' },
-  ] },
-  { id: 'ads', label: 'Ads → attribution', steps: [
-    { nodes: ['integrations'], log: 'ads · campaign spend synced from your ad accounts' },
-    { nodes: ['integrations', 'core'], wire: 'int-core', log: 'core · spend matched to real orders, not clicks' },
-    { nodes: ['core', 'insights'], wire: 'core-insights', log: 'insights · return measured on margin, not revenue', adds: { roas: 0.4 } },
-    { nodes: ['insights', 'channels'], wire: 'chan-core', log: 'catalog and audiences pushed back to the channels' },
-  ] },
-  { id: 'marketplace', label: 'Marketplace order', steps: [
-    { nodes: ['channels'], log: 'marketplace · shopper buys from two sellers at once' },
-    { nodes: ['channels', 'core'], wire: 'chan-core', log: 'core · one basket split per seller', adds: { orders: 2 } },
-    { nodes: ['core', 'integrations'], wire: 'int-core', log: 'payment split · commission held automatically', adds: { settled: 212.75 } },
-    { nodes: ['core', 'events'], wire: 'core-events', log: 'each seller notified of only their own order' },
-    { nodes: ['core', 'models'], wire: 'core-models', log: 'same engine — you own the marketplace' },
-  ] },
+  {
+    id: 'launch',
+    label: 'Launch a storefront',
+    steps: [
+      { nodes: ['quarro'], log: 'quarro · describing the store in plain language' },
+      {
+        nodes: ['quarro', 'storefront'],
+        wire: 'quarro-tray',
+        log: 'storefront generated and wired to the catalog',
+      },
+      {
+        nodes: ['storefront', 'core'],
+        wire: 'store-core',
+        log: 'core · products, pricing and checkout live',
+      },
+      { nodes: ['core', 'models'], wire: 'core-models', log: 'ready to sell — no migration, no rebuild' },
+    ],
+  },
+  {
+    id: 'online',
+    label: 'Online order',
+    steps: [
+      { nodes: ['storefront'], log: 'storefront · customer adds 2 items to cart' },
+      {
+        nodes: ['storefront', 'core'],
+        wire: 'store-core',
+        log: 'core · stock reserved, tax and shipping resolved',
+      },
+      {
+        nodes: ['core', 'integrations'],
+        wire: 'int-core',
+        log: 'payment captured · order confirmed',
+        adds: { orders: 1 },
+      },
+      {
+        nodes: ['core', 'events'],
+        wire: 'core-events',
+        log: 'events · order.paid dispatched to your tools',
+        adds: { settled: 128.4 },
+      },
+      { nodes: ['core', 'insights'], wire: 'core-insights', log: 'insights · revenue and margin updated' },
+    ],
+  },
+  {
+    id: 'instore',
+    label: 'In-store sale',
+    steps: [
+      { nodes: ['pos'], log: 'pos · cashier rings up a sale at the counter' },
+      {
+        nodes: ['pos', 'core'],
+        wire: 'pos-core',
+        log: 'core · same catalog, same stock, same customer',
+        adds: { orders: 1 },
+      },
+      {
+        nodes: ['core', 'integrations'],
+        wire: 'int-core',
+        log: 'card captured · receipt printed',
+        adds: { settled: 64 },
+      },
+      {
+        nodes: ['core', 'insights'],
+        wire: 'core-insights',
+        log: 'insights · online and in-store in one ledger',
+      },
+    ],
+  },
+  {
+    id: 'ads',
+    label: 'Ads → attribution',
+    steps: [
+      { nodes: ['integrations'], log: 'ads · campaign spend synced from your ad accounts' },
+      {
+        nodes: ['integrations', 'core'],
+        wire: 'int-core',
+        log: 'core · spend matched to real orders, not clicks',
+      },
+      {
+        nodes: ['core', 'insights'],
+        wire: 'core-insights',
+        log: 'insights · return measured on margin, not revenue',
+        adds: { roas: 0.4 },
+      },
+      {
+        nodes: ['insights', 'channels'],
+        wire: 'chan-core',
+        log: 'catalog and audiences pushed back to the channels',
+      },
+    ],
+  },
+  {
+    id: 'marketplace',
+    label: 'Marketplace order',
+    steps: [
+      { nodes: ['channels'], log: 'marketplace · shopper buys from two sellers at once' },
+      {
+        nodes: ['channels', 'core'],
+        wire: 'chan-core',
+        log: 'core · one basket split per seller',
+        adds: { orders: 2 },
+      },
+      {
+        nodes: ['core', 'integrations'],
+        wire: 'int-core',
+        log: 'payment split · commission held automatically',
+        adds: { settled: 212.75 },
+      },
+      { nodes: ['core', 'events'], wire: 'core-events', log: 'each seller notified of only their own order' },
+      { nodes: ['core', 'models'], wire: 'core-models', log: 'same engine — you own the marketplace' },
+    ],
+  },
 ]

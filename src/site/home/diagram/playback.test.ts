@@ -13,7 +13,11 @@ test('a pass plays every scenario, each counting from zero, and starts over', ()
   expect(shown.reduce((sum, playback) => sum + delayOf(playback), 0)).toBe(33_450)
   const endings = shown.filter(({ scenario, step }) => step === scenario.steps.at(-1))
   expect(endings.map(({ scenario, orders, settled }) => [scenario.id, orders, settled])).toEqual([
-    ['launch', 0, 0], ['online', 1, 128.4], ['instore', 1, 64], ['ads', 0, 0], ['marketplace', 2, 212.75],
+    ['launch', 0, 0],
+    ['online', 1, 128.4],
+    ['instore', 1, 64],
+    ['ads', 0, 0],
+    ['marketplace', 2, 212.75],
   ])
 })
 
@@ -27,5 +31,8 @@ test('the return on ad spend grows with each pass up to its cap', () => {
 test('choosing the shown scenario restarts it, unless it is at its first step', () => {
   expect(startScenario(OPENING, OPENING.scenario)).toBe(OPENING)
   const second = advance(OPENING)
-  expect(startScenario(second, OPENING.scenario)).toMatchObject({ step: OPENING.step, previousLog: second.step.log })
+  expect(startScenario(second, OPENING.scenario)).toMatchObject({
+    step: OPENING.step,
+    previousLog: second.step.log,
+  })
 })

@@ -12,7 +12,14 @@ export interface Playback {
 
 const [FIRST] = ECOSYSTEM_SCENARIOS
 
-export const OPENING: Playback = { scenario: FIRST, step: FIRST.steps[0], previousLog: 'system · idle', orders: 0, settled: 0, roas: 3.2 }
+export const OPENING: Playback = {
+  scenario: FIRST,
+  step: FIRST.steps[0],
+  previousLog: 'system · idle',
+  orders: 0,
+  settled: 0,
+  roas: 3.2,
+}
 
 export function startScenario(playback: Playback, scenario: Scenario): Playback {
   const [step] = scenario.steps
@@ -28,7 +35,8 @@ export const delayOf = (playback: Playback) => (nextStep(playback) ? 1350 : 2100
 export function advance(playback: Playback): Playback {
   const { scenario, orders, settled, roas } = playback
   const step = nextStep(playback)
-  if (!step) return startScenario(playback, ECOSYSTEM_SCENARIOS[ECOSYSTEM_SCENARIOS.indexOf(scenario) + 1] ?? FIRST)
+  if (!step)
+    return startScenario(playback, ECOSYSTEM_SCENARIOS[ECOSYSTEM_SCENARIOS.indexOf(scenario) + 1] ?? FIRST)
   return {
     scenario,
     step,

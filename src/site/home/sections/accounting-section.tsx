@@ -6,8 +6,17 @@ export function AccountingSection() {
   return (
     <Section>
       <div className="sc-split">
-        <PitchColumn eyebrow="Accounting, built in" title={<>Every sale posts itself. The books just <span className="lp-serif">balance.</span></>}
-          lead="There is real double-entry bookkeeping under your store. Every money event posts a balanced entry as it happens." points={ACCOUNTING_POINTS} more="See the books in action" />
+        <PitchColumn
+          eyebrow="Accounting, built in"
+          title={
+            <>
+              Every sale posts itself. The books just <span className="lp-serif">balance.</span>
+            </>
+          }
+          lead="There is real double-entry bookkeeping under your store. Every money event posts a balanced entry as it happens."
+          points={ACCOUNTING_POINTS}
+          more="See the books in action"
+        />
         <div className="lp-chapter-visual mv-reveal">
           <div className="mb-4 flex items-center gap-2 font-semibold text-[14px]">
             <span className="sc-dot sc-dot--live" /> Journal · posting live
@@ -18,11 +27,15 @@ export function AccountingSection() {
           <div className="mt-3 grid grid-cols-2 gap-2">
             <div className="sc-tile flex flex-col justify-between">
               <div className="sc-muted text-[12px]">Entries posted today</div>
-              <div data-demo="entries" className="lp-mono font-semibold text-[22px]">0</div>
+              <div data-demo="entries" className="lp-mono font-semibold text-[22px]">
+                0
+              </div>
             </div>
             <div className="sc-tile">
               <div className="sc-muted text-[12px]">Revenue · month to date</div>
-              <div data-demo="month-revenue" className="lp-mono sc-good font-semibold text-[22px]">$0</div>
+              <div data-demo="month-revenue" className="lp-mono sc-good font-semibold text-[22px]">
+                $0
+              </div>
             </div>
           </div>
         </div>

@@ -13,8 +13,17 @@ const RUN_LOG = [
 export function AssistantSection() {
   return (
     <Section band>
-      <SectionHead center className="max-w-[760px]" eyebrow="Agentic commerce" title={<>An assistant that doesn't just answer. It <span className="lp-serif">acts.</span></>}
-        lead="Ask once, set a standing rule or hand over standing authority: it works from your store's real numbers, and whatever moves money waits for your approval." />
+      <SectionHead
+        center
+        className="max-w-[760px]"
+        eyebrow="Agentic commerce"
+        title={
+          <>
+            An assistant that doesn't just answer. It <span className="lp-serif">acts.</span>
+          </>
+        }
+        lead="Ask once, set a standing rule or hand over standing authority: it works from your store's real numbers, and whatever moves money waits for your approval."
+      />
       <NumberedGrid points={ASSISTANT_MODES} columns={3} />
       <div className="sc-pair lp-stagger mt-4">
         <div className="lp-card sc-stack">
@@ -24,13 +33,17 @@ export function AssistantSection() {
           </div>
           <div className="sc-tile bg-(--lp-bg) p-4">
             <div className="font-semibold">15% off "Slow movers"</div>
-            <div className="sc-muted mt-1 text-[13px]">12 products with no sales in 90 days · runs 14 days · margin stays above 38%</div>
+            <div className="sc-muted mt-1 text-[13px]">
+              12 products with no sales in 90 days · runs 14 days · margin stays above 38%
+            </div>
             <div className="pointer-events-none mt-4 flex gap-2">
               <span className="lp-btn lp-btn--primary lp-btn--sm">Approve</span>
               <span className="lp-btn lp-btn--secondary lp-btn--sm">Decline</span>
             </div>
           </div>
-          <p className="lp-small mt-auto">Promotions, gift cards and pricing rules only ever arrive as drafts.</p>
+          <p className="lp-small mt-auto">
+            Promotions, gift cards and pricing rules only ever arrive as drafts.
+          </p>
         </div>
         <div className="lp-card lp-card--soft sc-stack">
           <div className="sc-row flex-wrap">
@@ -46,7 +59,9 @@ export function AssistantSection() {
               </div>
             ))}
           </div>
-          <p className="lp-small mt-auto">Every run is logged with its figures, and can be paused, changed or retired from Settings.</p>
+          <p className="lp-small mt-auto">
+            Every run is logged with its figures, and can be paused, changed or retired from Settings.
+          </p>
         </div>
       </div>
     </Section>

@@ -8,7 +8,9 @@ export function RailsStrip() {
         <p className="lp-small flex-none">Runs on the rails you already trust.</p>
         <Marquee duration={46} className="min-w-0">
           {HOME_RAIL_BRANDS.map(([name, background]) => (
-            <span key={name} className="lp-rail-item"><span className="sc-dot" style={{ background }} /> {name}</span>
+            <span key={name} className="lp-rail-item">
+              <span className="sc-dot" style={{ background }} /> {name}
+            </span>
           ))}
         </Marquee>
       </div>

@@ -23,7 +23,14 @@ function Caption({ title, text }: Point) {
 
 function StoreRow({ yours = false }: { yours?: boolean }) {
   return (
-    <div className={clsx('sc-tile sc-row text-[14px]', yours ? 'border-(--lp-blue-line) bg-(--lp-blue-wash) font-semibold text-(--lp-blue-deep)' : 'sc-muted')}>
+    <div
+      className={clsx(
+        'sc-tile sc-row text-[14px]',
+        yours
+          ? 'border-(--lp-blue-line) bg-(--lp-blue-wash) font-semibold text-(--lp-blue-deep)'
+          : 'sc-muted',
+      )}
+    >
       <Lock size={14} aria-hidden="true" />
       <span className="flex-1">{yours ? 'Your store' : 'Another store'}</span>
       <span className="sc-label text-[10px] text-inherit">ISOLATED</span>
@@ -34,13 +41,27 @@ function StoreRow({ yours = false }: { yours?: boolean }) {
 export function WholeBusinessSection() {
   return (
     <Section>
-      <SectionHead center className="max-w-[860px]" eyebrow="The whole business"
-        title={<>Most platforms give you a storefront. We give you the <span className="lp-serif">whole business</span> behind it.</>}
-        lead="Running a store usually takes five tools and a spreadsheet. Merovant runs all of it in one place, and connects to the storefront and the tools you already use." />
-      <div className="mv-reveal"><DashboardScreenshot /></div>
+      <SectionHead
+        center
+        className="max-w-[860px]"
+        eyebrow="The whole business"
+        title={
+          <>
+            Most platforms give you a storefront. We give you the{' '}
+            <span className="lp-serif">whole business</span> behind it.
+          </>
+        }
+        lead="Running a store usually takes five tools and a spreadsheet. Merovant runs all of it in one place, and connects to the storefront and the tools you already use."
+      />
+      <div className="mv-reveal">
+        <DashboardScreenshot />
+      </div>
       <div className="lp-bento lp-stagger mt-10 grid-flow-dense md:mt-16">
         <div className={WIDE_CARD}>
-          <Caption title="Everything in one place" text="A product, a customer and a sale each exist once. Change one anywhere and the rest of the business already knows." />
+          <Caption
+            title="Everything in one place"
+            text="A product, a customer and a sale each exist once. Change one anywhere and the rest of the business already knows."
+          />
           <div className="grid grid-cols-2 gap-2">
             {AREAS.map((area, index) => (
               <div key={area} className="sc-tile bg-(--lp-bg) font-medium text-[14px]">
@@ -60,16 +81,29 @@ export function WholeBusinessSection() {
               </div>
             ))}
           </div>
-          <Caption title="Sell anywhere" text="One inventory behind your website, app, social and marketplaces, in the customer's currency." />
+          <Caption
+            title="Sell anywhere"
+            text="One inventory behind your website, app, social and marketplaces, in the customer's currency."
+          />
         </div>
         <div className={NARROW_CARD}>
           <div className="lp-mono grid grid-cols-5 gap-2 text-(--lp-blue)">
-            {['$', '£', '€', '¥', 'A$'].map((sign) => <span key={sign} className="sc-tile grid aspect-square place-items-center bg-(--lp-bg) p-0">{sign}</span>)}
+            {['$', '£', '€', '¥', 'A$'].map((sign) => (
+              <span key={sign} className="sc-tile grid aspect-square place-items-center bg-(--lp-bg) p-0">
+                {sign}
+              </span>
+            ))}
           </div>
-          <Caption title="Global from day one" text="Multi-currency pricing, regional shipping and tax are built in." />
+          <Caption
+            title="Global from day one"
+            text="Multi-currency pricing, regional shipping and tax are built in."
+          />
         </div>
         <div className={WIDE_CARD}>
-          <Caption title="Your data stays yours" text="Each store is walled off from every other. Your data is never pooled, and it is yours to export or delete." />
+          <Caption
+            title="Your data stays yours"
+            text="Each store is walled off from every other. Your data is never pooled, and it is yours to export or delete."
+          />
           <div className="grid gap-2">
             <StoreRow yours />
             <StoreRow />
