@@ -1,16 +1,18 @@
 import { randomBytes } from 'node:crypto'
 import type { Page } from '@playwright/test'
 import { expect, mailTo, signIn, test } from '../support/fixtures.ts'
-
-const SITE = (process.env.E2E_ADDRESS ?? '').replace(/\/\/[^:]+/, '//www.localhost')
+import { onHost } from '../support/servers.ts'
 
 const pathsOf = (links: (string | null)[]) =>
   links.filter((link): link is string => link?.startsWith('/') ?? false)
 
 async function expectSitePage(page: Page, path: string) {
-  await expect(page).toHaveURL(SITE + path)
+  await expect(page).toHaveURL(onHost('www', path))
   await expect(page.locator('main [data-screen-label] h1')).toBeVisible()
-  await expect(page.locator('link[rel=canonical]')).toHaveAttribute('href', path === '/' ? SITE : SITE + path)
+  await expect(page.locator('link[rel=canonical]')).toHaveAttribute(
+    'href',
+    onHost('www', path).replace(/\/$/, ''),
+  )
 }
 
 test('every link of header, footer and sitemap leads to a page', async ({ page, request }) => {
@@ -18,7 +20,7 @@ test('every link of header, footer and sitemap leads to a page', async ({ page, 
   const listed = [...sitemap.matchAll(/<loc>(.+?)<\/loc>/g)].map(
     ([, address]) => new URL(address ?? '').pathname,
   )
-  await page.goto(SITE)
+  await page.goto(onHost('www'))
   await expectSitePage(page, '/')
   const linked = pathsOf(
     await page
@@ -35,15 +37,15 @@ test('every link of header, footer and sitemap leads to a page', async ({ page, 
   }
   await page.getByRole('link', { name: 'Sign in' }).first().click()
   await expect(page.getByRole('button', { name: 'Sign in' })).toBeVisible()
-  await page.goto(`${SITE}/pricing`)
-  await expect(page).toHaveURL(`${SITE}/register/owner`)
+  await page.goto(onHost('www', '/pricing'))
+  await expect(page).toHaveURL(onHost('www', '/register/owner'))
 })
 
 test('"Start free" opens a store, whose owner then passes the home page by', async ({ page }) => {
   const code = randomBytes(3).toString('hex').toUpperCase()
-  const email = `visitor-${code.toLowerCase()}@e2e.test`
+  const email = `visitor-${code.toLowerCase()}@e2e.co.ke`
   const password = randomBytes(12).toString('hex')
-  await page.goto(SITE)
+  await page.goto(onHost('www'))
   await page.getByRole('main').getByRole('link', { name: 'Start free' }).first().click()
   await page.getByLabel('Full Name').fill('Ada Lovelace')
   await page.getByLabel('Email Address').fill(email)
@@ -61,13 +63,13 @@ test('"Start free" opens a store, whose owner then passes the home page by', asy
   await page.getByLabel('Verification Code').fill((await mailTo(email)).text?.match(/\b\d{6}\b/)?.[0] ?? '')
   await page.keyboard.press('Enter')
   await expect(page).toHaveURL(/\/dashboard$/)
-  await page.goto(SITE)
+  await page.goto(onHost('www'))
   await expect(page).toHaveURL(/\/dashboard$/)
 })
 
 test('on a phone the menu opens, navigates and releases the scroll', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 780 })
-  await page.goto(SITE)
+  await page.goto(onHost('www'))
   const body = page.locator('body')
   const open = page.getByRole('button', { name: 'Open menu' })
   const waysOut = [
@@ -90,17 +92,17 @@ test("an agency's host shows the legal pages and none of the marketing", async (
     route.fulfill({ json: { is_agency: true, brand_name: 'Tealworks' } }),
   )
   for (const path of ['/features/', '/FEATURES', '/f%65atures', '/integrations/', '/']) {
-    await page.goto(SITE + path)
-    await expect(page).toHaveURL(`${SITE}/login`)
+    await page.goto(onHost('www', path))
+    await expect(page).toHaveURL(onHost('www', '/login'))
   }
-  await page.goto(`${SITE}/privacy`, { waitUntil: 'networkidle' })
+  await page.goto(onHost('www', '/privacy'), { waitUntil: 'networkidle' })
   await expectSitePage(page, '/privacy')
 })
 
 test('outside links and the analytics tag appear only with their settings', async ({ page }) => {
   const outside = page.locator('.mv-v2 a[target=_blank]')
   const tag = page.locator('script[src*=googletagmanager]')
-  await page.goto(`${SITE}/features`)
+  await page.goto(onHost('www', '/features'))
   await expectSitePage(page, '/features')
   await expect(outside.or(tag)).toHaveCount(0)
 
@@ -119,7 +121,7 @@ test('outside links and the analytics tag appear only with their settings', asyn
       },
     })
   })
-  await page.goto(`${SITE}/features?from=mail#top`)
+  await page.goto(onHost('www', '/features?from=mail#top'))
   await expect(page.getByRole('link', { name: 'All systems operational' })).toHaveAttribute(
     'href',
     'https://status.example',

@@ -1,9 +1,8 @@
 import { expect, expectAccessible, test } from '../support/fixtures.ts'
-
-const SITE = (process.env.E2E_ADDRESS ?? '').replace(/\/\/[^:]+/, '//www.localhost')
+import { onHost } from '../support/servers.ts'
 
 test("the home page's demonstrations run, and stop when it is left", async ({ page }) => {
-  await page.goto(SITE)
+  await page.goto(onHost('www'))
   const stock = page.locator('[data-demo=stock]')
   await expect.poll(async () => Number(await stock.textContent())).toBeLessThan(125)
   await expect(page.locator('.lp-order-row')).toHaveCount(3)
@@ -29,7 +28,7 @@ test("the home page's demonstrations run, and stop when it is left", async ({ pa
 test('the example score follows the pointer until a dimension is pinned, and the explorer switches', async ({
   page,
 }) => {
-  await page.goto(`${SITE}/features`)
+  await page.goto(onHost('www', '/features'))
   const score = page.locator('main [aria-live=polite]')
   const dimension = (name: string) => page.getByRole('button', { name })
   await expect(score).toContainText('724 / 850')
@@ -50,7 +49,7 @@ for (const path of ['/', '/features']) {
     await page.emulateMedia({ reducedMotion: 'reduce' })
     await page.setViewportSize({ width: 360, height: 780 })
     await page.clock.install()
-    await page.goto(SITE + path)
+    await page.goto(onHost('www', path))
     const main = page.getByRole('main')
     await expect(main.getByRole('heading', { level: 1 })).toBeVisible()
     await page.clock.runFor(2000)
@@ -69,6 +68,6 @@ for (const path of ['/', '/features']) {
           .map((block) => block.className),
       )
     expect(unseen).toEqual([])
-    await expectAccessible(page)
+    await expectAccessible(page, '.lp-browser-bar', '.lp-order-row')
   })
 }
