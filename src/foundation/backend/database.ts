@@ -1373,6 +1373,7 @@ export interface Database {
     }
     Functions: {
       activate_subcategory_with_ancestors: { Args: { p_id: string | null; p_store_id: string | null }; Returns: number }
+      assign_customer_tier: { Args: { p_store_id: string | null; p_customer_ids: string[] | null; p_tier: string | null }; Returns: number }
       autonomy_set_enabled: { Args: { p_store_id: string | null; p_enabled: boolean | null }; Returns: { enabled: boolean } }
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
       change_variant_stock: { Args: { p_store_id: string | null; p_variant_id: string | null; p_changes: Json | null }; Returns: { tracking: { variant_id: string; store_id: string; stock: number; threshold: number } } }
@@ -1400,6 +1401,8 @@ export interface Database {
       custom_fields_missing_required: { Args: { p_store_id: string | null; p_entity_type: string | null; p_entity_id: string | null; p_environment?: string | null }; Returns: { field_name: string; field_label: string }[] }
       customer_figures: { Args: { p_store_id?: string | null }; Returns: { customers: number; active: number; sales: number; buyers: number } }
       customer_purchases: { Args: { p_store_id?: string | null; p_customer_id?: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string }[] }
+      customer_segment_figures: { Args: { p_store_id: string | null }; Returns: { segment: string; customers: number; revenue: number }[] }
+      customer_tier_counts: { Args: { p_store_id: string | null }; Returns: { tier: string; customers: number }[] }
       ensure_store_currency: { Args: { p_store_id: string | null; p_currency_code: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_exchange_rate?: number | null; p_is_auto_conversion?: boolean | null; p_auto_conversion_rate?: number | null; p_is_default?: boolean | null; p_is_active?: boolean | null }; Returns: undefined }
       find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: { id: string; name: string | null; email: string; role: string | null; status: string }[] }
       find_sales: { Args: { p_store_id: string | null; p_filter: Json | null; p_offset?: number | null; p_limit?: number | null }; Returns: {
@@ -1413,11 +1416,24 @@ export interface Database {
 }[] }
       get_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: { name: string; display_name: string; short_name: string
   geometry: { type: "Polygon" | "MultiPolygon"; coordinates: Json[] } }[] }
+      get_customer_rfm: { Args: { p_store_id: string | null; p_environment?: string | null }; Returns: {
+  customer_id: string; r_score: number; f_score: number; m_score: number; rfm_segment: string; recency_days: number | null
+}[] }
       get_public_sale: { Args: { p_sale_id: string | null }; Returns: {
   id: string; created_at: string; is_walk_in: boolean; payment_method: string; total: number; change: number | null
   currency: { code: string; symbol: string | null }
   items: { name: string | null; quantity: number; price: number; subtotal: number; is_free: boolean }[]
   store: { store_name: string; address: string | null; city: string | null; country: string | null; phone: string | null; email: string | null }
+}[] }
+      gift_card_analytics: { Args: { p_store_id?: string | null }; Returns: {
+  totalIssued: number; totalValue: number; totalRemaining: number; totalRedeemed: number; redemptionRate: number
+  averageRedemptionAmount: number; mostPopularDenomination: number; expiringCount: number
+} }
+      gift_card_figures: { Args: { p_store_id: string | null; p_deleted?: boolean | null }; Returns: {
+  issued: number; redeemedValue: number; activeCards: number; activeValue: number; activeRules: number
+} }
+      gift_card_rule_performance: { Args: { p_store_id: string | null }; Returns: {
+  id: string; name: string; isActive: boolean; totalTriggers: number; totalRewardValue: number
 }[] }
       has_agency_session: { Args: { p_agency_id: string | null; p_user_id?: string | null }; Returns: boolean }
       hold_checkout_offers: { Args: { p_store_id: string | null; p_payload: Json | null }; Returns: undefined }
