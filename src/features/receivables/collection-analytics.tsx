@@ -53,7 +53,10 @@ export function CollectionAnalytics({ summary }: { summary: CollectionSummary })
             {...byStatus}
             title="Collection Status Distribution"
             kind="donut"
-            rows={statuses.map((one) => ({ ...one, name: `${one.name}: ${Math.round((one.amount / whole) * 100)}%` }))}
+            rows={statuses.map((one) => ({
+              ...one,
+              name: `${one.name}: ${Math.round((one.amount / whole) * 100)}%`,
+            }))}
           />
           <Chart {...byStatus} title="Collection Status Amounts" rows={statuses} />
         </div>

@@ -10,7 +10,13 @@ import type { CollectionActions } from './use-collection-actions'
 const customerOf = (row: Collection) => row.customer_name ?? 'N/A'
 const statusOf = (row: Collection) => <CollectionStatusBadge status={row.status} />
 
-export function CollectionList({ collections, actions }: { collections: Collection[]; actions: CollectionActions }) {
+export function CollectionList({
+  collections,
+  actions,
+}: {
+  collections: Collection[]
+  actions: CollectionActions
+}) {
   const { formatPrice } = useCurrency()
   const columns: DataListColumn<Collection>[] = [
     {
@@ -90,7 +96,12 @@ function RowActions({ row, actions }: { row: Collection; actions: CollectionActi
           />
         </>
       )}
-      <IconButton size="sm" icon={<FileText />} label="Generate Invoice" onClick={() => actions.generateInvoice(row)} />
+      <IconButton
+        size="sm"
+        icon={<FileText />}
+        label="Generate Invoice"
+        onClick={() => actions.generateInvoice(row)}
+      />
       <IconButton
         size="sm"
         icon={<Pencil />}

@@ -20,7 +20,12 @@ import { InvoiceSettingsScreen } from './settings/invoice-settings-screen'
 const TABS = [
   { value: 'collections', label: 'Collections', shortLabel: 'List', icon: <HandCoins aria-hidden="true" /> },
   { value: 'metrics', label: 'Analytics', icon: <ChartColumn aria-hidden="true" /> },
-  { value: 'invoice-settings', label: 'Invoice settings', shortLabel: 'Invoice', icon: <Settings aria-hidden="true" /> },
+  {
+    value: 'invoice-settings',
+    label: 'Invoice settings',
+    shortLabel: 'Invoice',
+    icon: <Settings aria-hidden="true" />,
+  },
 ] as const
 
 export default function CollectionsPage() {
@@ -29,7 +34,11 @@ export default function CollectionsPage() {
   const [adding, setAdding] = useState<'collection' | 'type' | null>(null)
   const close = () => setAdding(null)
   return (
-    <QueryState query={query} loading={<PageSkeleton statCards={4} />} errorTitle="Failed to load data. Please try again.">
+    <QueryState
+      query={query}
+      loading={<PageSkeleton statCards={4} />}
+      errorTitle="Failed to load data. Please try again."
+    >
       {(summary) => (
         <div className="flex flex-col gap-4">
           <PageHeader
@@ -74,7 +83,11 @@ function Figures({ summary }: { summary: CollectionSummary }) {
   const { pending, partial, overdue, paid } = summary.by_status
   return (
     <StatGrid>
-      <StatCard label="Pending Collections" value={formatPrice(pending + partial)} detail="Requires follow-up" />
+      <StatCard
+        label="Pending Collections"
+        value={formatPrice(pending + partial)}
+        detail="Requires follow-up"
+      />
       <StatCard
         label="Overdue Amount"
         value={formatPrice(overdue)}

@@ -27,7 +27,11 @@ export function CollectionsTab() {
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-4">
       <Toolbar
-        end={query.data && <p className="text-ink-faint text-sm">{`Showing ${from}-${to} of ${total} collections`}</p>}
+        end={
+          query.data && (
+            <p className="text-ink-faint text-sm">{`Showing ${from}-${to} of ${total} collections`}</p>
+          )
+        }
       >
         <SearchField
           label="Search collections"
@@ -50,7 +54,9 @@ export function CollectionsTab() {
           <EmptyState
             icon={<HandCoins />}
             title="No collections found."
-            description={list.isFiltered ? 'Try another search or status.' : 'Add your first collection to get started.'}
+            description={
+              list.isFiltered ? 'Try another search or status.' : 'Add your first collection to get started.'
+            }
           />
         }
       >

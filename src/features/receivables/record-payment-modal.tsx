@@ -62,7 +62,12 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
     onSubmit: (values) => record.mutateAsync({ ...values, id, collection_id: collection.id }),
   })
   return (
-    <FormDialog form={form} title="Record Payment for Collection" submitLabel="Record Payment" onClose={onClose}>
+    <FormDialog
+      form={form}
+      title="Record Payment for Collection"
+      submitLabel="Record Payment"
+      onClose={onClose}
+    >
       <DetailList
         className="rounded-lg bg-canvas p-3 tabular-nums"
         items={[
@@ -83,7 +88,12 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
         />
         <DateField form={form} name="payment_date" label="Payment Date" disabled={isSale} />
       </div>
-      <SelectField form={form} name="payment_method" label="Payment Method" options={COLLECTION_PAYMENT_METHODS} />
+      <SelectField
+        form={form}
+        name="payment_method"
+        label="Payment Method"
+        options={COLLECTION_PAYMENT_METHODS}
+      />
       <TextField
         form={form}
         name="transaction_reference"
@@ -91,7 +101,13 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
         placeholder="Enter transaction reference (optional)"
       />
       {!isSale && (
-        <TextareaField form={form} name="notes" label="Notes" rows={2} placeholder="Additional notes (optional)" />
+        <TextareaField
+          form={form}
+          name="notes"
+          label="Notes"
+          rows={2}
+          placeholder="Additional notes (optional)"
+        />
       )}
     </FormDialog>
   )

@@ -17,10 +17,18 @@ import { RecordPaymentModal } from './record-payment-modal'
 function deletionQuestion(row: Collection, unpaid: string): ConfirmOptions {
   const question = deleteQuestion('this collection')
   if (row.status === 'written_off') {
-    return { ...question, title: 'Delete written-off collection?', message: 'This will remove it from records.' }
+    return {
+      ...question,
+      title: 'Delete written-off collection?',
+      message: 'This will remove it from records.',
+    }
   }
   if (row.amount_paid > 0) {
-    return { ...question, title: 'Delete collection with payments?', message: `This will reverse ${unpaid} from revenue.` }
+    return {
+      ...question,
+      title: 'Delete collection with payments?',
+      message: `This will reverse ${unpaid} from revenue.`,
+    }
   }
   return question
 }
@@ -57,7 +65,9 @@ export function useCollectionActions() {
     edit: (row: Collection) => opening.mutate(row.id),
     async writeOff(row: Collection) {
       const title = `Write off ${formatPrice(row.balance)} as bad debt?`
-      if (await confirm({ title, message: 'This cannot be undone.', confirmLabel: 'Write off', tone: 'danger' })) {
+      if (
+        await confirm({ title, message: 'This cannot be undone.', confirmLabel: 'Write off', tone: 'danger' })
+      ) {
         writingOff.mutate(row.id)
       }
     },

@@ -289,7 +289,10 @@ describe('a receivable', () => {
     await post(id)
     const line = { is_product: false, description: 'Repair', quantity: 1, unit_price: 100 }
     await insert('collection_items', { collection_id: id, ...line })
-    await backend.database.query(`select pay_invoice_as_sale($1, $2, '{"payment_method": "Cash"}')`, [shop.id, id])
+    await backend.database.query(`select pay_invoice_as_sale($1, $2, '{"payment_method": "Cash"}')`, [
+      shop.id,
+      id,
+    ])
     expect(await ledgerOf(id)).toEqual({ 1101: 0, 4001: 0 })
   })
 

@@ -3,7 +3,11 @@ import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { uploadViaPresignedUrl } from '@/services/media/uploads'
 
 /** Stores a copy of the invoice and returns its address. Never fails: the user has the file already. */
-export async function uploadInvoicePdf(collectionId: string, pdf: Blob, storeId: string): Promise<string | null> {
+export async function uploadInvoicePdf(
+  collectionId: string,
+  pdf: Blob,
+  storeId: string,
+): Promise<string | null> {
   try {
     await setStoreContext(storeId)
     const file = new File([pdf], `${collectionId}-${Date.now()}.pdf`, { type: 'application/pdf' })

@@ -11,7 +11,12 @@ const methods = () => backendClient.from('invoice_payment_settings')
 async function getPaymentMethods(storeId: string): Promise<InvoicePaymentMethod[]> {
   await setStoreContext(storeId)
   return unwrap(
-    await methods().select('*').eq('store_id', storeId).order('display_order').order('id').limit(DEFAULT_QUERY_CAP),
+    await methods()
+      .select('*')
+      .eq('store_id', storeId)
+      .order('display_order')
+      .order('id')
+      .limit(DEFAULT_QUERY_CAP),
   )
 }
 

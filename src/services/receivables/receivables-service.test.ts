@@ -16,7 +16,8 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 
-const sql = <Row>(text: string, ...values: unknown[]) => backend.database.query<Row>(text, [shop.id, ...values])
+const sql = <Row>(text: string, ...values: unknown[]) =>
+  backend.database.query<Row>(text, [shop.id, ...values])
 
 beforeEach(async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -28,16 +29,34 @@ beforeEach(async () => {
 })
 
 async function save(changes: Partial<CollectionDraft> = {}): Promise<string> {
-  const draft = { id: randomUUID(), customer_id: customer, amount: 100, due_date: '2999-01-01', items: [], ...changes }
+  const draft = {
+    id: randomUUID(),
+    customer_id: customer,
+    amount: 100,
+    due_date: '2999-01-01',
+    items: [],
+    ...changes,
+  }
   await service.saveCollection(shop.id, draft)
   return draft.id
 }
 
 const pay = (collection_id: string, amount: number, id = randomUUID()) =>
-  service.recordCollectionPayment(shop.id, { id, collection_id, amount, payment_date: '2026-01-05', payment_method: 'Cash' })
+  service.recordCollectionPayment(shop.id, {
+    id,
+    collection_id,
+    amount,
+    payment_date: '2026-01-05',
+    payment_method: 'Cash',
+  })
 
 const read = (id: string) => service.getCollectionWithItems(shop.id, id)
-const line = (quantity: number, unit_price: number) => ({ is_product: false, description: 'Repair', quantity, unit_price })
+const line = (quantity: number, unit_price: number) => ({
+  is_product: false,
+  description: 'Repair',
+  quantity,
+  unit_price,
+})
 
 /** The balances of the accounts that have one. */
 async function ledger() {
@@ -70,7 +89,10 @@ test('a receivable is part paid, falls overdue and is written off', async () => 
 test("the due day ends in the store's zone", async () => {
   const due_date = new Date().toLocaleDateString('en-CA', { timeZone: 'Pacific/Pago_Pago' })
   const id = await save({ due_date })
-  for (const [zone, status] of [['Pacific/Pago_Pago', 'pending'], ['Pacific/Kiritimati', 'overdue']]) {
+  for (const [zone, status] of [
+    ['Pacific/Pago_Pago', 'pending'],
+    ['Pacific/Kiritimati', 'overdue'],
+  ]) {
     await sql('update stores set timezone = $2 where id = $1', zone)
     expect((await read(id)).status).toBe(status)
   }
@@ -113,13 +135,14 @@ test('an invoice with lines takes only its full balance, as one sale', async () 
   await Promise.all([pay(id, 58, key), pay(id, 58, key)])
   await expect(pay(id, 58)).rejects.toThrow('cannot exceed')
   await expect(save({ id })).rejects.toThrow('paid as a sale')
-  expect(await sql('select total::float, tax_amount::float, customer_id from sales where store_id = $1')).toEqual([
-    { total: 58, tax_amount: 8, customer_id: customer },
-  ])
+  expect(
+    await sql('select total::float, tax_amount::float, customer_id from sales where store_id = $1'),
+  ).toEqual([{ total: 58, tax_amount: 8, customer_id: customer }])
 })
 
 test('invoice numbers are drawn once each', async () => {
-  const reference = async (changes?: Partial<CollectionDraft>) => (await read(await save(changes))).reference_number
+  const reference = async (changes?: Partial<CollectionDraft>) =>
+    (await read(await save(changes))).reference_number
   const id = randomUUID()
   expect([await reference({ id }), await reference({ id })]).toEqual(['INV-00001', 'INV-00001'])
   await save({ reference_number: 'KC-00041' })
@@ -138,20 +161,32 @@ test('the list is searched and summed on the server', async () => {
   await pay(await save({ amount: 50, issue_date: '2026-01-20' }), 20)
   const count = async (search: string, status = 'all') =>
     (await service.getCollections(shop.id, { filters: { search, status }, sort: null, from: 0, to: 0 })).total
-  expect([await count('n, ltd (50%)'), await count('bEAN'), await count('b%s'), await count('', 'paid')]).toEqual([3, 1, 0, 1])
+  expect([
+    await count('n, ltd (50%)'),
+    await count('bEAN'),
+    await count('b%s'),
+    await count('', 'paid'),
+  ]).toEqual([3, 1, 0, 1])
   expect(await service.getCollectionSummary(shop.id)).toEqual({
     count: 3,
     amount: 200,
     collected: 120,
     active_customers: 1,
     by_status: { pending: 50, partial: 30, paid: 100, overdue: 0, cancelled: 0 },
-    by_month: [{ month: '2025-12', amount: 50 }, { month: '2026-01', amount: 150 }],
+    by_month: [
+      { month: '2025-12', amount: 50 },
+      { month: '2026-01', amount: 150 },
+    ],
   })
 })
 
 test('nobody writes past the procedures, and those refuse cashiers and other stores', async () => {
   const id = await save()
-  const direct = await backend.client(shop.token).from('collections').update({ amount_paid: 100 }).eq('id', id)
+  const direct = await backend
+    .client(shop.token)
+    .from('collections')
+    .update({ amount_paid: 100 })
+    .eq('id', id)
   expect(direct.error?.code).toBe('42501')
   actAs(backend, await addEmployee(backend, shop, 'cashier'))
   await expect(pay(id, 1)).rejects.toMatchObject({ code: '42501' })

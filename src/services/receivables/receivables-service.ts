@@ -19,7 +19,9 @@ export interface CollectionFilters {
 /** An "or" filter for the text as typed: escaped for the pattern, then quoted for the filter. */
 function searchFilter(text: string): string {
   const pattern = JSON.stringify(`%${text.replace(/[\\%_]/g, '\\$&')}%`)
-  return ['customer_name', 'description', 'reference_number'].map((column) => `${column}.ilike.${pattern}`).join(',')
+  return ['customer_name', 'description', 'reference_number']
+    .map((column) => `${column}.ilike.${pattern}`)
+    .join(',')
 }
 
 export async function getCollections(
@@ -59,7 +61,10 @@ export async function getCollectionSummary(storeId: string) {
 export type CollectionSummary = Awaited<ReturnType<typeof getCollectionSummary>>
 
 export const collectionSummaryQuery = (storeId: string) =>
-  queryOptions({ queryKey: [storeId, 'collections', 'summary'], queryFn: () => getCollectionSummary(storeId) })
+  queryOptions({
+    queryKey: [storeId, 'collections', 'summary'],
+    queryFn: () => getCollectionSummary(storeId),
+  })
 
 /** The lines of an invoice in their order; a plain amount due has none. */
 export async function getCollectionItems(collectionId: string, storeId: string): Promise<CollectionItem[]> {
@@ -89,7 +94,10 @@ export async function getCollectionWithItems(storeId: string, collectionId: stri
 
 export type CollectionWithItems = Awaited<ReturnType<typeof getCollectionWithItems>>
 
-export async function getLatestPayment(storeId: string, collectionId: string): Promise<CollectionPayment | null> {
+export async function getLatestPayment(
+  storeId: string,
+  collectionId: string,
+): Promise<CollectionPayment | null> {
   await setStoreContext(storeId)
   return unwrap(
     await backendClient
@@ -107,7 +115,13 @@ export type CollectionDraft = Pick<Collection, 'id' | 'customer_id' | 'due_date'
   Partial<
     Pick<
       Collection,
-      'collection_type_id' | 'reference_number' | 'issue_date' | 'description' | 'notes' | 'amount' | 'tax_rate'
+      | 'collection_type_id'
+      | 'reference_number'
+      | 'issue_date'
+      | 'description'
+      | 'notes'
+      | 'amount'
+      | 'tax_rate'
     >
   > & {
     items: (Pick<CollectionItem, 'is_product' | 'description' | 'quantity' | 'unit_price'> &
@@ -115,7 +129,10 @@ export type CollectionDraft = Pick<Collection, 'id' | 'customer_id' | 'due_date'
   }
 
 /** Adds or edits a receivable and replaces its lines. A new one without a reference draws the next number. */
-export async function saveCollection(storeId: string, { id, items, ...values }: CollectionDraft): Promise<void> {
+export async function saveCollection(
+  storeId: string,
+  { id, items, ...values }: CollectionDraft,
+): Promise<void> {
   await setStoreContext(storeId)
   unwrap(
     await backendClient.rpc('save_collection', {
@@ -150,7 +167,9 @@ export async function recordCollectionPayment(storeId: string, payment: PaymentD
 
 export async function writeOffCollection(collectionId: string, storeId: string): Promise<void> {
   await setStoreContext(storeId)
-  unwrap(await backendClient.rpc('write_off_collection', { p_store_id: storeId, p_collection_id: collectionId }))
+  unwrap(
+    await backendClient.rpc('write_off_collection', { p_store_id: storeId, p_collection_id: collectionId }),
+  )
 }
 
 /** The backend reverses what is unpaid of it in the same transaction. */

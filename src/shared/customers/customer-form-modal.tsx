@@ -40,7 +40,9 @@ export function CustomerFormModal({ customer, onSubmit, onClose, customFieldProp
       onSubmit({ ...values, id: customer?.id }).then(
         (outcome) => (outcome === false ? undefined : onClose()),
         (error: unknown) =>
-          form.setError('root', { message: getErrorMessage(error, 'An error occurred while saving the customer') }),
+          form.setError('root', {
+            message: getErrorMessage(error, 'An error occurred while saving the customer'),
+          }),
       ),
   })
   const failure = form.formState.errors.root?.message
@@ -55,9 +57,22 @@ export function CustomerFormModal({ customer, onSubmit, onClose, customFieldProp
     >
       {failure && <Notice tone="danger">{failure}</Notice>}
       <TextField {...field} name="name" label="Name" required placeholder="Enter customer name" />
-      <TextField {...field} name="email" type="email" label="Email" required placeholder="Enter email address" />
+      <TextField
+        {...field}
+        name="email"
+        type="email"
+        label="Email"
+        required
+        placeholder="Enter email address"
+      />
       <TextField {...field} name="phone" type="tel" label="Phone" required placeholder="Enter phone number" />
-      <TextareaField {...field} name="address" label="Address (Optional)" rows={3} placeholder="Enter address" />
+      <TextareaField
+        {...field}
+        name="address"
+        label="Address (Optional)"
+        rows={3}
+        placeholder="Enter address"
+      />
       {customFieldProps && (
         <div className="border-line-soft border-t pt-4 empty:hidden">
           <CustomFieldsPanel {...customFieldProps} />

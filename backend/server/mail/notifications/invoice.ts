@@ -21,11 +21,17 @@ const request = z.object({
       pdfBase64: z
         .string()
         .max(MAX_PDF_LENGTH, 'The invoice is too large to send by email.')
-        .refine((text) => text.startsWith(PDF_SIGNATURE) && !/[^\w+/=]/.test(text), 'The attachment is not a PDF.')
+        .refine(
+          (text) => text.startsWith(PDF_SIGNATURE) && !/[^\w+/=]/.test(text),
+          'The attachment is not a PDF.',
+        )
         .optional(),
       pdfFilename: z.string().min(1).max(200).optional(),
     })
-    .refine((data) => !data.pdfBase64 === !data.pdfFilename, 'The attachment needs its content and its name.'),
+    .refine(
+      (data) => !data.pdfBase64 === !data.pdfFilename,
+      'The attachment needs its content and its name.',
+    ),
 })
 
 interface Invoice {

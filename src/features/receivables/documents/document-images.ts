@@ -39,6 +39,8 @@ export async function loadLogo(pdf: PDFDocument, url: string | null | undefined)
 /** One for each line, loaded side by side; null where there is none or it doesn't load. */
 export function loadItemPictures(pdf: PDFDocument, items: readonly { image_url: string | null }[]) {
   return Promise.all(
-    items.map(({ image_url }) => (image_url ? loadImageAsPng(pdf, image_url, ITEM_PIXELS).catch(() => null) : null)),
+    items.map(({ image_url }) =>
+      image_url ? loadImageAsPng(pdf, image_url, ITEM_PIXELS).catch(() => null) : null,
+    ),
   )
 }

@@ -29,6 +29,9 @@ export const labelled = (label: string, value: Text) => (value ? `${label}: ${va
 
 /** The lines under the store's name. */
 export const storeLines = ({ address, city, country, phone, email }: StoreDetails): string[] =>
-  [address ?? '', [city, country].filter(Boolean).join(', '), labelled('Tel', phone), labelled('Email', email)].filter(
-    Boolean,
-  )
+  [
+    address ?? '',
+    [city, country].filter(Boolean).join(', '),
+    labelled('Tel', phone),
+    labelled('Email', email),
+  ].filter(Boolean)

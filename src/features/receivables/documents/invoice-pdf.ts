@@ -1,5 +1,10 @@
 import { rgb } from '@cantoo/pdf-lib'
-import { type CurrencyDescriptor, DEFAULT_CURRENCY, formatMoney, roundToCents } from '@/foundation/money/money'
+import {
+  type CurrencyDescriptor,
+  DEFAULT_CURRENCY,
+  formatMoney,
+  roundToCents,
+} from '@/foundation/money/money'
 import type { Collection } from '@/services/receivables/receivables-service'
 import type { InvoiceSettings } from '@/services/settings/store-settings-service'
 import { grey } from '@/shared/receipts/pdf-sheet'
@@ -35,7 +40,11 @@ async function drawHeading(out: DocumentWriter, input: InvoiceDocumentInput): Pr
   const { collection, storeDetails, customerDetails: customer } = input
   const logo = await loadLogo(out.pdf, input.invoiceSettings.show_logo === false ? null : storeDetails.logo)
   if (logo) out.down(out.picture(logo, 75) + 15)
-  await out.lines(storeDetails.name?.toUpperCase(), { size: 16, bold: true, align: logo ? 'centre' : undefined }, 20)
+  await out.lines(
+    storeDetails.name?.toUpperCase(),
+    { size: 16, bold: true, align: logo ? 'centre' : undefined },
+    20,
+  )
   for (const line of storeLines(storeDetails)) await out.lines(line, { size: 9 }, 12)
 
   out.down(20)
@@ -54,7 +63,8 @@ async function drawHeading(out: DocumentWriter, input: InvoiceDocumentInput): Pr
   out.down(25)
   await out.lines('BILL TO:', { size: 11, bold: true }, 18)
   await out.lines(customer.name, { size: 10, bold: true }, 14)
-  for (const line of [customer.email, customer.phone, customer.address]) await out.lines(line, { size: 9 }, 12)
+  for (const line of [customer.email, customer.phone, customer.address])
+    await out.lines(line, { size: 9 }, 12)
   out.down(25)
 }
 
@@ -63,7 +73,11 @@ function drawBand(out: DocumentWriter, height: number): void {
   out.page.drawRectangle({ x: LEFT, y: out.y - height, width: RIGHT - LEFT, height, color: grey(0.95) })
 }
 
-async function drawItems(out: DocumentWriter, items: readonly DocumentLineItem[], money: Money): Promise<void> {
+async function drawItems(
+  out: DocumentWriter,
+  items: readonly DocumentLineItem[],
+  money: Money,
+): Promise<void> {
   const head = { size: 9, bold: true }
   drawBand(out, 22)
   out.down(15)
@@ -125,7 +139,11 @@ async function drawTotals(out: DocumentWriter, input: InvoiceDocumentInput, mone
   out.rule(1, grey(0.7))
   out.down(20)
   await out.text('TOTAL DUE:', { size: 12, bold: true, x: COLUMN.label })
-  await out.text(money(balance), { size: 14, bold: true, color: rgb(0, 0.5, 0), ...AMOUNT, room: 98 }, out.y - 2)
+  await out.text(
+    money(balance),
+    { size: 14, bold: true, color: rgb(0, 0.5, 0), ...AMOUNT, room: 98 },
+    out.y - 2,
+  )
   out.down(40)
 }
 

@@ -5,7 +5,13 @@ import type { Collection } from '@/services/receivables/receivables-service'
 import { lettersOf } from '@/shared/pdf/letters'
 import { grey } from '@/shared/receipts/pdf-sheet'
 import { loadItemPictures, loadLogo } from './document-images'
-import { type CustomerDetails, type DocumentLineItem, labelled, type StoreDetails, storeLines } from './document-input'
+import {
+  type CustomerDetails,
+  type DocumentLineItem,
+  labelled,
+  type StoreDetails,
+  storeLines,
+} from './document-input'
 import { CENTRE, DocumentWriter, RIGHT } from './document-writer'
 
 export interface PaymentReceiptInput {
@@ -35,7 +41,10 @@ function drawPaidBadge(out: DocumentWriter): void {
   const y = out.y - BADGE_SIZE / 2
   out.page.drawCircle({ x: CENTRE, y, size: BADGE_SIZE / 2, borderWidth: 3, borderColor: GREEN })
   const length = 0.35 * BADGE_SIZE
-  const point = (across: number, up: number) => ({ x: CENTRE + (across - 0.5) * length, y: y + (up - 0.25) * length })
+  const point = (across: number, up: number) => ({
+    x: CENTRE + (across - 0.5) * length,
+    y: y + (up - 0.25) * length,
+  })
   const stroke = { thickness: 3, color: GREEN }
   out.page.drawLine({ start: point(0, 0), end: point(0.4, -0.5), ...stroke })
   out.page.drawLine({ start: point(0.4, -0.5), end: point(1, 0.3), ...stroke })
@@ -92,10 +101,19 @@ async function shorten(out: DocumentWriter, text: string): Promise<string> {
   const letters = lettersOf(text)
   let kept = letters.length
   while (kept > 3 && (await out.widthOf(letters.slice(0, kept).join(''), ITEM)) > ITEM.room) kept -= 2
-  return kept === letters.length ? text : `${letters.slice(0, kept).join('').replace(/\s+\S*$/, '')}…`
+  return kept === letters.length
+    ? text
+    : `${letters
+        .slice(0, kept)
+        .join('')
+        .replace(/\s+\S*$/, '')}…`
 }
 
-async function drawItems(out: DocumentWriter, items: readonly DocumentLineItem[], money: Money): Promise<void> {
+async function drawItems(
+  out: DocumentWriter,
+  items: readonly DocumentLineItem[],
+  money: Money,
+): Promise<void> {
   const head = { size: 9, bold: true, color: grey(0.4) }
   const total = { x: RIGHT, align: 'right', room: 78 } as const
   await out.text('ITEM', { ...head, x: COLUMN.item })

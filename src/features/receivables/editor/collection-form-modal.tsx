@@ -62,9 +62,20 @@ export function CollectionFormModal({ collection, onClose }: Props) {
       <div className="grid gap-4 sm:grid-cols-3">
         <DateField form={form} name="issue_date" label="Issue Date" />
         <DateField form={form} name="due_date" label="Due Date" />
-        <TextField form={form} name="reference_number" label="Reference Number" placeholder="Auto-generated if left blank" />
+        <TextField
+          form={form}
+          name="reference_number"
+          label="Reference Number"
+          placeholder="Auto-generated if left blank"
+        />
       </div>
-      <TextareaField form={form} name="notes" label="Notes" rows={2} placeholder="Additional notes (optional)" />
+      <TextareaField
+        form={form}
+        name="notes"
+        label="Notes"
+        rows={2}
+        placeholder="Additional notes (optional)"
+      />
     </FormDialog>
   )
 }

@@ -51,7 +51,8 @@ export function invoiceTotals({ lines, tax_rate }: Pick<CollectionFormValues, 'l
 }
 
 function check(values: CollectionFormValues, context: z.RefinementCtx): void {
-  const fail = (message: string, ...path: (string | number)[]) => context.addIssue({ code: 'custom', message, path })
+  const fail = (message: string, ...path: (string | number)[]) =>
+    context.addIssue({ code: 'custom', message, path })
   if (!values.customer_id) fail('Customer is required', 'customer_id')
   if (!values.due_date) fail('Due date is required', 'due_date')
   if (values.lines.length === 0) {
@@ -86,7 +87,9 @@ export const collectionSchema = fields.superRefine(check).transform(
   }),
 )
 
-type Taxed = Pick<CollectionWithItems, 'amount' | 'tax_rate'> & { line_items: { line_total: number | null }[] }
+type Taxed = Pick<CollectionWithItems, 'amount' | 'tax_rate'> & {
+  line_items: { line_total: number | null }[]
+}
 
 /** The invoice's own rate. Where none was stored, the shortest one that gives the same total. */
 export function taxRateOf({ amount, tax_rate, line_items }: Taxed): number | null {

@@ -1,6 +1,10 @@
 import * as z from 'zod'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { type CollectionType, createCollectionType, updateCollectionType } from '@/services/receivables/collection-types'
+import {
+  type CollectionType,
+  createCollectionType,
+  updateCollectionType,
+} from '@/services/receivables/collection-types'
 import { TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { optionalText, requiredText } from '@/shared/forms/schemas'
@@ -43,7 +47,13 @@ export function CollectionTypeFormModal({ collectionType, onSaved, onClose }: Pr
       onClose={onClose}
     >
       <TextField form={form} name="name" label="Name" placeholder="Enter collection type name" />
-      <TextareaField form={form} name="description" label="Description" rows={3} placeholder="Enter description (optional)" />
+      <TextareaField
+        form={form}
+        name="description"
+        label="Description"
+        rows={3}
+        placeholder="Enter description (optional)"
+      />
     </FormDialog>
   )
 }

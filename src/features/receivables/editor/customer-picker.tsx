@@ -16,7 +16,8 @@ export function CustomerPicker({ form, collection }: { form: CollectionForm; col
   const customers = useStoreQuery(['customers', 'all'], getAllCustomersForStore)
   const [isAdding, setIsAdding] = useState(false)
   const create = useStoreMutation({
-    mutationFn: (store_id, row: Omit<NewRow<'customers'>, 'store_id'>) => createCustomer({ ...row, store_id }),
+    mutationFn: (store_id, row: Omit<NewRow<'customers'>, 'store_id'>) =>
+      createCustomer({ ...row, store_id }),
     invalidates: [['customers']],
     errorToast: 'Failed to create customer. Please try again.',
     onSuccess: ({ id }) => {
@@ -57,7 +58,13 @@ export function CustomerPicker({ form, collection }: { form: CollectionForm; col
         emptyText="No matching customer"
         onCreate={(name) => create.mutate({ name })}
       />
-      <Button className="mt-6.5" aria-label="Add customer" icon={<Plus />} busy={create.isPending} onClick={() => setIsAdding(true)}>
+      <Button
+        className="mt-6.5"
+        aria-label="Add customer"
+        icon={<Plus />}
+        busy={create.isPending}
+        onClick={() => setIsAdding(true)}
+      >
         Add
       </Button>
       {isAdding && (

@@ -19,7 +19,11 @@ interface ProductOption extends SelectOption {
 }
 
 function toOption(item: InventoryItem, formatPrice: (amount: unknown) => string): ProductOption {
-  const facts = [item.sku && `SKU ${item.sku}`, formatPrice(item.price), item.stock !== null && `${item.stock} in stock`]
+  const facts = [
+    item.sku && `SKU ${item.sku}`,
+    formatPrice(item.price),
+    item.stock !== null && `${item.stock} in stock`,
+  ]
   return {
     value: item.variant_id,
     label: [item.name, item.variant_name].filter(Boolean).join(' — '),
@@ -64,9 +68,9 @@ export function InvoiceLines({ form, locked }: { form: CollectionForm; locked: b
       </div>
       {fields.length === 0 ? (
         <p className="text-ink-faint text-xs">
-          Add inventory products or custom rows (e.g. Delivery, Service fee). When the invoice is paid, products reduce
-          stock and the whole thing posts as a sale linked to the customer. Leave empty for a plain amount-due
-          collection.
+          Add inventory products or custom rows (e.g. Delivery, Service fee). When the invoice is paid,
+          products reduce stock and the whole thing posts as a sale linked to the customer. Leave empty for a
+          plain amount-due collection.
         </p>
       ) : (
         <>
@@ -176,7 +180,13 @@ function Line({ form, index, line, locked, products, isLoading, onRemove }: Line
           />
         )}
       </div>
-      <NumberField form={form} name={`${path}.quantity`} label="Qty" digits={line.is_product ? 0 : 2} disabled={locked} />
+      <NumberField
+        form={form}
+        name={`${path}.quantity`}
+        label="Qty"
+        digits={line.is_product ? 0 : 2}
+        disabled={locked}
+      />
       <MoneyField form={form} name={`${path}.unit_price`} label="Unit price" disabled={locked} />
       <div className="flex flex-col gap-1.5 text-right text-sm">
         <span className="font-medium">Line</span>

@@ -29,12 +29,22 @@ import { Skeleton } from '@/ui/skeleton'
 import { CollectionStatusBadge } from '../collection-status-badge'
 import { downloadInvoice, downloadPaymentReceipt } from './invoice-files'
 
-export function GenerateInvoiceModal({ collection, onClose }: { collection: Collection; onClose: () => void }) {
+export function GenerateInvoiceModal({
+  collection,
+  onClose,
+}: {
+  collection: Collection
+  onClose: () => void
+}) {
   const { currency, formatPrice } = useCurrency()
   const timeZone = useStoreTimezone()
   const query = useQuery(paymentMethodsQuery(useStoreId()))
   const [unticked, setUnticked] = useState<string[]>([])
-  const invoice = useStoreMutation({ mutationFn: downloadInvoice, invalidates: [['collections']], errorToast: false })
+  const invoice = useStoreMutation({
+    mutationFn: downloadInvoice,
+    invalidates: [['collections']],
+    errorToast: false,
+  })
   const receipt = useStoreMutation({ mutationFn: downloadPaymentReceipt, errorToast: false })
 
   const methods = query.data?.filter((method) => method.is_active) ?? []
@@ -72,7 +82,9 @@ export function GenerateInvoiceModal({ collection, onClose }: { collection: Coll
             {
               label: 'Amount Due:',
               value: (
-                <span className={cn('font-medium tabular-nums', paid ? 'text-success-ink' : 'text-warning-ink')}>
+                <span
+                  className={cn('font-medium tabular-nums', paid ? 'text-success-ink' : 'text-warning-ink')}
+                >
                   {formatPrice(collection.balance)}
                 </span>
               ),
@@ -86,8 +98,8 @@ export function GenerateInvoiceModal({ collection, onClose }: { collection: Coll
       {paid && (
         <Notice tone="success" title="Payment Completed">
           <p>
-            This invoice has been fully paid. You can print a receipt instead of generating an invoice with payment
-            instructions.
+            This invoice has been fully paid. You can print a receipt instead of generating an invoice with
+            payment instructions.
           </p>
           <Button
             className="mt-2"
@@ -114,8 +126,8 @@ export function GenerateInvoiceModal({ collection, onClose }: { collection: Coll
           isEmpty={methods.length === 0}
           empty={
             <Notice tone="warning">
-              No payment methods configured. Go to <strong>Invoice settings → Payment Instructions</strong> to add
-              payment methods.
+              No payment methods configured. Go to <strong>Invoice settings → Payment Instructions</strong> to
+              add payment methods.
             </Notice>
           }
         >
@@ -127,7 +139,9 @@ export function GenerateInvoiceModal({ collection, onClose }: { collection: Coll
                   <Checkbox
                     label={method_name}
                     checked={!unticked.includes(id)}
-                    onCheckedChange={(on) => setUnticked(on ? unticked.filter((one) => one !== id) : [...unticked, id])}
+                    onCheckedChange={(on) =>
+                      setUnticked(on ? unticked.filter((one) => one !== id) : [...unticked, id])
+                    }
                   />
                   <Badge className="capitalize">{method_type.replace('_', ' ')}</Badge>
                 </div>
@@ -137,15 +151,24 @@ export function GenerateInvoiceModal({ collection, onClose }: { collection: Coll
         </QueryState>
       </section>
 
-      {invoice.error && <Notice tone="danger">{getErrorMessage(invoice.error, 'Failed to generate invoice')}</Notice>}
-      {receipt.error && <Notice tone="danger">{getErrorMessage(receipt.error, 'Failed to generate receipt')}</Notice>}
+      {invoice.error && (
+        <Notice tone="danger">{getErrorMessage(invoice.error, 'Failed to generate invoice')}</Notice>
+      )}
+      {receipt.error && (
+        <Notice tone="danger">{getErrorMessage(receipt.error, 'Failed to generate receipt')}</Notice>
+      )}
       {invoice.data && (
         <Notice tone="success" title="Invoice generated and downloaded successfully!">
           {invoice.data.methodCount > 0 && (
             <p>{`${formatCount(invoice.data.methodCount, 'payment method')} included in invoice`}</p>
           )}
           {invoice.data.url && (
-            <a href={invoice.data.url} target="_blank" rel="noreferrer" className="focus-ring font-medium underline">
+            <a
+              href={invoice.data.url}
+              target="_blank"
+              rel="noreferrer"
+              className="focus-ring font-medium underline"
+            >
               View PDF
             </a>
           )}
@@ -190,7 +213,13 @@ function SendInvoiceForm({ collection, file }: { collection: Collection; file: F
           {getEdgeErrorMessage(send.error, 'Failed to send invoice. Please check your email configuration.')}
         </Notice>
       )}
-      <Button type="submit" className="self-start" icon={<Mail />} disabled={isEmpty} busy={form.isSubmitting}>
+      <Button
+        type="submit"
+        className="self-start"
+        icon={<Mail />}
+        disabled={isEmpty}
+        busy={form.isSubmitting}
+      >
         {form.isSubmitting ? 'Sending...' : 'Send Email'}
       </Button>
     </Form>

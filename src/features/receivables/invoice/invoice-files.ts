@@ -5,7 +5,11 @@ import { formatStoreDate } from '@/foundation/locale/dates'
 import { type CurrencyDescriptor, roundToCents } from '@/foundation/money/money'
 import { uploadInvoicePdf } from '@/services/receivables/invoice-delivery'
 import type { InvoicePaymentMethod } from '@/services/receivables/invoice-payment-methods'
-import { type Collection, getCollectionWithItems, getLatestPayment } from '@/services/receivables/receivables-service'
+import {
+  type Collection,
+  getCollectionWithItems,
+  getLatestPayment,
+} from '@/services/receivables/receivables-service'
 import { getInvoiceSettings } from '@/services/settings/store-settings-service'
 
 /** Read afresh, and any failure stops the document: an invoice without its issuer, lines or tax would be wrong. */
@@ -50,7 +54,11 @@ export async function downloadInvoice(
   ])
   const pdf = await generateInvoicePdf({ ...data, ...given, invoiceSettings })
   const file = download(pdf, 'Invoice', data.collection)
-  return { file, url: await uploadInvoicePdf(collectionId, file, storeId), methodCount: given.paymentMethods.length }
+  return {
+    file,
+    url: await uploadInvoicePdf(collectionId, file, storeId),
+    methodCount: given.paymentMethods.length,
+  }
 }
 
 export async function downloadPaymentReceipt(

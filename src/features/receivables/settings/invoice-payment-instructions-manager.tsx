@@ -10,6 +10,7 @@ import {
   paymentMethodsQuery,
   updatePaymentMethod,
 } from '@/services/receivables/invoice-payment-methods'
+import { templateOf } from '@/services/receivables/payment-method-templates'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -20,12 +21,12 @@ import { IconButton } from '@/ui/icon-button'
 import { ToggleSwitch } from '@/ui/toggle-switch'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { PaymentMethodForm } from './payment-method-form'
-import { templateOf } from './payment-method-templates'
 
 const PREVIEW_LENGTH = 150
 const WRITE = { invalidates: [['invoice-payment-methods']], errorToast: 'Error' }
 
-const preview = (text: string) => (text.length > PREVIEW_LENGTH ? `${text.slice(0, PREVIEW_LENGTH)}...` : text)
+const preview = (text: string) =>
+  text.length > PREVIEW_LENGTH ? `${text.slice(0, PREVIEW_LENGTH)}...` : text
 
 export function InvoicePaymentInstructionsManager() {
   const query = useQuery(paymentMethodsQuery(useStoreId()))
@@ -34,7 +35,11 @@ export function InvoicePaymentInstructionsManager() {
   const { confirm, dialog } = useConfirmDialog()
 
   const order = useStoreMutation({ ...WRITE, mutationFn: orderPaymentMethods })
-  const remove = useStoreMutation({ ...WRITE, mutationFn: deletePaymentMethod, successToast: 'Payment method deleted' })
+  const remove = useStoreMutation({
+    ...WRITE,
+    mutationFn: deletePaymentMethod,
+    successToast: 'Payment method deleted',
+  })
   const toggle = useStoreMutation({
     ...WRITE,
     mutationFn: (storeId, { id, is_active }: InvoicePaymentMethod) =>
@@ -93,11 +98,28 @@ export function InvoicePaymentInstructionsManager() {
                     busy={toggle.pendingInput?.id === method.id}
                     onCheckedChange={() => toggle.mutate(method)}
                   />
-                  <span className="w-14 pl-1 text-ink-soft text-xs">{method.is_active ? 'Active' : 'Inactive'}</span>
-                  <IconButton label="Move up" icon={<ArrowUp />} disabled={index === 0} onClick={() => move(method.id, index - 1)} />
-                  <IconButton label="Move down" icon={<ArrowDown />} disabled={index === methods.length - 1} onClick={() => move(method.id, index + 1)} />
+                  <span className="w-14 pl-1 text-ink-soft text-xs">
+                    {method.is_active ? 'Active' : 'Inactive'}
+                  </span>
+                  <IconButton
+                    label="Move up"
+                    icon={<ArrowUp />}
+                    disabled={index === 0}
+                    onClick={() => move(method.id, index - 1)}
+                  />
+                  <IconButton
+                    label="Move down"
+                    icon={<ArrowDown />}
+                    disabled={index === methods.length - 1}
+                    onClick={() => move(method.id, index + 1)}
+                  />
                   <IconButton label="Edit" icon={<Pencil />} onClick={() => setEditing({ method })} />
-                  <IconButton label="Delete" icon={<Trash2 />} busy={remove.pendingInput === method.id} onClick={() => askToDelete(method.id)} />
+                  <IconButton
+                    label="Delete"
+                    icon={<Trash2 />}
+                    busy={remove.pendingInput === method.id}
+                    onClick={() => askToDelete(method.id)}
+                  />
                 </div>
               </li>
             ))}

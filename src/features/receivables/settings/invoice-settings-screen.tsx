@@ -1,7 +1,11 @@
 import * as z from 'zod'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
-import { getInvoiceSettings, type InvoiceSettings, updateInvoiceSettings } from '@/services/settings/store-settings-service'
+import {
+  getInvoiceSettings,
+  type InvoiceSettings,
+  updateInvoiceSettings,
+} from '@/services/settings/store-settings-service'
 import { CheckboxField, NumberField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -23,7 +27,10 @@ const TABS = [
 
 const DECIMAL_PLACES = ['0', '1', '2', '3'].map((value) => ({ value, label: value }))
 
-const numberOrZero = z.number().nullable().transform((number) => number ?? 0)
+const numberOrZero = z
+  .number()
+  .nullable()
+  .transform((number) => number ?? 0)
 const settingsSchema = z.object({
   prefix: z.string(),
   next_number: numberOrZero,
@@ -103,9 +110,21 @@ function InvoiceSettingsTabs({ stored }: { stored: InvoiceSettings | undefined }
               {isDirty && <Notice tone="warning">You have unsaved changes</Notice>}
               <div className="grid gap-4 sm:grid-cols-2">
                 <TextField form={form} name="prefix" label="Invoice Prefix" placeholder="INV" />
-                <NumberField form={form} name="next_number" label="Next Invoice Number" min={0} max={999_999_999} digits={0} />
+                <NumberField
+                  form={form}
+                  name="next_number"
+                  label="Next Invoice Number"
+                  min={0}
+                  max={999_999_999}
+                  digits={0}
+                />
                 <NumberField form={form} name="tax_rate" label="Default Tax Rate (%)" min={0} digits={3} />
-                <SelectField form={form} name="decimal_places" label="Decimal Places" options={DECIMAL_PLACES} />
+                <SelectField
+                  form={form}
+                  name="decimal_places"
+                  label="Decimal Places"
+                  options={DECIMAL_PLACES}
+                />
               </div>
               <TextareaField form={form} name="footer" label="Invoice Footer" rows={2} />
               <TextareaField form={form} name="terms" label="Terms & Conditions" rows={3} />

@@ -3,12 +3,17 @@ import * as z from 'zod'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { type InvoicePaymentMethod, savePaymentMethod } from '@/services/receivables/invoice-payment-methods'
+import { buildPaymentInstructions } from '@/services/receivables/payment-instructions'
+import {
+  PAYMENT_METHOD_TEMPLATES,
+  TEXT_FIELDS,
+  type TextFieldName,
+  templateOf,
+} from '@/services/receivables/payment-method-templates'
 import { SelectField, SwitchField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
-import { buildPaymentInstructions } from './payment-instructions'
-import { PAYMENT_METHOD_TEMPLATES, TEXT_FIELDS, type TextFieldName, templateOf } from './payment-method-templates'
 
 const TYPES = PAYMENT_METHOD_TEMPLATES.map(({ id, name }) => ({ value: id, label: name }))
 
@@ -18,7 +23,12 @@ const detailsSchema = z.object({
   show_qr: z.boolean().optional(),
 })
 const methodSchema = detailsSchema.extend({
-  template_id: z.string().pipe(z.enum(TYPES.map(({ value }) => value), 'Payment method type is required')),
+  template_id: z.string().pipe(
+    z.enum(
+      TYPES.map(({ value }) => value),
+      'Payment method type is required',
+    ),
+  ),
   method_name: requiredText('Display name is required'),
   is_active: z.boolean(),
 })
@@ -95,9 +105,19 @@ export function PaymentMethodForm({ method, displayOrder, onClose }: Props) {
         hint='For example "Pay by Card" or "Business Bank Account"'
       />
       {templateOf(form.watch('template_id'))?.fields.map((name) => {
-        if (name === 'show_qr') return <SwitchField key={name} form={form} name={name} label="Show QR Code on Invoice" />
-        const field = { form, name, ...TEXT_FIELDS[name], required: !TEXT_FIELDS[name].label.includes('(Optional)') }
-        return name === 'custom_instructions' ? <TextareaField key={name} {...field} rows={6} /> : <TextField key={name} {...field} />
+        if (name === 'show_qr')
+          return <SwitchField key={name} form={form} name={name} label="Show QR Code on Invoice" />
+        const field = {
+          form,
+          name,
+          ...TEXT_FIELDS[name],
+          required: !TEXT_FIELDS[name].label.includes('(Optional)'),
+        }
+        return name === 'custom_instructions' ? (
+          <TextareaField key={name} {...field} rows={6} />
+        ) : (
+          <TextField key={name} {...field} />
+        )
       })}
       <SwitchField form={form} name="is_active" label="Show on invoices" />
     </FormDialog>

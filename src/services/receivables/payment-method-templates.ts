@@ -14,7 +14,10 @@ export const TEXT_FIELDS = {
   crypto_type: { label: 'Cryptocurrency Type', placeholder: 'e.g., Bitcoin, USDT' },
   wallet_address: { label: 'Wallet Address', placeholder: 'e.g., bc1q…' },
   network: { label: 'Network (Optional)', placeholder: 'e.g., TRC20, ERC20' },
-  custom_instructions: { label: 'Payment Instructions', placeholder: 'Enter your custom payment instructions...' },
+  custom_instructions: {
+    label: 'Payment Instructions',
+    placeholder: 'Enter your custom payment instructions...',
+  },
 }
 
 export type TextFieldName = keyof typeof TEXT_FIELDS
@@ -30,13 +33,55 @@ export interface PaymentMethodTemplate {
 }
 
 export const PAYMENT_METHOD_TEMPLATES: PaymentMethodTemplate[] = [
-  { id: 'payment_link', name: 'Online Payment Link', icon: 'Link', color: '#635bff', fields: ['payment_url', 'show_qr'] },
-  { id: 'card', name: 'Card Payment', icon: 'CreditCard', color: '#2563eb', fields: ['payment_url', 'show_qr'] },
-  { id: 'bank_transfer', name: 'Bank Transfer', icon: 'Landmark', color: '#0f766e', fields: ['bank_name', 'account_number', 'account_name', 'branch', 'swift_code'] },
-  { id: 'cash', name: 'Cash Payment', icon: 'Banknote', color: '#16a34a', fields: ['address', 'hours', 'contact'] },
-  { id: 'check', name: 'Check/Cheque', icon: 'FileText', color: '#6366f1', fields: ['payable_to', 'bank_name', 'address'] },
-  { id: 'crypto', name: 'Cryptocurrency', icon: 'Coins', color: '#f59e0b', fields: ['crypto_type', 'wallet_address', 'network'] },
-  { id: 'custom', name: 'Custom Payment Method', icon: 'PenLine', color: '#ea580c', fields: ['custom_instructions'] },
+  {
+    id: 'payment_link',
+    name: 'Online Payment Link',
+    icon: 'Link',
+    color: '#635bff',
+    fields: ['payment_url', 'show_qr'],
+  },
+  {
+    id: 'card',
+    name: 'Card Payment',
+    icon: 'CreditCard',
+    color: '#2563eb',
+    fields: ['payment_url', 'show_qr'],
+  },
+  {
+    id: 'bank_transfer',
+    name: 'Bank Transfer',
+    icon: 'Landmark',
+    color: '#0f766e',
+    fields: ['bank_name', 'account_number', 'account_name', 'branch', 'swift_code'],
+  },
+  {
+    id: 'cash',
+    name: 'Cash Payment',
+    icon: 'Banknote',
+    color: '#16a34a',
+    fields: ['address', 'hours', 'contact'],
+  },
+  {
+    id: 'check',
+    name: 'Check/Cheque',
+    icon: 'FileText',
+    color: '#6366f1',
+    fields: ['payable_to', 'bank_name', 'address'],
+  },
+  {
+    id: 'crypto',
+    name: 'Cryptocurrency',
+    icon: 'Coins',
+    color: '#f59e0b',
+    fields: ['crypto_type', 'wallet_address', 'network'],
+  },
+  {
+    id: 'custom',
+    name: 'Custom Payment Method',
+    icon: 'PenLine',
+    color: '#ea580c',
+    fields: ['custom_instructions'],
+  },
 ]
 
 export const templateOf = (id: string) => PAYMENT_METHOD_TEMPLATES.find((template) => template.id === id)
