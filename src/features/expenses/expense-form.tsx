@@ -39,6 +39,7 @@ const STATUSES = [
 
 export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: () => void }) {
   const [id] = useState(() => expense?.id ?? newId())
+  const [newCategory, setNewCategory] = useState<string | null>(null)
   const { scope } = useExpenseScope()
   const { notifyWarning } = useNotify()
   const customFields = useCustomFieldsForm('expenses', useStoreId())
@@ -86,6 +87,7 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
       form={form}
       title={expense ? 'Edit Expense' : 'Add New Expense'}
       submitLabel={expense ? 'Update Expense' : 'Add Expense'}
+      ignoresEscape={newCategory !== null}
       onClose={onClose}
     >
       <DateField form={form} name="date" label="Date" />
@@ -93,6 +95,8 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
         value={form.watch('category_id')}
         error={form.formState.errors.category_id?.message}
         stored={expense}
+        newName={newCategory}
+        setNewName={setNewCategory}
         onValueChange={(category) => {
           form.setValue('category_id', category, { shouldDirty: true })
           form.clearErrors('category_id')

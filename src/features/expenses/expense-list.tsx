@@ -78,7 +78,7 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
       key: 'description',
       header: 'Description',
       mobile: 'hidden',
-      className: 'wrap-anywhere text-ink',
+      className: 'wrap-anywhere min-w-36 whitespace-normal text-ink',
       cell: (expense) => (
         <>
           {expense.description}

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { type KeyboardEvent, useState } from 'react'
+import type { KeyboardEvent } from 'react'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { createExpenseCategory, expenseCategoriesQuery } from '@/services/expenses/expense-category-service'
@@ -31,14 +31,16 @@ interface Props {
   value: string
   onValueChange: (id: string) => void
   error?: string
+  /** The name being typed for a new category, or null. Meanwhile the dialog has to ignore Escape. */
+  newName: string | null
+  setNewName: (name: string | null) => void
   /** The edited expense, whose category stays a choice after its deletion. */
   stored?: Pick<Expense, 'category_id' | 'category_name'>
 }
 
 /** Chooses an expense's category, or adds one without leaving the form. */
-export function CategoryField({ value, onValueChange, error, stored }: Props) {
+export function CategoryField({ value, onValueChange, error, stored, newName, setNewName }: Props) {
   const query = useQuery(expenseCategoriesQuery(useStoreId()))
-  const [newName, setNewName] = useState<string | null>(null)
   const create = useStoreMutation({
     mutationFn: createExpenseCategory,
     invalidates: [['expenses', 'categories']],
@@ -56,7 +58,6 @@ export function CategoryField({ value, onValueChange, error, stored }: Props) {
       if (event.key !== 'Enter' && event.key !== 'Escape') return
       // Neither key is meant for the dialog.
       event.preventDefault()
-      event.stopPropagation()
       if (event.key === 'Enter') add()
       else setNewName(null)
     }

@@ -49,7 +49,8 @@ export function MonthGrid({ month, due, onOpen }: Props) {
         onClick={() => onOpen(day)}
       >
         {number}
-        <span className="max-w-full truncate text-ink-soft">{count}</span>
+        <span className="max-w-full truncate text-ink-soft max-sm:hidden">{count}</span>
+        <span className="text-ink-soft sm:hidden">×{day.templates.length}</span>
         <span className="max-w-full truncate font-medium max-sm:hidden">{formatPrice(day.total)}</span>
       </button>
     )
