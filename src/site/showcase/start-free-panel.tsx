@@ -1,0 +1,29 @@
+import type { ReactNode } from 'react'
+import { ClosingCard } from '../blocks/closing-card'
+import { LandingButton } from '../kit/landing-button'
+
+export function StartFreePanel({
+  title,
+  lead,
+  contactLabel,
+}: {
+  title: ReactNode
+  lead: string
+  contactLabel: string
+}) {
+  return (
+    <div className="pb-4 md:py-8">
+      <ClosingCard
+        title={<span className="block max-w-[16ch] text-[clamp(34px,4.6vw,58px)]">{title}</span>}
+        lead={lead}
+      >
+        <LandingButton size="lg" to="/register/owner">
+          Start free
+        </LandingButton>
+        <LandingButton size="lg" variant="on-dark" to="/contact">
+          {contactLabel}
+        </LandingButton>
+      </ClosingCard>
+    </div>
+  )
+}
