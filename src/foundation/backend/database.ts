@@ -752,6 +752,12 @@ export interface Database {
         Update: { account_id?: string; credit_amount?: number; debit_amount?: number; description?: string | null; id?: string; journal_entry_id?: string; line_number?: number; store_id?: string }
         Relationships: [{ foreignKeyName: 'journal_entry_lines_account_id_fkey'; columns: ["store_id","account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'journal_entry_lines_journal_entry_id_fkey'; columns: ["store_id","journal_entry_id"]; isOneToOne: false; referencedRelation: 'journal_entries'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'journal_entry_lines_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
+      ledger_days: {
+        Row: { account_id: string; credit: number; debit: number; entry_date: string; line_count: number; reference_type: string; store_id: string }
+        Insert: { account_id: string; credit: number; debit: number; entry_date: string; line_count: number; reference_type: string; store_id: string }
+        Update: { account_id?: string; credit?: number; debit?: number; entry_date?: string; line_count?: number; reference_type?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'ledger_days_account_id_fkey'; columns: ["store_id","account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'ledger_days_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
       marketplace_collection_items: {
         Row: { collection_id: string; id: string; merchant_store_id: string; product_id: string | null; promotion_id: string | null; sort_order: number }
         Insert: { collection_id: string; id?: string; merchant_store_id: string; product_id?: string | null; promotion_id?: string | null; sort_order?: number }
@@ -1412,6 +1418,19 @@ export interface Database {
 }[] }
       get_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: { name: string; display_name: string; short_name: string
   geometry: { type: "Polygon" | "MultiPolygon"; coordinates: Json[] } }[] }
+      get_general_ledger: { Args: { p_store_id: string | null; p_account_id?: string | null; p_start_date?: string | null; p_end_date?: string | null; p_limit?: number | null; p_offset?: number | null }; Returns: {
+  count: number
+  data: {
+    id: string; store_id: string; account_id: string; account_code: string; account_name: string
+    entry_date: string; created_at: string; reference_type: string; entry_description: string | null
+    line_description: string | null; debit_amount: number; credit_amount: number; running_balance: number
+  }[]
+} }
+      get_ledger_sums: { Args: { p_store_id: string | null; p_start_date: string | null; p_end_date: string | null }; Returns: {
+  account_id: string; account_code: string; account_name: string; type_name: string; category: string
+  normal_balance: string; is_active: boolean; opening_balance: number; has_postings: boolean
+  net_debit: number; net_debit_by_type: Record<string, number>; closing_net_debit: number
+}[] }
       get_public_sale: { Args: { p_sale_id: string | null }; Returns: {
   id: string; created_at: string; is_walk_in: boolean; payment_method: string; total: number; change: number | null
   currency: { code: string; symbol: string | null }
