@@ -20,7 +20,6 @@ export default {
     { path: 'returns/new', permission: PERMISSIONS.VIEW_RETURNS, load },
     { path: 'collections', permission: PERMISSIONS.VIEW_COLLECTIONS, load },
     { path: 'expenses', permission: PERMISSIONS.VIEW_EXPENSES, load },
-    { path: 'accounting', permission: PERMISSIONS.VIEW_ACCOUNTING, load },
     { path: 'reports', permission: PERMISSIONS.VIEW_REPORTS, load },
     {
       path: 'analytics',
