@@ -57,6 +57,7 @@ for (const size of [192, 512]) {
     body { margin: 0; display: grid; place-items: center; height: ${size}px; background: ${TONES.blue}; color: ${TONES.white} }
     svg { width: 60% }
   </style>${icon}`)
-  await page.screenshot({ path: join(root, `public/icon-${size}x${size}.png`) })
+  for (const name of ['icon', 'web-app-manifest'])
+    await page.screenshot({ path: join(root, `public/${name}-${size}x${size}.png`) })
 }
 await browser.close()

@@ -6,9 +6,20 @@ export interface RunningServer {
 }
 
 /** Starts the built program as a person would, on a free port and this data folder, and waits until it is ready. */
-export async function startServer(folder: string): Promise<RunningServer> {
+export async function startServer(
+  folder: string,
+  settings: Record<string, string> = {},
+): Promise<RunningServer> {
   // Whatever a real installation has set on this machine must not be reached from here.
-  const inherited = { ...process.env, DATABASE_URL: '', PUBLIC_URL: '', SMTP_URL: '' }
+  const inherited = {
+    ...process.env,
+    DATABASE_URL: '',
+    PUBLIC_URL: '',
+    STOREFRONT_URL: '',
+    SMTP_URL: '',
+    DEPLOYMENT_MODE: '',
+    ...settings,
+  }
   const program = spawn(process.execPath, ['scripts/run.mjs', 'start'], {
     env: { ...inherited, HOST: '127.0.0.1', PORT: '0', DATA_DIR: folder, DEMO: 'on', DEMO_PASSWORD: '' },
     stdio: ['ignore', 'pipe', 'pipe'],

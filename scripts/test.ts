@@ -94,7 +94,6 @@ try {
     { name: 'type check', command: bin('tsc', '--noEmit') },
     { name: 'lint', command: bin('biome', 'check', '.') },
     { name: 'direction of imports', command: script('check-imports') },
-    { name: 'unused packages and files', command: bin('knip') },
     { name: 'build of the client', command: script('build') },
   ])
   await runTests({ name: 'tests', command: bin('vitest', 'run') }, /\.test\./)
@@ -120,6 +119,8 @@ try {
     { name: 'end-to-end tests', command: bin('playwright', 'test'), env: { CHROMIUM: findChromium() ?? '' } },
     /\.spec\./,
   )
+  // Last, so that a file that isn't wired up yet doesn't hide the results of the tests.
+  await run({ name: 'unused packages and files', command: bin('knip') })
   close()
 } catch (error) {
   for (const child of running) child.kill()

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { hashPassword } from '../server/auth/passwords.ts'
 import type { Backend } from '../server/backend.ts'
 import type { Demo } from './demo-context.ts'
+import { fitStoresToMode } from './deployment.ts'
 import { addEmployee, addPeople } from './people.ts'
 import { hangPictures } from './pictures.ts'
 import { runModules } from './run-modules.ts'
@@ -15,6 +16,7 @@ export async function seedDemo(backend: Backend): Promise<void> {
     await inside.query('select app.mute_events()')
     const people = await addPeople(inside, passwordHash)
     const [first, second] = await openStores(inside, people)
+    await fitStoresToMode(inside, [first, second])
     await addEmployee(inside, first, people)
     const shelves = [
       { store: first, ...(await runFirstShop(inside, first, people)) },

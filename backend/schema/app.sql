@@ -89,7 +89,7 @@ language sql stable security definer set search_path = public as $$
 $$;
 
 /**
- * The caller's stores with what they may do in each, whatever the request's store context. Every row rule asks this:
+ * The caller's stores with what they may do in each, whatever the request's store context. Every policy calls this:
  * in PL/pgSQL its plan is kept, which makes it eight times as fast as the same in SQL.
  */
 create function app.memberships() returns table (store_id uuid, role text, permissions jsonb)

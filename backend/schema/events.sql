@@ -74,15 +74,20 @@ create function app.emit(store uuid, type text, payload jsonb) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   event_id uuid := gen_random_uuid();
+  receiver text;
+  notified text[] := '{}';
 begin
   if current_setting('app.events_muted', true) = 'on' then return; end if;
-  insert into app.jobs (name, payload, store_id, run_at)
-  select wanted.consumer, jsonb_build_object(
-    'id', event_id, 'type', emit.type, 'store_id', store, 'created_at', app.now(), 'payload', emit.payload
-  ), store, app.now()
-  from (
-    select distinct s.consumer from app.subscriptions s where s.store_id = store and s.type in (emit.type, '*')
-  ) wanted;
+  -- A loop, since "select distinct" costs more than all the rest, and this runs in every sale.
+  for receiver in
+    select s.consumer from app.subscriptions s where s.store_id = store and (s.type = '*' or s.type = emit.type)
+  loop
+    continue when receiver = any (notified);
+    notified := notified || receiver;
+    insert into app.jobs (name, payload, store_id, run_at) values (receiver, jsonb_build_object(
+      'id', event_id, 'type', emit.type, 'store_id', store, 'created_at', app.now(), 'payload', emit.payload
+    ), store, app.now());
+  end loop;
 end $$;
 
 /** The rest of the transaction emits nothing: for imports and other bulk writes. */

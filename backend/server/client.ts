@@ -33,7 +33,7 @@ const opensProgram = (c: Context) =>
   !c.req.path.startsWith('/assets/') &&
   (c.req.header('accept')?.includes('text/html') || !/\.\w+$/.test(c.req.path))
 
-/** Serves the built client: named by their content, its scripts are kept for ever and its page is asked for anew. */
+/** Serves the built client: named by their content, its scripts are kept for ever and its page is asked for again. */
 export function serveBuiltClient(app: Hono, backend: Backend): void {
   const page = withSettings(readFileSync(resolve(BUILT, 'index.html'), 'utf8'), backend)
   const program = (c: Context) => {

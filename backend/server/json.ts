@@ -40,7 +40,7 @@ export function hasHugeNumber(text: string): boolean {
     const sign = text[at]
     if (sign === '"') quoted = !quoted
     else if (quoted) at += sign === '\\' ? 1 : 0
-    else if ((sign === 'e' || sign === 'E') && /^[+-]?\d{4}/.test(text.slice(at + 1, at + 6))) return true
+    else if ((sign === 'e' || sign === 'E') && /^[+-]?\d{3}/.test(text.slice(at + 1, at + 5))) return true
   }
   return false
 }
@@ -49,7 +49,7 @@ export function hasHugeNumber(text: string): boolean {
 export function parseJsonObject(text: string): Fields {
   try {
     const body: unknown = JSON.parse(text)
-    if (isRecord(body) && !nestsTooDeep(text)) return body
+    if (isRecord(body) && !nestsTooDeep(text) && !hasHugeNumber(text)) return body
   } catch {
     // Refused below, like any other text that is no object.
   }

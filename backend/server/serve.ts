@@ -6,6 +6,7 @@ import type { Backend } from './backend.ts'
 import { serveBuiltClient, serveClientSources } from './client.ts'
 import { keepHouse } from './database/housekeeping.ts'
 import { markComplete } from './database/schema.ts'
+import { applyDeploymentMode } from './deployment/mode.ts'
 import { discoverJobs, registryOf } from './jobs/registry.ts'
 import { startWorker } from './jobs/worker.ts'
 import { listen } from './listen.ts'
@@ -18,6 +19,7 @@ import { followAddress } from './storage/address.ts'
 /** Answers requests until the process is told to end. */
 export async function serve(backend: Backend, fresh: boolean, unlock: () => Promise<void>): Promise<void> {
   const { database, settings } = backend
+  await applyDeploymentMode(backend)
   if (fresh) {
     if (settings.demo) {
       console.log('Filling the demo shop …')

@@ -5,6 +5,8 @@ import { readSettings } from './settings.ts'
 test.each([
   ['PORT', '70000'],
   ['DEMO', 'maybe'],
+  ['DEPLOYMENT_MODE', 'market'],
+  ['STOREFRONT_URL', 'https://store.example'],
   ['DATABASE_URL', 'mysql://shop:hidden@host'],
   ['SMTP_URL', 'shop:hidden@host'],
   ['PUBLIC_URL', 'shop.example'],

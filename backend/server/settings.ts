@@ -1,4 +1,5 @@
 import { resolve } from 'node:path'
+import type { DeploymentMode } from '../../src/foundation/deployment/deployment-flags.ts'
 import type { ClientSettings } from '../../src/foundation/runtime/settings.ts'
 import { PROVIDERS, type ProviderName, urlSettingOf } from './providers/directory.ts'
 
@@ -11,6 +12,8 @@ export interface Settings {
   databaseUrl: string | null
   demo: boolean
   demoPassword: string
+  /** Stored at start; null keeps the mode that the database has. */
+  deploymentMode: DeploymentMode | null
   smtpUrl: string | null
   /** The key to the language model service; without one the assistant is off. */
   assistantKey: string | null
@@ -28,6 +31,8 @@ export interface Settings {
   mailFrom: string | null
   /** Where people reach the program; links in mails begin with it. */
   publicUrl: string
+  /** The origin at which shoppers reach the storefront. */
+  storefrontUrl: string
   /** What the page is told, where it differs from what the client takes of itself. */
   client: Partial<ClientSettings>
 }
@@ -99,7 +104,7 @@ function clientSettings(env: Environment): Partial<ClientSettings> {
     quarroSiteUrl: web(env, 'QUARRO_SITE_URL'),
     siteOrigin: siteOrigin && new URL(siteOrigin).origin,
     mailDomain: domain(env, 'MAIL_DOMAIN'),
-    agencyDomain: domain(env, 'AGENCY_DOMAIN'),
+    agencyDomain: domain(env, 'AGENCY_DOMAIN') ?? (siteOrigin ? undefined : 'localhost'),
     docsUrl: web(env, 'DOCS_URL'),
     statusPageUrl: web(env, 'STATUS_PAGE_URL'),
     companyLegalName: env.COMPANY_LEGAL_NAME || undefined,
@@ -121,10 +126,27 @@ function milliseconds(name: string, seconds: string): number {
   return Math.ceil(Number(seconds) * 1000)
 }
 
+function deploymentMode(text: string | undefined): DeploymentMode | null {
+  if (!text) return null
+  if (text === 'standard' || text === 'marketplace' || text === 'supplier') return text
+  throw new StartError(`DEPLOYMENT_MODE must be standard, marketplace or supplier, not "${text}"`)
+}
+
+/** The client shows the storefront on hosts that begin with "shop.", and on no others. */
+function storefrontUrl(env: Environment, publicUrl: string): string {
+  const given = web(env, 'STOREFRONT_URL')
+  const url = new URL(given ?? publicUrl)
+  if (!given) url.hostname = `shop.${isLoopback(url.hostname) ? 'localhost' : url.hostname}`
+  else if (!url.hostname.startsWith('shop.'))
+    throw new StartError('STOREFRONT_URL must be an address whose host begins with "shop."')
+  return url.origin
+}
+
 /** The settings of this process, or an error whose message names the wrong one. */
 export function readSettings(env: Environment): Settings {
   const host = env.HOST || '127.0.0.1'
   const listening = port(env.PORT || '4000')
+  const publicUrl = web(env, 'PUBLIC_URL') ?? `http://localhost:${listening}`
   const demo = flag('DEMO', env.DEMO || 'on')
   const demoPassword = env.DEMO_PASSWORD || DEFAULT_DEMO_PASSWORD
   if (demo && demoPassword === DEFAULT_DEMO_PASSWORD && !isLoopback(host)) {
@@ -139,6 +161,7 @@ export function readSettings(env: Environment): Settings {
     databaseUrl: address('DATABASE_URL', env.DATABASE_URL, ['postgres:', 'postgresql:']),
     demo,
     demoPassword,
+    deploymentMode: deploymentMode(env.DEPLOYMENT_MODE),
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
     assistantKey: env.ASSISTANT_KEY || null,
     photosKey: env.PEXELS_KEY || null,
@@ -147,7 +170,8 @@ export function readSettings(env: Environment): Settings {
     providerUrls: providerUrls(env),
     mpesaSenders: (env.MPESA_SENDERS || MPESA_SENDERS).split(/[\s,]+/).filter(Boolean),
     mailFrom: mailAddress(env, 'MAIL_FROM') ?? null,
-    publicUrl: web(env, 'PUBLIC_URL') ?? `http://localhost:${listening}`,
+    publicUrl,
+    storefrontUrl: storefrontUrl(env, publicUrl),
     client: clientSettings(env),
   }
 }

@@ -1,5 +1,5 @@
 import type { Backend } from './backend.ts'
-import { isLoopback } from './settings.ts'
+import { isLoopback, type Settings } from './settings.ts'
 
 /** A host that serves this deployment: its own, or that of an agency which runs it under its own name. */
 export interface Site {
@@ -11,6 +11,15 @@ export interface Site {
 }
 
 const PRODUCT_NAME = 'Merovant'
+
+const isThisMachine = ({ hostname }: URL) => isLoopback(hostname) || hostname.endsWith('.localhost')
+
+/** The back office, the storefront or the public site; before it is published, any name of this machine. */
+function isOwnOrigin({ publicUrl, storefrontUrl, client }: Settings, url: URL): boolean {
+  const own = new URL(publicUrl)
+  if (url.origin === storefrontUrl || url.origin === client.siteOrigin) return true
+  return isThisMachine(own) && isThisMachine(url) && url.protocol === own.protocol && url.port === own.port
+}
 
 /** The site that an address sent by a client belongs to; the deployment's own where it names a stranger's. */
 export async function siteOf(backend: Backend, address: unknown): Promise<Site> {
@@ -25,14 +34,15 @@ export async function siteOf(backend: Backend, address: unknown): Promise<Site> 
   )
   if (agency) {
     const { id, name, accent } = agency
-    return { origin: `${own.protocol}//${given.host}`, name, agencyId: id, accent }
+    // Scheme and port are ours: something else may listen on another port of that host.
+    own.hostname = given.hostname
+    return { origin: own.origin, name, agencyId: id, accent }
   }
   const [config] = await backend.database.query<{ name: string | null }>(
     `select branding ->> 'name' as name from deployment_config where id = 1`,
   )
-  const sameMachine = isLoopback(own.hostname) && isLoopback(given.hostname) && own.port === given.port
   return {
-    origin: sameMachine ? given.origin : own.origin,
+    origin: isOwnOrigin(backend.settings, given) ? given.origin : own.origin,
     name: config?.name || PRODUCT_NAME,
     agencyId: null,
     accent: null,

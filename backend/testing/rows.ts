@@ -71,7 +71,7 @@ export class StoreRows {
   constructor(
     private readonly database: Queries,
     tables: Table[],
-    /** The store, its owner, and rows that can't be made anew. */
+    /** The store, its owner, and rows that can't be made again. */
     known: Record<string, Row>,
   ) {
     this.tables = new Map(tables.map((table) => [table.name, table]))

@@ -66,8 +66,10 @@ export async function measureScripts(): Promise<string[]> {
   const program = await startServer(folder)
   try {
     const signIn = await loadedBy(`${program.address}/login`)
+    const home = await loadedBy(program.address.replace(/\/\/[^:]+/, '//www.localhost'))
     return [
-      `a browser loads for the sign-in page: ${kilobytes(signIn)} gzipped (at most 200 KB)`,
+      `a browser loads for the site's home page: ${kilobytes(home)} gzipped (at most 220 KB)`,
+      `a browser loads for the sign-in page: ${kilobytes(signIn)} gzipped (at most 170 KB)`,
       'and before each page shows:',
       ...perPage(),
     ]

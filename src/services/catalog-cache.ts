@@ -24,7 +24,7 @@ export async function readCatalog<Resource extends keyof CatalogRows>(
   return answer.data ?? []
 }
 
-/** Has the cache read resources anew after a write. Never throws: the write itself has succeeded. */
+/** Has the cache read resources again after a write. Never throws: the write itself has succeeded. */
 export async function refreshCatalog(
   resources: CatalogResource[],
   storeId: string,

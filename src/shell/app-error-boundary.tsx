@@ -54,7 +54,7 @@ export class AppErrorBoundary extends Component<AppErrorBoundaryProps, State> {
   }
 
   override componentDidUpdate({ resetKey }: AppErrorBoundaryProps, before: State) {
-    // A page that fails on arrival came with the new key: drawing it again would report it twice.
+    // A page that fails on arrival came with the new key: rendering it again would report it twice.
     if (before.error && resetKey !== this.props.resetKey) this.#recover()
   }
 

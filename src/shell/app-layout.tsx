@@ -5,7 +5,7 @@ import { AppLayoutSkeleton } from './app-layout-skeleton'
 
 export const AppFrame = loadable(() => import('./frame/app-frame'))
 
-/** The back office around its pages. What draws it isn't loaded for people who have yet to sign in. */
+/** The back office around its pages. What renders it isn't loaded for people who have yet to sign in. */
 export function AppLayout() {
   return (
     <ProtectedRoute>

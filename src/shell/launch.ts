@@ -26,7 +26,7 @@ export function scheduleDesktopShowFallback(): void {
   }, DESKTOP_SHOW_FALLBACK_MS)
 }
 
-/** Ends the launch panel once the program has drawn its first screen. */
+/** Ends the launch panel once the program has rendered its first screen. */
 export function finishBoot(): void {
   if (bootFinished) return
   const elapsed = Date.now() - programStartTime

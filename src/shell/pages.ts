@@ -4,8 +4,6 @@ import type { AreaRoutes, BackOfficeRoute, PageRoute } from '@/shared/navigation
 import { SITE_ROUTES } from '@/site/routes'
 import placeholders from './placeholder-routes'
 
-const publicToCome = page(() => import('./public-to-come-page'))
-
 export const NotFoundPage = page(() => import('./not-found-page'))
 
 const AREAS = Object.values(
@@ -25,7 +23,7 @@ function mount<Route extends PageRoute>(select: (area: AreaRoutes) => Route[] | 
   return [...built, ...unbuilt].map((route) => ({ ...route, Page: page(route.load) }))
 }
 
-function pageAt<Route extends PageRoute>(routes: Route[], path: string): Route {
+function pageAt<Route extends { path: string }>(routes: Route[], path: string): Route {
   const route = routes.find((one) => one.path === path)
   if (!route) throw new Error(`No route is declared for ${path}`)
   return route
@@ -58,29 +56,12 @@ export const SellerApplicationPage = page(() => import('./sign-in/seller-applica
 
 export const SiteFrame = page(() => import('./site-frame'))
 
-const sitePage = (path: string) => {
-  const load = SITE_ROUTES[path]
-  return load ? page(load) : publicToCome
-}
+const sitePages = Object.entries(SITE_ROUTES).map(([path, load]) => ({ path, Page: page(load) }))
 
 /** The public site, but for `/integrations`, which it shares with the back office. */
-export const SITE_PAGES = [
-  '/',
-  '/features',
-  '/marketplaces',
-  '/wholesale',
-  '/agencies',
-  '/quarro',
-  '/faq',
-  '/support',
-  '/downloads',
-  '/contact',
-  '/privacy',
-  '/terms',
-  '/refunds',
-].map((path) => ({ path, Page: sitePage(path) }))
+export const SITE_PAGES = sitePages.filter(({ path }) => path !== '/integrations')
 
-export const SiteIntegrationsPage = sitePage('/integrations')
+export const SiteIntegrationsPage = pageAt(sitePages, '/integrations').Page
 
 /** Fetches a page of the back office before it is rendered. */
 export function preloadPage(pathname: string): void {

@@ -3,7 +3,7 @@ import { getRouteSectionLabel } from '@/foundation/deployment/document-title'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
 
-/** A page of the public site or of a console that isn't there yet. */
+/** A page of a console that isn't there yet. */
 export default function PublicToComePage() {
   const title = getRouteSectionLabel(useLocation().pathname, '', 'Welcome')
   return (

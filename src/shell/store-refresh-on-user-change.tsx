@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useRef } from 'react'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { useStore } from '@/foundation/store/use-store'
 
-/** Reads the stores anew when another person signs in, or the same one again. */
+/** Refetches the stores when another person signs in, or the same one again. */
 export function StoreRefreshOnUserChange({ children }: { children: ReactNode }) {
   const { isInitialized, isAuthenticated, user } = useAuth()
   const { refreshStores } = useStore()

@@ -45,6 +45,6 @@ export interface ResponsiveDataListProps<T> {
   /** Keys of the chosen rows; with it every row has a box to choose it. */
   selected?: ReadonlySet<string | number>
   onSelectedChange?: (selected: Set<string | number>) => void
-  /** A CSS height, "60dvh": the list scrolls in a box under a head that stays, and draws only the rows in sight. */
+  /** A CSS height, "60dvh": the list scrolls in a box under a head that stays, and renders only the rows in sight. */
   maxHeight?: string
 }

@@ -45,6 +45,8 @@ export interface FieldProps {
   /** Small content at the right of the label: a link, a counter. */
   aside?: ReactNode
   hideLabel?: boolean
+  /** The control's element id, where it has to be a known one. */
+  controlId?: string
   className?: string
 }
 
@@ -57,9 +59,11 @@ export function Field({
   required = false,
   aside,
   hideLabel,
+  controlId,
   className,
 }: FieldProps) {
-  const id = useId()
+  const generatedId = useId()
+  const id = controlId ?? generatedId
   const hintId = `${id}-hint`
   const errorId = `${id}-error`
   const describedBy = [error ? errorId : '', hint ? hintId : ''].filter(Boolean).join(' ') || undefined

@@ -1,7 +1,7 @@
 import { type ComponentType, useEffect, useState } from 'react'
 import { watchToasts } from '@/ui/toast'
 
-/** Stands once in the program. What draws the notices is loaded after the first screen, or for the first notice. */
+/** Stands once in the program. What renders the notices is loaded after the first screen, or for the first notice. */
 export function Toaster() {
   const [Area, setArea] = useState<ComponentType | null>(null)
   useEffect(() => {

@@ -3,9 +3,9 @@ import { Fragment, type ReactNode } from 'react'
 
 export interface VirtualRowsProps<T> {
   items: readonly T[]
-  /** The scrolling box around the rows, kept in a state: a ref would be filled too late for the first drawing. */
+  /** The scrolling box around the rows, kept in a state: a ref would be filled too late for the first render. */
   scroller: Element | null
-  /** The usual height of a row in pixels, the gap after it included. Rows are measured once they are drawn. */
+  /** The usual height of a row in pixels, the gap after it included. Rows are measured once they are rendered. */
   rowHeight: number
   /** Pixels from the top of the scrolling box to the first row, where other things stand above the rows. */
   offset?: number
@@ -19,7 +19,7 @@ export interface VirtualRowsProps<T> {
   spacer: (height: number) => ReactNode
 }
 
-/** Draws only the rows in sight, so that ten thousand scroll like ten. */
+/** Renders only the rows in sight, so that ten thousand scroll like ten. */
 export function VirtualRows<T>({
   items,
   scroller,

@@ -28,7 +28,7 @@ const CODE = '6001000000009'
 const summary = (page: Page) => page.getByRole('form', { name: 'Sales Summary' })
 const latestPayment = () => [...providers.payments.keys()].at(-1) ?? ''
 
-/** M-Pesa reports to the address that the program gave it; in a journey that names no port. */
+/** M-Pesa reports to the address that the program gave it; in a test that names no port. */
 const report: typeof fetch = (url, init) => {
   const { pathname, search } = new URL(String(url))
   return fetch(`${process.env.E2E_ADDRESS}${pathname}${search}`, init)

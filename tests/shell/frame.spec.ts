@@ -14,7 +14,7 @@ import {
 const menu = (page: Page) => page.getByRole('navigation', { name: 'Main' })
 
 test('each person begins where they may work, and a refused page says so', async ({ page }) => {
-  // Not the demo's owner: signing out would end that one's sessions in other journeys too.
+  // Not the demo's owner: signing out would end that one's sessions in other tests too.
   await signInWithForm(page, await openStore())
   await expect(page).toHaveURL('/dashboard')
   // The till arrives late, and leaves open what was opened meanwhile.

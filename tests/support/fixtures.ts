@@ -10,21 +10,28 @@ import type { Keys } from '../../backend/server/keys.ts'
 import type { ProviderName } from '../../backend/server/providers/directory.ts'
 import { DEFAULT_DEMO_PASSWORD } from '../../backend/server/settings.ts'
 import type { Database } from '../../src/foundation/backend/database.ts'
+import type { DeploymentMode } from '../../src/foundation/deployment/deployment-flags.ts'
 import { namespacedKey, storageNamespace } from '../../src/foundation/runtime/local-storage.ts'
 import { relayProvider } from './provider-relay.ts'
+import { selectServer } from './servers.ts'
 
 export { expect }
 
-const address = process.env.E2E_ADDRESS ?? ''
-const dataFolder = process.env.E2E_DATA ?? ''
+const dataFolder = () => process.env.E2E_DATA ?? ''
 
 interface Fixtures {
   /** Until the test ends, the server's requests to these providers reach the stand-in. */
   standInFor(names: readonly ProviderName[], standIn: { url: string }): Promise<void>
 }
 
-/** A page of the running program; what it leaves uncaught fails the journey. */
-export const test = base.extend<Fixtures>({
+interface WorkerFixtures {
+  /** `test.use({ deploymentMode: 'marketplace' })` at the top of a file runs it against a server in that mode. */
+  deploymentMode: DeploymentMode
+  serverAddress: string
+}
+
+/** A page of the running app; an uncaught error in it fails the test. */
+export const test = base.extend<Fixtures, WorkerFixtures>({
   // biome-ignore lint/correctness/noEmptyPattern: Playwright reads a fixture's dependencies from this pattern
   standInFor: async ({}, use) => {
     const closers: (() => Promise<void>)[] = []
@@ -34,7 +41,12 @@ export const test = base.extend<Fixtures>({
     })
     for (const close of closers) await close()
   },
-  baseURL: address,
+  deploymentMode: ['standard', { scope: 'worker', option: true }],
+  serverAddress: [
+    async ({ deploymentMode }, use) => use(await selectServer(deploymentMode)),
+    { scope: 'worker', auto: true, timeout: 300_000 },
+  ],
+  baseURL: ({ serverAddress }, use) => use(serverAddress),
   page: async ({ page }, use) => {
     const uncaught: Error[] = []
     page.on('pageerror', (error) => uncaught.push(error))
@@ -94,16 +106,16 @@ export async function signInWithForm(page: Page, who: DemoPerson | Credentials, 
 
 export interface FreshStore extends Credentials {
   id: string
-  /** The owner's own client, to lay what a journey begins with. */
+  /** The owner's own client, for seeding a test's data. */
   client: SupabaseClient<Database>
 }
 
 /** The keys of the running program. */
-export const keys = () => JSON.parse(readFileSync(join(dataFolder, 'keys.json'), 'utf8')) as Keys
+export const keys = () => JSON.parse(readFileSync(join(dataFolder(), 'keys.json'), 'utf8')) as Keys
 
-/** A client for what a journey does beside the browser; with the service key it may write everywhere. */
+/** A client for what a test does outside the browser; with the service key it may write everywhere. */
 export function connect(key = keys().anon): SupabaseClient<Database> {
-  return createClient<Database>(address, key, {
+  return createClient<Database>(process.env.E2E_ADDRESS ?? '', key, {
     auth: { persistSession: false, autoRefreshToken: false },
     realtime: { transport: ws as never },
     // Each is another person somewhere else: the program lets one sender open only so many accounts.
@@ -111,7 +123,7 @@ export function connect(key = keys().anon): SupabaseClient<Database> {
   })
 }
 
-/** A store of one's own with its owner, so that journeys that run side by side don't disturb each other. */
+/** A store of one's own with its owner, so that parallel tests don't disturb each other. */
 export async function openStore(name = 'Corner Shop'): Promise<FreshStore> {
   const client = connect()
   const code = randomBytes(3).toString('hex').toUpperCase()
@@ -119,17 +131,24 @@ export async function openStore(name = 'Corner Shop'): Promise<FreshStore> {
   const password = randomBytes(12).toString('hex')
   const account = await client.auth.signUp({ email, password, options: { data: { name: 'Ada Owner' } } })
   if (account.error) throw account.error
-  const store = await client.rpc('create_owner_store', {
-    p_user_id: account.data.user?.id ?? null,
-    p_name: 'Ada Owner',
-    p_email: email,
-    p_permissions: ['all'],
-    p_store_name: name,
-    p_store_code: code,
-    p_country: 'KE',
-    p_currency: 'KES',
-  })
-  if (store.error) throw new Error(store.error.message)
+  // With the service key, since in a marketplace owners can't open a store themselves.
+  const service = connect(keys().service)
+  const store = await service
+    .from('stores')
+    .insert({
+      store_name: name,
+      store_code: code,
+      owner_id: account.data.user?.id,
+      country: 'KE',
+      currency: 'KES',
+    })
+    .select('id')
+    .single()
+    .throwOnError()
+  await service
+    .from('store_currencies')
+    .insert({ store_id: store.data.id, currency_code: 'KES', is_default: true })
+    .throwOnError()
   const provisioned = await client.rpc('provision_store_defaults', {
     p_store_id: store.data.id,
     p_owner_id: account.data.user?.id ?? null,
@@ -142,7 +161,7 @@ export async function openStore(name = 'Corner Shop'): Promise<FreshStore> {
 
 /** The newest mail to this address; waits until there is one. */
 export async function mailTo(recipient: string): Promise<Email> {
-  const folder = join(dataFolder, 'outbox')
+  const folder = join(dataFolder(), 'outbox')
   let found: Email | undefined
   await expect
     .poll(async () => {
@@ -162,11 +181,11 @@ export async function mailTo(recipient: string): Promise<Email> {
 }
 
 /** Holds the open page to what people with a screen reader or weak eyes need. */
-export async function expectAccessible(page: Page): Promise<void> {
+export async function expectAccessible(page: Page, ...decorations: string[]): Promise<void> {
   const { violations } = await new AxeBuilder({ page })
     .withTags(['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa'])
     // A notice that is just fading has no contrast to judge.
-    .exclude('[data-sonner-toaster]')
+    .exclude(['[data-sonner-toaster]', ...decorations].join(', '))
     .analyze()
   expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map((node) => node.target).join(', ')}`)).toEqual(
     [],

@@ -16,7 +16,7 @@ const SIGN_IN_MINUTES = 10
 
 async function linkTo(backend: Backend, purpose: MailedPurpose, token: string, redirectTo: unknown) {
   const { site, url } = await returnAddress(backend, redirectTo)
-  const link = new URL(`${backend.settings.publicUrl}/auth/v1/verify`)
+  const link = new URL(`${backend.settings.client.backendUrl ?? site.origin}/auth/v1/verify`)
   link.search = new URLSearchParams({ token, type: purpose, redirect_to: url.href }).toString()
   return { site, link: link.href }
 }

@@ -134,7 +134,7 @@ export function authRoutes(backend: Backend): Hono {
 
   app.post('/recover', async (context) => {
     const { email } = await readJsonBody(context.req.raw)
-    const redirectTo = context.req.query('redirect_to')
+    const redirectTo = context.req.query('redirect_to') ?? context.req.header('origin')
     await mailRecovery(backend, { email, redirectTo, sender: senderOf(context) })
     return context.json({})
   })
@@ -143,7 +143,7 @@ export function authRoutes(backend: Backend): Hono {
     const { email, create_user, data } = await readJsonBody(context.req.raw)
     await mailSignIn(backend, {
       email,
-      redirectTo: context.req.query('redirect_to'),
+      redirectTo: context.req.query('redirect_to') ?? context.req.header('origin'),
       sender: senderOf(context),
       mayJoin: create_user !== false,
       metadata: isRecord(data) ? data : {},

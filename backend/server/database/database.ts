@@ -47,6 +47,8 @@ export function asCaller<T>(
   caller: Caller,
   storeContext: string | null,
   work: (inside: Queries) => Promise<T>,
+  /** The request's network address, for procedures that rate-limit visitors. */
+  sender?: string,
 ): Promise<T> {
   return database.transaction(async (inside) => {
     await inside.query(
@@ -55,7 +57,7 @@ export function asCaller<T>(
       [
         caller.role,
         JSON.stringify(caller.claims),
-        JSON.stringify({ 'x-store-context': storeContext ?? undefined }),
+        JSON.stringify({ 'x-store-context': storeContext ?? undefined, 'x-forwarded-for': sender }),
         database.hasStatementTimeout ? STATEMENT_TIMEOUTS[caller.role] : '0',
       ],
     )

@@ -44,7 +44,7 @@ export async function loadSchema(database: Database, script = schemaScript(), be
   await database.script([before, script, installation(script, false)].join('\n'))
 }
 
-/** Said when the first rows are in: a start that was broken off before begins anew. */
+/** Said when the first rows are in: a start that was broken off before begins again. */
 export async function markComplete(database: Database): Promise<void> {
   await database.query('update app.installation set complete = true')
 }

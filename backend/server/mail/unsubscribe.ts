@@ -6,16 +6,17 @@ export type MailKind = 'onboarding'
 
 const secretOf = (backend: Pick<Backend, 'keys'>) => Buffer.from(backend.keys.secret, 'base64url')
 
-/** The link that every mail of such a kind ends with. */
+/** The link that every mail of such a kind ends with; `origin` is that of the reader's site. */
 export async function unsubscribeLink(
   backend: Pick<Backend, 'settings' | 'keys'>,
   email: string,
   kind: MailKind,
+  origin = backend.settings.publicUrl,
 ): Promise<string> {
   const token = await new SignJWT({ use: `unsubscribe:${kind}`, email: email.toLowerCase() })
     .setProtectedHeader({ alg: 'HS256' })
     .sign(secretOf(backend))
-  return `${backend.settings.publicUrl}/unsubscribe?kind=${kind}&token=${token}`
+  return `${origin}/unsubscribe?kind=${kind}&token=${token}`
 }
 
 /** Takes the owner of the link off these mails; false for a link that is none of ours. */

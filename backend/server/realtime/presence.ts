@@ -33,7 +33,7 @@ export class Presence {
     else this.topics.delete(topic)
     const after = this.state(topic)[key]
 
-    // Clients lose track of an entry once another of the same key joins it: so all of them go, then all come anew.
+    // Clients lose track of an entry once another of the same key joins it: so all of them go, then all come again.
     for (const listener of this.listeners(topic)) {
       if (!listener.seesPresence) continue
       if (before) send(listener, 'presence_diff', { joins: {}, leaves: { [key]: before } })

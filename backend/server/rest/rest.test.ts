@@ -430,7 +430,7 @@ describe('what would bring the database down', () => {
       undefined,
       400,
     ],
-    ['a number of 131,072 digits', 'rpc/add', '{"p_a": [1e131071]}', 400],
+    ['a number of a thousand digits', 'rpc/add', '{"p_a": [1e999]}', 400],
     ['a huge body', 'rpc/add', ' '.repeat(33 * 1024 * 1024), 413],
   ])('%s is refused', async (_, path, body, status) => {
     const answer = await send(backend.keys.service, path, body)
@@ -583,7 +583,7 @@ describe('rights', () => {
     expect((await service.from('books').select('secret').eq('id', 1)).data).toEqual([{ secret: 'x' }])
   })
 
-  it('names the table whose row rule refuses a write', async () => {
+  it('names the table whose row-level security policy refuses a write', async () => {
     const { error, status } = await member.from('books').insert({ title: 'Beast', price: 666 })
     expect(status).toBe(403)
     expect(error?.message).toContain('row-level security policy for table "books"')

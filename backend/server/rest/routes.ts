@@ -6,6 +6,7 @@ import { asCaller, type Caller, type Queries } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
 import { bodyLimitOf, hasHugeNumber, isRecord, nestsTooDeep, readBodyText } from '../json.ts'
 import { logFailure } from '../log.ts'
+import { senderOf } from '../sender.ts'
 import { encryptSecret } from '../vault.ts'
 import { callProcedure, procedureOf } from './call.ts'
 import { type Catalogue, Catalogues, readable, relationOf } from './catalogue.ts'
@@ -174,7 +175,12 @@ function refuse({ status, code, message, details, hint }: Failure, method: strin
 export function restRoutes(backend: Backend): Hono {
   const catalogues = new Catalogues(backend.database)
 
-  async function handle(request: Request, name: string, procedure: boolean): Promise<Response> {
+  async function handle(
+    request: Request,
+    name: string,
+    procedure: boolean,
+    sender?: string,
+  ): Promise<Response> {
     let caller: Caller | null = null
     try {
       caller = await callerOf(request, backend)
@@ -190,6 +196,7 @@ export function restRoutes(backend: Backend): Hono {
           const done = await work(inside, catalogue, role, ask)
           return ask.single ? only(done) : done
         },
+        sender,
       )
       return respond(ask, found)
     } catch (error) {
@@ -209,7 +216,7 @@ export function restRoutes(backend: Backend): Hono {
   }
 
   const routes = new Hono()
-  routes.all('/rpc/:name', (c) => handle(c.req.raw, c.req.param('name'), true))
+  routes.all('/rpc/:name', (c) => handle(c.req.raw, c.req.param('name'), true, senderOf(c)))
   routes.all('/:name', (c) => handle(c.req.raw, c.req.param('name'), false))
   return routes
 }

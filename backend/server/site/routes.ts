@@ -22,7 +22,7 @@ const originOf = ({ client, publicUrl }: Settings) =>
   client.siteOrigin ?? publicUrl.replace('//localhost', '//www.localhost')
 
 /** The files that crawlers and browsers look for at the public site's root. */
-export function siteFileRoutes({ settings }: Backend): Hono {
+export function siteFileRoutes({ settings }: Pick<Backend, 'settings'>): Hono {
   return new Hono()
     .get('/sitemap.xml', (c) =>
       c.body(writeSitemap(originOf(settings)), 200, { 'content-type': 'application/xml; charset=utf-8' }),

@@ -48,7 +48,7 @@ function clearLocalStorage(userId: string | undefined): void {
   } catch {}
 }
 
-/** Holds who is signed in; `show` draws every new state. */
+/** Holds who is signed in; `show` renders every new state. */
 function createSessionKeeper({ show, openSignIn, resetStores, refreshStores }: Surroundings) {
   let state = stateOf(readLocal('session') ? readStoredUser() : null)
   let signingOut = false

@@ -13,7 +13,7 @@ export type CatalogResource =
 export interface CatalogCacheRequest {
   storeId?: string
   resource: CatalogResource
-  /** "get" answers {data: rows}; "refresh" builds the resource anew from the backend. */
+  /** "get" answers {data: rows}; "refresh" rebuilds the resource from the backend. */
   mode: 'get' | 'refresh'
 }
 

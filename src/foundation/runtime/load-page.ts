@@ -3,7 +3,7 @@ import { type ComponentType, createElement, lazy, useState } from 'react'
 const RELOADED_AT = 'mv-reloaded-at'
 const RELOAD_INTERVAL_MS = 60_000
 
-/** A page's script that could not be fetched; only loading the program anew tries it again. */
+/** A page's script that could not be fetched; only reloading the page tries it again. */
 export class PageLoadError extends Error {
   override name = 'PageLoadError'
 }
@@ -26,7 +26,7 @@ globalThis.addEventListener?.('beforeunload', () => {
 /** Leaving for another address breaks off what is loading; a reload would then call the person back. */
 const isLeaving = () => Date.now() - leavingSince < RELOAD_INTERVAL_MS
 
-/** After an update the scripts of the old program are gone: loading the page anew brings the new ones. */
+/** After an update the scripts of the old program are gone: reloading the page brings the new ones. */
 export async function loadOrReload<Module>(load: () => Promise<Module>): Promise<Module> {
   try {
     return await load()
@@ -42,7 +42,7 @@ export async function loadOrReload<Module>(load: () => Promise<Module>): Promise
 export type Loadable = ComponentType & { load: () => Promise<unknown> }
 
 /**
- * A component whose script is fetched when it is first drawn. If `load` has fetched it before, it is drawn at once: what
+ * A component whose script is fetched when it is first rendered. If `load` has fetched it before, it is rendered at once: what
  * has shown its skeleton, however briefly, is held back for another third of a second.
  */
 export function loadable(load: () => Promise<{ default: ComponentType }>): Loadable {
@@ -55,8 +55,8 @@ export function loadable(load: () => Promise<{ default: ComponentType }>): Loada
   const Awaited = lazy(() => loadOrReload(fetchScript))
   // biome-ignore lint/correctness/noComponentHookFactories: made once for each script, like what `lazy` makes.
   function Component() {
-    const [Drawn] = useState<ComponentType>(() => loaded ?? Awaited)
-    return createElement(Drawn)
+    const [Resolved] = useState<ComponentType>(() => loaded ?? Awaited)
+    return createElement(Resolved)
   }
   return Object.assign(Component, { load: fetchScript })
 }

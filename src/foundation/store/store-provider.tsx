@@ -45,7 +45,7 @@ const withId = (stores: Store[], id: string | null | undefined) => stores.find((
 
 const replaced = (stores: Store[], store: Store) => stores.map((one) => (one.id === store.id ? store : one))
 
-/** Holds the stores and which of them is open; `show` draws every new state. */
+/** Holds the stores and which of them is open; `show` renders every new state. */
 function createStoreKeeper(show: (state: StoreState) => void) {
   let state = restoredState()
   /** The load under way. One that a reset has overtaken no longer counts. */

@@ -93,7 +93,7 @@ export async function getRecentConfirmedC2bPayments(
   return data
 }
 
-/** A channel can be opened anew only once it is closed. */
+/** A channel can be reopened only once it is closed. */
 let lastWatch: Promise<unknown> = Promise.resolve()
 
 /** Tells of every change of an awaited payment until the returned function is called. */

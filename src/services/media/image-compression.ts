@@ -1,6 +1,6 @@
 import type { ImageRequest } from '@/services/media/image-worker'
 
-/** The types that are encoded anew before they are uploaded. */
+/** The types that are re-encoded before they are uploaded. */
 export const COMPRESSIBLE_IMAGE_TYPES = ['image/jpeg', 'image/jpg', 'image/png']
 export const IMAGE_COMPRESSION_MIN_BYTES = 300 * 1024
 export const IMAGE_COMPRESSION_MAX_DIMENSION = 2048

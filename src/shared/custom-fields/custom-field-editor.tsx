@@ -50,7 +50,7 @@ function Choices({ definition, value, onChange }: CustomFieldEditorProps) {
   )
 }
 
-/** Set out anew only when it is left: on the way to 1.05 it would turn "1.0" into "1". */
+/** Reformatted only on blur: on the way to 1.05 it would turn "1.0" into "1". */
 function StructuredText({ value, onChange }: CustomFieldEditorProps) {
   const [typed, setTyped] = useState<string | null>(null)
   return (

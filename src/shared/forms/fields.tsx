@@ -58,9 +58,25 @@ function useBinding<Values extends FieldValues, Output, Value>(binding: Binding<
 function useField<Values extends FieldValues, Output, Value, Rest>(
   props: Binding<Values, Output, Value> & LabelProps & Rest,
 ) {
-  const { form, name, onValueChange, label, hint, required, aside, hideLabel, className, ...control } = props
+  const {
+    form,
+    name,
+    onValueChange,
+    label,
+    hint,
+    required,
+    aside,
+    hideLabel,
+    controlId,
+    className,
+    ...control
+  } = props
   const { error, ...binding } = useBinding<Values, Output, Value>({ form, name, onValueChange })
-  return { ...binding, control, field: { label, hint, required, aside, hideLabel, className, error } }
+  return {
+    ...binding,
+    control,
+    field: { label, hint, required, aside, hideLabel, controlId, className, error },
+  }
 }
 
 export function TextField<Values extends FieldValues, Output>(

@@ -36,7 +36,7 @@ export function CredentialField({
         autoComplete={isSecret ? 'new-password' : 'off'}
         spellCheck={false}
         trailing={
-          // Stays beside a mask: a box that gains a button is drawn anew, and would lose the focus at the first key.
+          // Stays beside a mask: a box that gains a button remounts, and would lose the focus at the first key.
           type === 'secret' && (
             <button
               type="button"

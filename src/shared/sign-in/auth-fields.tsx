@@ -1,6 +1,6 @@
 import type { CSSProperties, FocusEvent, ReactNode } from 'react'
 
-// For a console's card that draws boxes of its own; elsewhere `Field` and `Input` do all of this.
+// For a console's card that renders boxes of its own; elsewhere `Field` and `Input` do all of this.
 
 /** The colours of the sign-in cards. An agency's host brings its own accent. */
 export const AUTH_PALETTE = {

@@ -84,7 +84,7 @@ function Indicator() {
   )
 }
 
-/** Pulling a page down from its top loads it anew, in the phone shell alone. */
+/** Pulling a page down from its top reloads it, in the phone shell alone. */
 export function PullToRefreshIndicator() {
   return isNativeShell() ? <Indicator /> : null
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { lazy, Suspense, useState } from 'react'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
@@ -7,9 +7,14 @@ import { Progress } from '@/ui/progress'
 import { ConfirmStep } from './confirm-step'
 import { DetailsStep } from './details-step'
 import { registrationProgress } from './registration'
-import { RequestToJoinForm } from './request-to-join-form'
 import { StoreStep } from './store-step'
 import { useRegistration } from './use-registration'
+
+// Loaded on demand, so that ordinary registration doesn't download the form libraries.
+const RequestToJoinForm = lazy(async () => ({
+  default: (await import('./request-to-join-form')).RequestToJoinForm,
+}))
+
 import { useSessionError } from './use-session-error'
 
 const STEPS = { details: 'Your details', store: 'Your store', confirm: 'Confirm your email' }
@@ -85,5 +90,11 @@ function OwnerRegistration() {
 /** Opens a store, or takes a request to join where the operator admits merchants. */
 export default function RegisterOwnerPage() {
   const { flags, isLoading } = useDeploymentConfig()
-  return isLoading || flags['merchants.self_signup'] ? <OwnerRegistration /> : <RequestToJoinForm />
+  return isLoading || flags['merchants.self_signup'] ? (
+    <OwnerRegistration />
+  ) : (
+    <Suspense>
+      <RequestToJoinForm />
+    </Suspense>
+  )
 }

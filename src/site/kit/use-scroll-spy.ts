@@ -1,9 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
 
-/** Tells which of `count` sections last crossed the middle of the viewport. */
-export function useScrollSpy(count: number) {
+/** Tells which of `count` sections last crossed the middle of the viewport. A new `key` means other sections. */
+export function useScrollSpy(count: number, key?: string) {
   const [active, setActive] = useState(0)
   const refs = useRef<(HTMLElement | null)[]>([])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the elements in `refs`.
   useEffect(() => {
     if (typeof IntersectionObserver === 'undefined') return
     const sections: Element[] = refs.current.slice(0, count).filter((section) => section !== null)
@@ -15,7 +16,7 @@ export function useScrollSpy(count: number) {
     )
     for (const section of sections) observer.observe(section)
     return () => observer.disconnect()
-  }, [count])
+  }, [count, key])
   const bind = (index: number) => (element: HTMLElement | null) => {
     refs.current[index] = element
   }

@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 
-/** Draws a control into a document of its own; what a test does to it runs in `act`. */
+/** Renders a control into a document of its own; what a test does to it runs in `act`. */
 export async function render(element: ReactNode): Promise<void> {
   document.body.replaceChildren()
   const root = createRoot(document.body.appendChild(document.createElement('div')))

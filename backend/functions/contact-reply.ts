@@ -1,0 +1,48 @@
+import * as z from 'zod'
+import { REPLY_MAILBOXES } from '../../src/foundation/deployment/reply-mailboxes.ts'
+import { type EdgeFunction, HttpError, parseBody, requireUserId } from '../server/edge-function.ts'
+import { renderMail } from '../server/mail/mail-template.ts'
+import { siteOf } from '../server/sites.ts'
+
+const replySchema = z.object({
+  submission_id: z.guid(),
+  persona: z.enum(REPLY_MAILBOXES),
+  subject: z.string().trim().min(1).max(300),
+  message: z.string().trim().min(1).max(20_000),
+})
+
+/** Mails an operator's answer to a contact message, and records it whether or not it went out. */
+const contactReply: EdgeFunction = async (call) => {
+  requireUserId(call)
+  const [caller] = await call.asCaller((inside) =>
+    inside.query<{ allowed: boolean }>("select app.is_operator('broadcasts') as allowed"),
+  )
+  if (!caller?.allowed) throw new HttpError('forbidden', 'You may not answer contact messages.', 403)
+
+  const { backend } = call
+  const { submission_id, persona, subject, message } = parseBody(call, replySchema)
+  const [submission] = await backend.database.query<{ email: string }>(
+    'select email from contact_submissions where id = $1',
+    [submission_id],
+  )
+  if (!submission) throw new HttpError('not_found', 'That message no longer exists.', 404)
+
+  const site = await siteOf(backend, null)
+  const { mailDomain, siteOrigin = backend.settings.publicUrl } = backend.settings.client
+  const replyTo = `${persona}@${mailDomain ?? new URL(siteOrigin).hostname.replace(/^www\./, '')}`
+  const failure = await backend
+    .sendMail(renderMail({ to: submission.email, from: site.name, replyTo, subject, text: [message] }))
+    .then(
+      () => null,
+      (error: unknown) => (error instanceof Error && error.message) || 'The mail was not sent.',
+    )
+  await backend.database.query(
+    `insert into contact_replies (submission_id, from_persona, to_email, subject, body, error)
+     values ($1, $2, $3, $4, $5, $6)`,
+    [submission_id, persona, submission.email, subject, message, failure],
+  )
+  if (failure) throw new HttpError('send_failed', failure, 502)
+  return { ok: true }
+}
+
+export default contactReply

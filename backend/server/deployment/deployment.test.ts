@@ -1,0 +1,46 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
+import { addAccount } from '../auth/accounts.ts'
+import { appointOperator } from './appoint-operator.ts'
+import { applyDeploymentMode } from './mode.ts'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await openTestBackend()
+})
+afterAll(() => backend.close())
+
+test('the mode follows the setting, and stays when there is none', async () => {
+  const startWith = async (mode: typeof backend.settings.deploymentMode) => {
+    backend.settings.deploymentMode = mode
+    await applyDeploymentMode(backend)
+    return (await backend.client().from('deployment_config').select('mode').single()).data?.mode
+  }
+  expect(await startWith(null)).toBe('standard')
+  expect(await startWith('marketplace')).toBe('marketplace')
+  expect(await startWith(null)).toBe('marketplace')
+  expect(await startWith('standard')).toBe('standard')
+})
+
+test('only a confirmed, active account becomes an operator', async () => {
+  const { database } = backend
+  for (const name of ['ada', 'unconfirmed', 'gone']) {
+    const account = { email: `${name}@mail.example`, passwordHash: null, confirmed: name !== 'unconfirmed' }
+    await database.transaction((inside) => addAccount(inside, account))
+  }
+  await database.query(`update users set status = 'inactive' where email = 'gone@mail.example'`)
+  const appoint = (email: string) => database.transaction((inside) => appointOperator(inside, email))
+
+  await expect(appoint('nobody@mail.example')).rejects.toThrow('There is no account')
+  await expect(appoint('unconfirmed@mail.example')).rejects.toThrow('is not confirmed')
+  await expect(appoint('gone@mail.example')).rejects.toThrow('is deactivated')
+  await appoint('Ada@mail.example')
+  await database.query(`update super_admin_roles set role = 'analyst', capabilities = '{}'`)
+  await appoint('ada@mail.example')
+  expect(
+    await database.query(
+      `select email, r.role, 'all' = any (capabilities) as has_all
+       from users u left join super_admin_roles r on r.user_id = u.id where is_super_admin`,
+    ),
+  ).toEqual([{ email: 'ada@mail.example', role: 'platform_owner', has_all: true }])
+})

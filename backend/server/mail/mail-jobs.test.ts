@@ -1,0 +1,80 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import PostalMime from 'postal-mime'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
+import { moveClock, runJobs } from '../../testing/jobs.ts'
+import { openShop } from '../../testing/shops.ts'
+import type { Backend } from '../backend.ts'
+import { queueCustomerMessage, queueMail } from './mail.jobs.ts'
+import { createMailer, outboxFolder } from './mail.ts'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await openTestBackend()
+})
+afterEach(() => {
+  backend.mails.length = 0
+  vi.restoreAllMocks()
+})
+afterAll(() => backend.close())
+
+const mail = { to: 'ada@mail.example', subject: 'Hello', text: 'Hello' }
+const failingWith = (answer: object): Backend => ({
+  ...backend,
+  sendMail: () => Promise.reject(Object.assign(new Error('not sent'), answer)),
+})
+
+test.each([
+  ['is down', { code: 'ECONNECTION' }, 1],
+  ['refuses our password', { command: 'AUTH PLAIN', responseCode: 535 }, 1],
+  ['defers the recipient', { command: 'RCPT TO', responseCode: 450 }, 1],
+  ['rejects the recipient', { command: 'RCPT TO', responseCode: 550 }, 0],
+])('queued mail while the server %s', async (_, answer, delivered) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await queueMail(backend.database, mail)
+  for (let hour = 0; hour < 12; hour++) {
+    await runJobs(failingWith(answer), { mayFail: true })
+    await moveClock(backend, '1 hour')
+  }
+  await runJobs(backend)
+  expect(backend.mails).toEqual(Array(delivered).fill(mail))
+})
+
+test("a store's message bears its name, reply address and attachment", async () => {
+  const { database, settings } = backend
+  const shop = await openShop(backend, 'Corner')
+  await database.query(`update stores set email = 'corner@shop.example' where id = $1`, [shop.id])
+  await queueCustomerMessage(database, shop.id, {
+    to: 'ada@mail.example',
+    subject: 'Your receipt',
+    text: ['Thank you'],
+    attachments: [{ filename: 'receipt.pdf', contentType: 'application/pdf', base64: btoa('%PDF') }],
+  })
+  await runJobs({ ...backend, sendMail: createMailer(settings) })
+  const [file = ''] = await readdir(outboxFolder(settings))
+  const raw = await readFile(join(outboxFolder(settings), file))
+  expect(await PostalMime.parse(raw, { attachmentEncoding: 'utf8' })).toMatchObject({
+    from: { name: 'Corner' },
+    to: [{ address: 'ada@mail.example' }],
+    replyTo: [{ address: 'corner@shop.example' }],
+    attachments: [{ filename: 'receipt.pdf', mimeType: 'application/pdf', content: '%PDF' }],
+  })
+})
+
+test("SQL queues mail whose button leads to the deployment's address, and none without a recipient", async () => {
+  const shop = await openShop(backend, 'Kiosk')
+  for (const to of ['ada@mail.example', ' ', null]) {
+    const letter = { to, subject: 'Hello', text: ['One', null], button: { label: 'Open', url: '/orders' } }
+    await backend.database.query(
+      'select app.queue_mail($1::text::jsonb), app.queue_customer_message($2, $1::text::jsonb)',
+      [JSON.stringify(letter), shop.id],
+    )
+  }
+  await runJobs(backend)
+  const text = expect.stringContaining('http://merovant.test/orders')
+  expect(backend.mails).toMatchObject([
+    { fromName: 'Merovant', text },
+    { fromName: 'Kiosk', text },
+  ])
+})

@@ -1,0 +1,26 @@
+import { existsSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { readSettings } from '../settings.ts'
+import { siteFileRoutes } from './routes.ts'
+
+const request = (path: string, env: Record<string, string> = {}) =>
+  siteFileRoutes({ settings: readSettings({ DEMO: 'off', ...env }) }).request(`http://forged.example${path}`)
+
+test.each<[Record<string, string>, string]>([
+  [{ PORT: '4000' }, 'http://www.localhost:4000'],
+  [{ PUBLIC_URL: 'https://shop.example/' }, 'https://shop.example'],
+  [
+    { PUBLIC_URL: 'https://app.shop.example', SITE_ORIGIN: 'https://www.shop.example/' },
+    'https://www.shop.example',
+  ],
+])("the crawlers' files name the deployment's address, whatever host was asked: %o", async (env, origin) => {
+  const text = async (path: string) => (await request(path, env)).text()
+  expect(await text('/sitemap.xml')).toContain(`<loc>${origin}/</loc>`)
+  expect(await text('/robots.txt')).toContain(`Sitemap: ${origin}/sitemap.xml`)
+  expect(await text('/llms.txt')).toContain(`(${origin}/features)`)
+})
+
+test("the manifest's icons exist", async () => {
+  const { icons } = (await (await request('/site.webmanifest')).json()) as { icons: { src: string }[] }
+  expect(icons.map(({ src }) => existsSync(`public${src}`))).toEqual([true, true])
+})

@@ -1,0 +1,59 @@
+// Retakes the public site's screenshots from a fresh demo shop: npx tsx scripts/take-site-screenshots.ts [dashboard] [checkout]
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Page } from '@playwright/test'
+import { DEMO_PEOPLE } from '../backend/demo/known.ts'
+import { DEFAULT_DEMO_PASSWORD } from '../backend/server/settings.ts'
+import { startServer } from './server-process.ts'
+import { findChromium } from './tools.ts'
+
+/** Each opens what its screenshot shows. */
+const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
+  dashboard: (page) => page.goto('/dashboard'),
+  async checkout(page) {
+    await page.goto('/sales/new')
+    const add = page.getByRole('table', { name: 'Products' }).getByRole('button', { name: /^Add/ })
+    for (const index of [0, 2, 4, 6]) await add.nth(index).click()
+    await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+    await page.getByRole('button', { name: 'Cash' }).first().click()
+  },
+}
+
+async function signIn(page: Page): Promise<void> {
+  await page.goto('/login')
+  await page.getByLabel('Email').fill(DEMO_PEOPLE.owner.email)
+  await page.getByLabel('Password', { exact: true }).fill(DEFAULT_DEMO_PASSWORD)
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  await page.waitForURL(/dashboard$/)
+}
+
+const wanted = process.argv.slice(2)
+const folder = mkdtempSync(join(tmpdir(), 'merovant-screenshots-'))
+const server = await startServer(folder)
+const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
+try {
+  const page = await browser.newPage({
+    baseURL: server.address,
+    viewport: { width: 1440, height: 900 },
+    deviceScaleFactor: 1.5,
+    locale: 'en-US',
+    reducedMotion: 'reduce',
+  })
+  await signIn(page)
+  for (const [name, open] of Object.entries(SCREENS)) {
+    if (wanted.length > 0 && !wanted.includes(name)) continue
+    await open(page)
+    await page.waitForLoadState('networkidle')
+    // Leaves time for the launch panel to fade, and for charts to finish drawing.
+    await page.waitForTimeout(2500)
+    await page.screenshot({
+      path: `public/landing/screens/${name}.png`,
+      style: '[data-sonner-toaster] { display: none }',
+    })
+  }
+} finally {
+  await browser.close()
+  await server.stop()
+  rmSync(folder, { recursive: true, force: true })
+}

@@ -1,0 +1,1 @@
+export const twoDigits = (count: number) => String(count).padStart(2, '0')

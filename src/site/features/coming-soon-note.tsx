@@ -1,0 +1,3 @@
+export function ComingSoonNote() {
+  return <span className="sc-muted">Live carrier rates & auto sales tax — soon.</span>
+}

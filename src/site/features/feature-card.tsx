@@ -1,0 +1,53 @@
+import clsx from 'clsx'
+import type { ReactNode } from 'react'
+import { CheckIcon } from '../kit/check-icon'
+import { Eyebrow } from '../kit/eyebrow'
+
+interface Props {
+  eyebrow?: string
+  title: string
+  text: string
+  ticks?: string[]
+  /** Short texts by their titles. */
+  items?: Record<string, string>
+  children?: ReactNode
+  footer?: ReactNode
+  lift?: boolean
+}
+
+export function FeatureCard({ eyebrow, title, text, ticks, items, children, footer, lift = false }: Props) {
+  const entries = Object.entries(items ?? {})
+  return (
+    <div className={clsx('lp-card sc-stack', lift && 'lp-card--lift')}>
+      {eyebrow && <Eyebrow plain>{eyebrow}</Eyebrow>}
+      <h3 className="lp-h3 text-[22px]">{title}</h3>
+      <p className="lp-body text-[15px]">{text}</p>
+      {ticks && (
+        <ul className="my-2 grid gap-3 text-[15px]">
+          {ticks.map((tick) => (
+            <li key={tick} className="flex items-baseline gap-3">
+              <CheckIcon color="#2563EB" size={15} /> {tick}
+            </li>
+          ))}
+        </ul>
+      )}
+      {entries.length > 0 && (
+        <dl
+          className={clsx(
+            'mt-2 grid gap-x-6 gap-y-4',
+            entries.length === 3 ? 'lg:grid-cols-3' : 'md:grid-cols-2',
+          )}
+        >
+          {entries.map(([name, detail]) => (
+            <div key={name} className="border-(--lp-line-soft) border-t pt-4">
+              <dt className="font-semibold text-[14.5px]">{name}</dt>
+              <dd className="lp-small mt-1 text-[13.5px]">{detail}</dd>
+            </div>
+          ))}
+        </dl>
+      )}
+      {children}
+      {footer && <div className="sc-foot lp-small">{footer}</div>}
+    </div>
+  )
+}

@@ -1,0 +1,73 @@
+import { ArrowLink } from '../../kit/arrow-link'
+import { BrowserFrame } from '../../kit/browser-frame'
+import { SectionHead } from '../../kit/section-head'
+import { NumberedGrid } from '../../showcase/numbered-grid'
+import { Section } from '../../showcase/section'
+import { FeatureCard } from '../feature-card'
+
+const CAPABILITIES = [
+  'Email',
+  'SMS',
+  'Marketing',
+  'Tax',
+  'Shipping rates',
+  'Sales channels',
+  'Payments',
+  'Shopper sign-in',
+]
+
+const SHOP_FLOOR_CARDS = [
+  {
+    title: 'Sell in person too',
+    text: 'A counter checkout with cash, card and split payments, thermal or PDF receipts and a full transaction history.',
+  },
+  {
+    title: 'Track stock your way',
+    text: 'Count by quantity, or track each unit by barcode and serial number. Import a spreadsheet and reconcile its messy rows.',
+  },
+  {
+    title: 'A team with the right keys',
+    text: 'Invite people as owner, admin, manager, cashier or staff, each with their permissions and an activity log.',
+  },
+  { title: 'Your data, on request', text: "An owner can ask for a full copy of the store's data." },
+]
+
+export function YourWaySection() {
+  return (
+    <Section band>
+      <SectionHead eyebrow="Make it work your way" title="Your shop floor, your team, your rules." />
+      <div className="sc-pair lp-stagger">
+        <FeatureCard
+          eyebrow="Extensions"
+          title="Bring your own provider for any capability."
+          text="Automate with no-code recipes, and choose your own provider for email, SMS, marketing, tax, shipping rates, sales channels, payments or shopper sign-in. The built-in one stays the default until you switch."
+          footer="Test it before you rely on it, then watch a live run log."
+        >
+          <p className="lp-mono mb-2 text-(--lp-ink-2) text-[12.5px] leading-6">{CAPABILITIES.join(' · ')}</p>
+        </FeatureCard>
+        <FeatureCard
+          eyebrow="Bring your own compute"
+          title="Or run it entirely yourself."
+          text="A service of your own, running outside the platform, can drive Merovant too. The outcome is the same as with Extensions; the difference is only how much the platform does for you."
+          footer={<ArrowLink to="/integrations">See integrations</ArrowLink>}
+        />
+      </div>
+      <div className="sc-split mv-reveal my-16 md:grid-cols-[1fr_1.7fr]">
+        <div className="sc-stack">
+          <div className="lp-chapter-kicker">At the counter</div>
+          <h3 className="lp-h3">The same store, on the shop floor.</h3>
+          <p className="lp-body">
+            A counter sale lands in the same catalog, customer record and books as an online order. There is
+            one stock figure, whichever way it sold.
+          </p>
+        </div>
+        <BrowserFrame
+          src="/landing/screens/checkout.png"
+          alt="The Merovant checkout: a cart being rung up at the counter with payment methods and totals."
+          path="sales/checkout"
+        />
+      </div>
+      <NumberedGrid points={SHOP_FLOOR_CARDS} columns={4} />
+    </Section>
+  )
+}

@@ -1,0 +1,55 @@
+import { FeatureRow } from '../blocks/feature-row'
+import { Panel, Stat } from '../blocks/mock-ups'
+import { Section, SectionNote } from '../blocks/section'
+import { TickList } from '../blocks/tick-list'
+import { SectionHead } from '../kit/section-head'
+import { CommissionSplitSlider } from './commission-split-slider'
+import { ADVERTISING_POINTS, COMMISSION_POINTS } from './marketplace-content'
+import { ProductTile } from './product-tile'
+
+const RULED = '*:border-(--lp-line) *:border-t *:pt-3'
+
+export function MarketplaceEconomics() {
+  return (
+    <Section>
+      <SectionHead
+        center
+        eyebrow="Your economics"
+        title="Most platforms earn one way. Yours earns five."
+        lead="Commission, subscriptions you sell to sellers, a share of sales, fees on the orders you fulfil, and sponsored placements."
+      />
+      <FeatureRow
+        kicker="01 — Commission on every sale"
+        title="You earn on every order, automatically."
+        text="Set your rate once. It is worked out for each seller’s part of every order, and recorded with it."
+        extra={<TickList items={COMMISSION_POINTS} className={RULED} />}
+      >
+        <CommissionSplitSlider />
+      </FeatureRow>
+      <FeatureRow
+        kicker="02 — Your own ad revenue"
+        title="Run your own advertising business."
+        text="Sellers want to be seen first. Offer them the best places on your storefront, and keep what they pay for them."
+        extra={<TickList items={ADVERTISING_POINTS} className={RULED} />}
+      >
+        <Panel>
+          <p className="lp-tile lp-mono text-[13px]">“warm jacket for autumn hikes”</p>
+          <div className="my-2 grid grid-cols-3 gap-3">
+            <ProductTile sponsored caption="Atlas · $128" />
+            <ProductTile caption="Field · $96" />
+            <ProductTile caption="Nori · $74" />
+          </div>
+          <div className="grid grid-cols-3 gap-2">
+            <Stat label="Impressions" value="14,920" />
+            <Stat label="Clicks" value="612" />
+            <Stat label="CTR" value="4.1%" />
+          </div>
+        </Panel>
+      </FeatureRow>
+      <SectionNote>
+        Run a seasonal sale across every seller with <strong>marketplace-wide promotions and events</strong>,
+        funded by you or shared with the sellers who opt in.
+      </SectionNote>
+    </Section>
+  )
+}

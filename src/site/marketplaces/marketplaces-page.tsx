@@ -1,0 +1,170 @@
+import { ShieldCheck } from 'lucide-react'
+import { ClosingCard } from '../blocks/closing-card'
+import { Hero } from '../blocks/hero'
+import { InlineLink } from '../blocks/inline-link'
+import { PointGrid } from '../blocks/point-grid'
+import { Section } from '../blocks/section'
+import { Serif } from '../blocks/serif'
+import { SitePage } from '../blocks/site-page'
+import { TickList } from '../blocks/tick-list'
+import { CheckIcon } from '../kit/check-icon'
+import { Eyebrow } from '../kit/eyebrow'
+import { LandingButton } from '../kit/landing-button'
+import { SectionHead } from '../kit/section-head'
+import { useSpotlight } from '../kit/use-spotlight'
+import { MarketplaceComparison } from './marketplace-comparison'
+import {
+  MARKETPLACE_OPERATOR_FEATURES,
+  MARKETPLACE_STEPS,
+  SELLER_AUTONOMY_POINTS,
+} from './marketplace-content'
+import { MarketplaceEconomics } from './marketplace-economics'
+import { MarketplaceScenes } from './marketplace-scenes'
+
+export default function MarketplacesPage() {
+  const spotlight = useSpotlight()
+  const actions = (talk: string) => (
+    <>
+      <LandingButton size="lg" to="/pricing">
+        Start your marketplace
+      </LandingButton>
+      <LandingButton size="lg" variant="on-dark" to="/contact">
+        {talk}
+      </LandingButton>
+    </>
+  )
+  const shield = <ShieldCheck aria-hidden="true" size={18} className="mt-1 flex-none text-(--lp-blue)" />
+  return (
+    <SitePage label="Marketplaces">
+      <Hero
+        dark
+        kicker={<Eyebrow>Marketplaces</Eyebrow>}
+        lines={[
+          <>
+            Launch a <Serif>marketplace,</Serif>
+          </>,
+          'not just a store.',
+        ]}
+        lead="Bring many sellers under one storefront, with a single checkout that pays each of them automatically and a real store for every seller underneath."
+        actions={actions('Talk to our team')}
+        visual={<MarketplaceScenes />}
+      />
+      <Section narrow>
+        <SectionHead
+          center
+          title="One storefront. Many sellers. One checkout."
+          lead={
+            <>
+              Shoppers browse one catalog, fill one cart from several merchants and pay once.{' '}
+              <strong>Payments run on Stripe:</strong> each seller is paid their portion automatically, and
+              you keep your commission.
+            </>
+          }
+        />
+        <div className="lp-grid-rules lp-grid-rules--2 lp-stagger">
+          <p className="lp-body flex gap-3">
+            {shield}
+            <span>
+              <strong>You never hold customer money</strong> — Stripe pays each seller directly.
+            </span>
+          </p>
+          <p className="lp-body flex gap-3">
+            {shield}
+            <span>
+              Runs on its <strong>own dedicated, isolated setup</strong> — never co-mingled.
+            </span>
+          </p>
+        </div>
+      </Section>
+      <Section tone="band">
+        <SectionHead
+          eyebrow="For operators"
+          title="Run the marketplace, not the plumbing."
+          lead="Onboarding, payouts, merchandising, advertising and promotions, from one console."
+        />
+        <div
+          ref={spotlight}
+          className="lp-card lp-card--dark mv-reveal mb-4 flex flex-col justify-between gap-8 md:p-10 lg:flex-row lg:items-center"
+        >
+          <div className="grid max-w-xl gap-4">
+            <Eyebrow>Signature · powered by Stripe</Eyebrow>
+            <h3 className="lp-h3">One cart, automatic split payments</h3>
+            <p className="lp-body">
+              The processor splits each checkout’s payment, so every seller is paid and your commission is
+              taken without a transfer from you. The funds are never yours to hold.
+            </p>
+          </div>
+          <div
+            role="img"
+            aria-label="1 payment → N payouts + your commission"
+            className="lp-mono flex flex-wrap gap-x-3 gap-y-1 text-(--lp-dark-text) lg:flex-col lg:text-2xl"
+          >
+            <b className="text-white">1 payment</b>
+            <span>→ N payouts</span>
+            <span className="text-(--lp-green)">+ your commission</span>
+          </div>
+        </div>
+        <PointGrid
+          columns={4}
+          points={MARKETPLACE_OPERATOR_FEATURES.map(([title, text, foot]) => [
+            title,
+            text,
+            foot && (
+              <>
+                <CheckIcon /> {foot}
+              </>
+            ),
+          ])}
+        />
+      </Section>
+      <MarketplaceEconomics />
+      <MarketplaceComparison />
+      <Section>
+        <div className="lp-split">
+          <SectionHead
+            className="mb-0"
+            eyebrow="For merchants"
+            title="Sellers get autonomy, not a thin directory listing."
+            lead="Each seller runs a full store, and your marketplace brings them together. They stay in control, and you can’t edit their inventory. They may sell elsewhere at the same time, and those sales stay their own."
+          />
+          <TickList
+            items={SELLER_AUTONOMY_POINTS}
+            className="lp-grid-rules lp-grid-rules--2 lp-stagger gap-px text-[15px] *:p-5 md:*:last:col-span-2"
+          />
+        </div>
+      </Section>
+      <Section tone="band">
+        <SectionHead center title="How it works" />
+        <PointGrid
+          columns={4}
+          className="[&_.lp-index]:text-(--lp-blue)"
+          points={MARKETPLACE_STEPS.map(({ h, p }) => [h, p])}
+        />
+      </Section>
+      <Section narrow>
+        <SectionHead
+          center
+          className="mb-6"
+          title="Not a stripped-down marketplace mode — the whole platform."
+          lead="Multi-currency pricing, search and recommendations, analytics, returns and store credit, messaging and content all work across the marketplace."
+        />
+        <p className="lp-body mv-reveal text-center">
+          Need the storefront itself?{' '}
+          <InlineLink to="/quarro">Quarro can generate a multi-seller marketplace storefront</InlineLink>{' '}
+          wired to Merovant.
+        </p>
+      </Section>
+      <ClosingCard
+        title={
+          <>
+            From single store to marketplace —<br />
+            same platform.
+          </>
+        }
+        lead="Start with a store, switch on marketplace when you're ready."
+      >
+        {actions('Talk to us')}
+      </ClosingCard>
+    </SitePage>
+  )
+}

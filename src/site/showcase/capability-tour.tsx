@@ -1,0 +1,63 @@
+import clsx from 'clsx'
+import type { ReactNode } from 'react'
+import { Eyebrow } from '../kit/eyebrow'
+import { usePrefersReducedMotion } from '../kit/use-prefers-reduced-motion'
+import { useScrollSpy } from '../kit/use-scroll-spy'
+import { twoDigits } from './two-digits'
+
+export interface TourChapter {
+  label: string
+  title: string
+  text: ReactNode
+  visual: ReactNode
+  dark?: boolean
+}
+
+/** Chapters beside a sticky list that follows the scroll position. */
+export function CapabilityTour({
+  eyebrow,
+  title,
+  chapters,
+}: {
+  eyebrow: string
+  title: string
+  chapters: TourChapter[]
+}) {
+  const { active, bind, refs } = useScrollSpy(chapters.length)
+  const behavior = usePrefersReducedMotion() ? 'instant' : 'smooth'
+  return (
+    <div className="lp-tour">
+      <div className="lp-tour-nav mv-reveal">
+        <Eyebrow>{eyebrow}</Eyebrow>
+        <h2 className="lp-h2 mt-4">{title}</h2>
+        <ol className="lp-tour-list">
+          {chapters.map(({ label }, index) => (
+            // biome-ignore lint/a11y/useKeyWithClickEvents: a shortcut for the pointer; the chapters follow in reading order.
+            <li
+              key={label}
+              className={clsx('cursor-pointer', index === active && 'on')}
+              onClick={() => refs.current[index]?.scrollIntoView({ behavior, block: 'center' })}
+            >
+              <span className="lp-index">{twoDigits(index)}</span>
+              {label}
+            </li>
+          ))}
+        </ol>
+      </div>
+      <div>
+        {chapters.map((chapter, index) => (
+          <article key={chapter.label} ref={bind(index)} className="lp-chapter mv-reveal">
+            <div className="lp-chapter-kicker">
+              {twoDigits(index)} — {chapter.label}
+            </div>
+            <h3 className="lp-h3">{chapter.title}</h3>
+            <p className="lp-body max-w-[58ch]">{chapter.text}</p>
+            <div className={clsx('lp-chapter-visual', chapter.dark && 'lp-chapter-visual--dark')}>
+              {chapter.visual}
+            </div>
+          </article>
+        ))}
+      </div>
+    </div>
+  )
+}

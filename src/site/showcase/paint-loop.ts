@@ -1,0 +1,19 @@
+import { prepareCanvas } from '../kit/prepare-canvas'
+import type { DemoClock } from '../kit/use-demo'
+
+export type Surface = NonNullable<ReturnType<typeof prepareCanvas>>
+
+/** Paints on every frame, or once under reduced motion. While the canvas has no width it waits for one. */
+export function paintLoop(
+  canvas: HTMLCanvasElement,
+  clock: DemoClock,
+  paint: (surface: Surface, frame: number) => void,
+): void {
+  let frame = 0
+  const step = () => {
+    const surface = prepareCanvas(canvas)
+    if (surface) paint(surface, frame++)
+    if (!surface || !clock.reduced) clock.frame(step)
+  }
+  step()
+}

@@ -1,0 +1,12 @@
+import { ProductTiles } from './product-tiles'
+import { SearchBox } from './search-box'
+
+export function SearchMock() {
+  return (
+    <div className="sc-mock">
+      <SearchBox>something warm for autumn hikes</SearchBox>
+      <div className="sc-label mt-5 mb-3">You might also like</div>
+      <ProductTiles />
+    </div>
+  )
+}

@@ -1,0 +1,143 @@
+export const WHOLESALE_DEAL_STEPS = [
+  {
+    n: '1',
+    h: 'A buyer requests a quote',
+    p: 'They pick products and quantities, and the request lands in your dashboard.',
+    tag: '40 cases',
+  },
+  {
+    n: '2',
+    h: 'You quote their price',
+    p: 'Their tier is already applied. Adjust a line if you like, then send it.',
+    tag: 'Tier 2 · −18%',
+  },
+  {
+    n: '3',
+    h: 'It becomes a purchase order',
+    p: 'They accept, and the order is checked against their credit limit.',
+    tag: 'PO #1043',
+  },
+  {
+    n: '4',
+    h: 'You invoice on terms and get paid',
+    p: 'The invoice carries their terms, and the payment frees their credit.',
+    tag: 'Net 30 · paid',
+  },
+]
+
+export const WHOLESALE_DEAL_DOC_TAGS = ['Awaiting your price', 'Quoted', 'Confirmed', 'Paid']
+
+export const WHOLESALE_WHY_POINTS = [
+  [
+    'Buyers come to you',
+    'Stores on the platform look for stock from the same dashboard they sell in. Their demand reaches you as quote requests, with products and quantities filled in.',
+  ],
+  [
+    'Verified, so buyers trust you',
+    'Every listed supplier is reviewed first. The badge tells a buyer who has never heard of you that somebody has checked.',
+  ],
+  [
+    'Every new deal is protected',
+    'The payment for a first order is held while you ship. It is released when the buyer confirms receipt, or when the agreed window passes.',
+  ],
+] as const
+
+export const WHOLESALE_SUPPLY_CHAIN_TIERS = [
+  { role: 'Retailer', sells: 'Sells to shoppers', buys: 'Buys from a wholesaler' },
+  { role: 'Wholesaler', sells: 'Sells to retailers', buys: 'Buys from a distributor' },
+  { role: 'Distributor', sells: 'Sells to wholesalers', buys: 'Buys from a manufacturer' },
+  { role: 'Manufacturer', sells: 'Sells to distributors', buys: 'Buys from suppliers' },
+]
+
+export const WHOLESALE_CHAIN_POINTS = [
+  [
+    'Source the stock you resell',
+    'Find verified suppliers, ask for a quote and order without leaving your dashboard.',
+  ],
+  ['One account, both directions', 'What you buy and what you sell live in one store, behind one sign-in.'],
+  [
+    'A first deal with a stranger is safe',
+    'The held payment that protects your buyers protects you when you are the one buying.',
+  ],
+] as const
+
+export const WHOLESALE_BUYER_POINTS = [
+  [
+    'Your buyer is a company, not a contact',
+    'A chain with five branches is one account with one credit line. Each branch orders for its own address.',
+  ],
+  [
+    'Their team, their limits',
+    'Several people can order for one buyer. Each has a role and a spending limit of their own.',
+  ],
+  [
+    'Big orders can wait for a second pair of eyes',
+    'The buyer chooses an amount. Anything above it waits for their approver before it becomes your order.',
+  ],
+  [
+    'Show each buyer their own range',
+    'Give a buyer, or a group of them, a catalog of their own. They see what you want to sell them and nothing else.',
+  ],
+  [
+    'The price follows the buyer',
+    'Set a price list once. It applies to their catalog, their quotes and their orders alike.',
+  ],
+  [
+    'Regulars do not need to ask twice',
+    'A buyer who knows their price can skip the quote. They place a purchase order on the terms you agreed.',
+  ],
+] as const
+
+export const WHOLESALE_TOOL_CARDS = [
+  [
+    'Your whole catalog',
+    'Variants, specification sheets and pictures, imported from a spreadsheet or added by hand.',
+  ],
+  ['Books that keep themselves', 'Sales and payments post to a double-entry ledger as they happen.'],
+  [
+    'One inventory, one source of truth',
+    'A case sold wholesale is a case your website and your counter no longer offer.',
+  ],
+] as const
+
+export const WHOLESALE_PLATFORM_POINTS = [
+  ['Wholesale and retail, side by side', 'Serve businesses and shoppers from the same store.'],
+  ['Sell across borders', 'Price in the currencies your buyers use.'],
+  ['Your team, with the right access', 'Roles decide who sells, who manages stock and who sees the books.'],
+  ['Your business stays portable', 'Export your products, customers and sales whenever you like.'],
+] as const
+
+export const WHOLESALE_FAQ = [
+  [
+    'Do I need to be approved?',
+    'Not to start: setting up a wholesale store is not an application. Only being listed to buyers who don’t know you yet is reviewed.',
+  ],
+  [
+    'How do buyers find me?',
+    'Buyers you already know can order as soon as your store is set up. Others find you once you have applied to be listed and been verified.',
+  ],
+  [
+    'I already sell retail here — can I add wholesale?',
+    'Yes. Your store is switched over and keeps its catalog, customers and books.',
+  ],
+  [
+    'Several people order for one buyer — can you handle that?',
+    'Yes. A buyer can have many people and branches, with roles, spend limits and a second approver above a threshold.',
+  ],
+  [
+    'Can I show a buyer part of my range?',
+    'Yes. A catalog decides what a buyer sees, and a price list decides what they pay.',
+  ],
+  [
+    'Is it safe to sell to a buyer I’ve never met?',
+    'Yes. The payment for a first order is held until delivery is confirmed or an agreed window passes, so the money is there before you ship.',
+  ],
+  [
+    'Can I sell wholesale and retail?',
+    'Yes. Wholesale is a capability of your store and runs beside retail, on the same stock.',
+  ],
+  [
+    'How do buyers pay?',
+    'On Net 15, 30 or 60 terms, against a credit limit you set. A first deal can use protected payment instead.',
+  ],
+] as const

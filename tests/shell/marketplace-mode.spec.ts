@@ -1,0 +1,17 @@
+import { connect, expect, keys, openStore, signIn, test } from '../support/fixtures.ts'
+
+test.use({ deploymentMode: 'marketplace' })
+
+test('the demo stores are sellers in the currency of the marketplace', async () => {
+  const service = connect(keys().service)
+  const config = await service.from('deployment_config').select('branding').single()
+  const sellers = await service.from('stores').select('currency').eq('listing_status', 'approved')
+  expect(sellers.data).toEqual(Array(2).fill({ currency: config.data?.branding.currency }))
+})
+
+test('visitors ask to join, and sellers can advertise', async ({ page }) => {
+  await page.goto('/register/owner')
+  await expect(page.getByRole('heading', { name: 'Request to join' })).toBeVisible()
+  await signIn(page, await openStore(), '/customers')
+  await expect(page.getByRole('link', { name: 'Advertisements' })).toBeVisible()
+})

@@ -1,0 +1,43 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { openStandIn } from '../../backend/testing/stand-in.ts'
+import { type RunningServer, startServer } from '../../scripts/server-process.ts'
+import type { DeploymentMode } from '../../src/foundation/deployment/deployment-flags.ts'
+
+/** In the test runner's own process: one server for each deployment mode, started when a worker first asks for it. */
+export async function openServerPool(): Promise<() => Promise<void>> {
+  const root = mkdtempSync(join(tmpdir(), 'merovant-e2e-'))
+  const servers = new Map<string, Promise<RunningServer>>()
+  async function serverFor(mode: string) {
+    const folder = join(root, mode)
+    const server = servers.get(mode) ?? startServer(folder, { DEPLOYMENT_MODE: mode })
+    servers.set(mode, server)
+    return { address: (await server).address, folder }
+  }
+  // This one builds the client for all of them.
+  const standard = await serverFor('standard')
+  const pool = await openStandIn({ 'GET /:mode': (_, { mode = '' }) => serverFor(mode) })
+  Object.assign(process.env, { E2E_POOL: pool.url, E2E_ADDRESS: standard.address, E2E_DATA: standard.folder })
+  return async () => {
+    await pool.close()
+    await Promise.allSettled([...servers.values()].map(async (server) => (await server).stop()))
+    rmSync(root, { recursive: true, force: true })
+  }
+}
+
+/** In a worker: points `E2E_ADDRESS` and `E2E_DATA`, and so every helper, at the server of this mode. */
+export async function selectServer(mode: DeploymentMode): Promise<string> {
+  const response = await fetch(`${process.env.E2E_POOL}/${mode}`)
+  if (!response.ok) throw new Error(`The ${mode} server did not start; see the output above.`)
+  const { address, folder }: { address: string; folder: string } = await response.json()
+  Object.assign(process.env, { E2E_ADDRESS: address, E2E_DATA: folder })
+  return address
+}
+
+/** A page of another surface of the same server: `onHost('shop', '/cart')`, `onHost('www')`, or an agency's slug. */
+export function onHost(subdomain: string, path = '/'): string {
+  const url = new URL(path, process.env.E2E_ADDRESS)
+  url.hostname = `${subdomain}.localhost`
+  return url.href
+}
