@@ -1391,6 +1391,7 @@ export interface Database {
   new_prices: Record<string, number>
 } }
       compute_promotion_discount: { Args: { p_promotion_id: string | null; p_store_id: string | null; p_cart: Json | null }; Returns: { eligible: boolean; discount: number; reason: string; type: string } }
+      contact_set_priority: { Args: { p_id: string | null; p_priority: string | null; p_status?: string | null }; Returns: undefined }
       count_campaign_reach: { Args: { p_store_id: string | null; p_campaign_ids: string[] | null }; Returns: string[] }
       count_sales: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: number }
       create_journal_entry: { Args: { p_store_id: string | null; p_header: Json | null; p_lines: Json | null }; Returns: string }
@@ -1482,6 +1483,8 @@ export interface Database {
   account_types: { id: string; name: string; category: string; normal_balance: string; description: string }[]
   accounts: { account_code: string; account_name: string; account_type_id: string; is_system_account: boolean; description: string }[]
 } }
+      submit_agency_application: { Args: { p_applicant_name: string | null; p_applicant_email: string | null; p_business_name: string | null; p_country?: string | null; p_phone?: string | null; p_desired_slug?: string | null; p_business_details?: Json | null; p_terms_version?: string | null }; Returns: string }
+      submit_contact_message: { Args: { p_name: string | null; p_email: string | null; p_subject: string | null; p_message: string | null; p_inquiry_type?: string | null; p_phone?: string | null; p_company?: string | null; p_source_url?: string | null }; Returns: undefined }
       sum_sales_offers: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { transactions: number; promotions: number; campaigns: number; gift_cards: number; automation: number } }
       sum_sold_items: { Args: { p_store_id: string | null; p_from?: string | null; p_until?: string | null }; Returns: { variant_id: string | null; name: string | null; sku: string | null; category_name: string | null; quantity: number; revenue: number; lines: number }[] }
       sync_customer_statistics: { Args: { p_store_id: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string | null }[] }
