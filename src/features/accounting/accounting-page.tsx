@@ -17,11 +17,21 @@ import { FinancialStatementsTab } from './statements/financial-statements-tab'
 import { TrialBalanceTab } from './trial-balance/trial-balance-tab'
 
 const TABS = [
-  { value: 'chart-of-accounts', label: 'Chart of Accounts', shortLabel: 'Accounts', Screen: ChartOfAccountsTab },
+  {
+    value: 'chart-of-accounts',
+    label: 'Chart of Accounts',
+    shortLabel: 'Accounts',
+    Screen: ChartOfAccountsTab,
+  },
   { value: 'journal-entries', label: 'Journal Entries', shortLabel: 'Entries', Screen: JournalEntriesTab },
   { value: 'general-ledger', label: 'General Ledger', shortLabel: 'Ledger', Screen: GeneralLedgerTab },
   { value: 'trial-balance', label: 'Trial Balance', shortLabel: 'Balance', Screen: TrialBalanceTab },
-  { value: 'financial-reports', label: 'Financial Reports', shortLabel: 'Reports', Screen: FinancialStatementsTab },
+  {
+    value: 'financial-reports',
+    label: 'Financial Reports',
+    shortLabel: 'Reports',
+    Screen: FinancialStatementsTab,
+  },
   { value: 'transactions', label: 'Sync Status', shortLabel: 'Sync', Screen: PostingQueueTab },
 ] as const
 
@@ -51,7 +61,11 @@ function Books({ storeId }: { storeId: string }) {
         <Notice
           tone="danger"
           title={`${formatCount(failed, 'transaction')} did not reach the ledger`}
-          action={<Button size="sm" onClick={() => open('transactions')}>Review</Button>}
+          action={
+            <Button size="sm" onClick={() => open('transactions')}>
+              Review
+            </Button>
+          }
         >
           Balances and reports on this page exclude {plural(failed, 'it', 'them')} until the posting succeeds.
         </Notice>

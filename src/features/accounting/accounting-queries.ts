@@ -1,6 +1,10 @@
 import { queryOptions } from '@tanstack/react-query'
 import type { PageRequest } from '@/foundation/backend/page-request'
-import { getAccountTypes, getChartOfAccounts, getJournalEntries } from '@/services/accounting/accounting-records'
+import {
+  getAccountTypes,
+  getChartOfAccounts,
+  getJournalEntries,
+} from '@/services/accounting/accounting-records'
 import {
   getBalanceSheet,
   getCashFlowStatement,
@@ -9,7 +13,11 @@ import {
   getTrialBalance,
   type LedgerFilter,
 } from '@/services/accounting/financial-statements'
-import { type AccountingStatus, getPostingQueueCounts, getPostingQueueItems } from '@/services/accounting/posting-status'
+import {
+  type AccountingStatus,
+  getPostingQueueCounts,
+  getPostingQueueItems,
+} from '@/services/accounting/posting-status'
 import type { Statement, StatementDates, StatementKind } from './statements/statement-sections'
 import { failureToast } from './toasts'
 
@@ -82,7 +90,12 @@ export const trialBalanceQuery = (storeId: string) =>
 export const statementQuery = (storeId: string, kind: StatementKind, dates: StatementDates) =>
   queryOptions({
     ...reporting(kind),
-    queryKey: [storeId, ...BOOKS, kind, kind === 'balance-sheet' ? dates.asOfDate : [dates.startDate, dates.endDate]],
+    queryKey: [
+      storeId,
+      ...BOOKS,
+      kind,
+      kind === 'balance-sheet' ? dates.asOfDate : [dates.startDate, dates.endDate],
+    ],
     queryFn: async (): Promise<Statement> => {
       const { startDate, endDate, asOfDate } = dates
       if (kind === 'balance-sheet') return { kind, ...(await getBalanceSheet(asOfDate, storeId)) }

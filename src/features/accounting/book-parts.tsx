@@ -62,7 +62,17 @@ export function TwoLines({ first, second }: { first: ReactNode; second: ReactNod
 }
 
 /** An icon in a table's row, a labelled button on a card. */
-export function RowAction({ label, shortLabel, icon, onClick }: { label: string; shortLabel: string; icon: ReactNode; onClick: () => void }) {
+export function RowAction({
+  label,
+  shortLabel,
+  icon,
+  onClick,
+}: {
+  label: string
+  shortLabel: string
+  icon: ReactNode
+  onClick: () => void
+}) {
   const props = { size: 'sm', variant: 'ghost', icon, onClick } as const
   return useIsWide() ? <IconButton {...props} label={label} /> : <Button {...props}>{shortLabel}</Button>
 }
@@ -71,7 +81,15 @@ export function ViewEntryAction({ onClick }: { onClick: () => void }) {
   return <RowAction label="View Entry Details" shortLabel="View Details" icon={<Eye />} onClick={onClick} />
 }
 
-export function DateFilter({ label, value, onValueChange }: { label: string; value: string; onValueChange: (date: string) => void }) {
+export function DateFilter({
+  label,
+  value,
+  onValueChange,
+}: {
+  label: string
+  value: string
+  onValueChange: (date: string) => void
+}) {
   return (
     <Field label={label} className="max-sm:min-w-0 max-sm:flex-1 max-sm:basis-2/5">
       <DateInput value={value} onValueChange={onValueChange} />
@@ -84,21 +102,43 @@ interface Period {
   endDate: string
 }
 
-export function PeriodFilter({ period, onChange }: { period: Period; onChange: (changes: Partial<Period>) => void }) {
+export function PeriodFilter({
+  period,
+  onChange,
+}: {
+  period: Period
+  onChange: (changes: Partial<Period>) => void
+}) {
   return (
     <>
-      <DateFilter label="Start Date" value={period.startDate} onValueChange={(startDate) => onChange({ startDate })} />
-      <DateFilter label="End Date" value={period.endDate} onValueChange={(endDate) => onChange({ endDate })} />
+      <DateFilter
+        label="Start Date"
+        value={period.startDate}
+        onValueChange={(startDate) => onChange({ startDate })}
+      />
+      <DateFilter
+        label="End Date"
+        value={period.endDate}
+        onValueChange={(endDate) => onChange({ endDate })}
+      />
     </>
   )
 }
 
 export function ExportCsvButton({ children = 'Export CSV', ...rest }: ButtonProps) {
-  return <Button icon={<Download />} {...rest}>{children}</Button>
+  return (
+    <Button icon={<Download />} {...rest}>
+      {children}
+    </Button>
+  )
 }
 
 export function DownloadPdfButton({ children = 'Download PDF', ...rest }: ButtonProps) {
-  return <Button icon={<FileText />} {...rest}>{children}</Button>
+  return (
+    <Button icon={<FileText />} {...rest}>
+      {children}
+    </Button>
+  )
 }
 
 interface DetailsDialogProps {

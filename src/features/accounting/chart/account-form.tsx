@@ -1,7 +1,12 @@
 import { useWatch } from 'react-hook-form'
 import * as z from 'zod'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { type AccountType, type ChartAccount, createAccount, updateAccount } from '@/services/accounting/accounting-records'
+import {
+  type AccountType,
+  type ChartAccount,
+  createAccount,
+  updateAccount,
+} from '@/services/accounting/accounting-records'
 import { MoneyField, SelectField, SwitchField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { optionalMoneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
@@ -17,7 +22,9 @@ const schema = z.object({
   account_name: requiredText('Account name is required'),
   account_type_id: requiredText('Account type is required'),
   parent_account_id: optionalText(),
-  opening_balance: optionalMoneyAmount('Enter an amount with at most two decimals', z.number()).transform((amount) => amount ?? 0),
+  opening_balance: optionalMoneyAmount('Enter an amount with at most two decimals', z.number()).transform(
+    (amount) => amount ?? 0,
+  ),
   description: optionalText(),
   is_active: z.boolean(),
 })
@@ -66,8 +73,21 @@ export function AccountForm({ account, accountTypes, accounts, onClose }: Accoun
       onClose={onClose}
     >
       <div className="grid gap-4 sm:grid-cols-[1fr_2fr]">
-        <TextField form={form} name="account_code" label="Account Code" required placeholder="e.g., 1001" disabled={isLocked} />
-        <TextField form={form} name="account_name" label="Account Name" required placeholder="e.g., Cash on Hand" />
+        <TextField
+          form={form}
+          name="account_code"
+          label="Account Code"
+          required
+          placeholder="e.g., 1001"
+          disabled={isLocked}
+        />
+        <TextField
+          form={form}
+          name="account_name"
+          label="Account Name"
+          required
+          placeholder="e.g., Cash on Hand"
+        />
       </div>
       <SelectField
         form={form}
@@ -76,15 +96,41 @@ export function AccountForm({ account, accountTypes, accounts, onClose }: Accoun
         required
         placeholder="Select account type"
         disabled={isLocked}
-        options={accountTypes.map(({ id, name, category }) => ({ value: id, label: `${name} (${category})` }))}
+        options={accountTypes.map(({ id, name, category }) => ({
+          value: id,
+          label: `${name} (${category})`,
+        }))}
         onValueChange={() => form.setValue('parent_account_id', '')}
       />
       {parents.length > 0 && (
-        <SelectField form={form} name="parent_account_id" label="Parent Account (Optional)" options={accountOptions('No parent account', parents)} />
+        <SelectField
+          form={form}
+          name="parent_account_id"
+          label="Parent Account (Optional)"
+          options={accountOptions('No parent account', parents)}
+        />
       )}
-      <MoneyField form={form} name="opening_balance" label="Opening Balance" placeholder="0.00" hint={type && `Normal balance: ${type.normal_balance}`} />
-      <TextareaField form={form} name="description" label="Description" rows={3} placeholder="Optional description" />
-      <SwitchField form={form} name="is_active" label="Status" hint={isActive ? 'Active Account' : 'Inactive Account'} disabled={isLocked} />
+      <MoneyField
+        form={form}
+        name="opening_balance"
+        label="Opening Balance"
+        placeholder="0.00"
+        hint={type && `Normal balance: ${type.normal_balance}`}
+      />
+      <TextareaField
+        form={form}
+        name="description"
+        label="Description"
+        rows={3}
+        placeholder="Optional description"
+      />
+      <SwitchField
+        form={form}
+        name="is_active"
+        label="Status"
+        hint={isActive ? 'Active Account' : 'Inactive Account'}
+        disabled={isLocked}
+      />
       {type && (
         <Notice title="Account Type Information">
           <p>Category: {type.category}</p>

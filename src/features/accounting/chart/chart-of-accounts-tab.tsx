@@ -18,7 +18,15 @@ import { toast } from '@/ui/toast'
 import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { BOOKS, chartQuery, LOAD_FAILURES } from '../accounting-queries'
-import { Balance, CategoryBadge, CategoryHeading, CodeChip, DetailsDialog, RowAction, useIsWide } from '../book-parts'
+import {
+  Balance,
+  CategoryBadge,
+  CategoryHeading,
+  CodeChip,
+  DetailsDialog,
+  RowAction,
+  useIsWide,
+} from '../book-parts'
 import { failureToast, successToast } from '../toasts'
 import { AccountForm } from './account-form'
 
@@ -45,9 +53,11 @@ export function ChartOfAccountsTab() {
   })
 
   async function remove(account: ChartAccount) {
-    if (account.is_system_account) return toast(failureToast('System accounts cannot be deleted', 'Cannot Delete'))
+    if (account.is_system_account)
+      return toast(failureToast('System accounts cannot be deleted', 'Cannot Delete'))
     const message = `Are you sure you want to delete account "${account.account_name}"?`
-    if (await confirm({ title: 'Delete account', message, confirmLabel: 'Delete', tone: 'danger' })) deletion.mutate(account.id)
+    if (await confirm({ title: 'Delete account', message, confirmLabel: 'Delete', tone: 'danger' }))
+      deletion.mutate(account.id)
   }
 
   const status = ({ is_active }: ChartAccount) => (
@@ -55,7 +65,13 @@ export function ChartOfAccountsTab() {
   )
   // The fixed widths keep the columns of all groups under each other.
   const columns: DataListColumn<ListedAccount>[] = [
-    { key: 'code', header: 'Code', mobile: 'hidden', headerClassName: 'w-20', cell: (row) => <CodeChip>{row.account_code}</CodeChip> },
+    {
+      key: 'code',
+      header: 'Code',
+      mobile: 'hidden',
+      headerClassName: 'w-20',
+      cell: (row) => <CodeChip>{row.account_code}</CodeChip>,
+    },
     {
       key: 'name',
       header: 'Account Name',
@@ -69,8 +85,21 @@ export function ChartOfAccountsTab() {
       ),
     },
     { key: 'type', header: 'Type', mobile: 'hidden', headerClassName: 'w-48', cell: (row) => row.typeName },
-    { key: 'opening', header: 'Opening Balance', numeric: true, headerClassName: 'w-32', cell: (row) => formatPrice(row.opening_balance) },
-    { key: 'balance', header: 'Current Balance', numeric: true, mobile: 'hidden', headerClassName: 'w-40', cell: (row) => <Balance amount={row.balance} /> },
+    {
+      key: 'opening',
+      header: 'Opening Balance',
+      numeric: true,
+      headerClassName: 'w-32',
+      cell: (row) => formatPrice(row.opening_balance),
+    },
+    {
+      key: 'balance',
+      header: 'Current Balance',
+      numeric: true,
+      mobile: 'hidden',
+      headerClassName: 'w-40',
+      cell: (row) => <Balance amount={row.balance} />,
+    },
     isWide
       ? { key: 'status', header: 'Status', headerClassName: 'w-20', cell: status }
       : { key: 'category', header: 'Category', cell: (row) => <CategoryBadge category={row.group} /> },
@@ -84,8 +113,19 @@ export function ChartOfAccountsTab() {
           .filter((row) => matchesSearch([row.account_name, row.account_code, row.typeName], search))
         return (
           <>
-            <Toolbar end={<Button variant="primary" icon={<Plus />} onClick={() => setEditing({})}>Add Account</Button>}>
-              <SearchField label="Search accounts" placeholder="Search by code, name, or type..." value={search} onValueChange={setSearch} />
+            <Toolbar
+              end={
+                <Button variant="primary" icon={<Plus />} onClick={() => setEditing({})}>
+                  Add Account
+                </Button>
+              }
+            >
+              <SearchField
+                label="Search accounts"
+                placeholder="Search by code, name, or type..."
+                value={search}
+                onValueChange={setSearch}
+              />
             </Toolbar>
             {shown.length === 0 && <EmptyState title="No accounts found" />}
             {grouped(shown).map(([category, rows]) => (
@@ -99,7 +139,8 @@ export function ChartOfAccountsTab() {
                   primary={(row) => (
                     <>
                       <div>
-                        <CodeChip>{row.account_code}</CodeChip> {row.is_system_account && <Badge>System</Badge>}
+                        <CodeChip>{row.account_code}</CodeChip>{' '}
+                        {row.is_system_account && <Badge>System</Badge>}
                       </div>
                       {row.account_name}
                     </>
@@ -114,10 +155,25 @@ export function ChartOfAccountsTab() {
                   actionsHeader="Actions"
                   actions={(row) => (
                     <div className="flex gap-1 md:min-w-26">
-                      <RowAction label="View Details" shortLabel="View" icon={<Eye />} onClick={() => setViewed(row)} />
-                      <RowAction label="Edit Account" shortLabel="Edit" icon={<Pencil />} onClick={() => setEditing({ account: row })} />
+                      <RowAction
+                        label="View Details"
+                        shortLabel="View"
+                        icon={<Eye />}
+                        onClick={() => setViewed(row)}
+                      />
+                      <RowAction
+                        label="Edit Account"
+                        shortLabel="Edit"
+                        icon={<Pencil />}
+                        onClick={() => setEditing({ account: row })}
+                      />
                       {!row.is_system_account && (
-                        <RowAction label="Delete Account" shortLabel="Delete" icon={<Trash2 />} onClick={() => remove(row)} />
+                        <RowAction
+                          label="Delete Account"
+                          shortLabel="Delete"
+                          icon={<Trash2 />}
+                          onClick={() => remove(row)}
+                        />
                       )}
                     </div>
                   )}
@@ -125,7 +181,14 @@ export function ChartOfAccountsTab() {
               </section>
             ))}
             {viewed && <AccountDetails account={viewed} onClose={() => setViewed(null)} />}
-            {editing && <AccountForm account={editing.account} accountTypes={types} accounts={accounts} onClose={() => setEditing(null)} />}
+            {editing && (
+              <AccountForm
+                account={editing.account}
+                accountTypes={types}
+                accounts={accounts}
+                onClose={() => setEditing(null)}
+              />
+            )}
             {dialog}
           </>
         )

@@ -57,38 +57,96 @@ export function JournalEntriesTab() {
   const [viewed, setViewed] = useState<JournalEntry | null>(null)
 
   const columns: DataListColumn<JournalEntry>[] = [
-    { key: 'number', header: 'Entry Number', mobile: 'hidden', className: 'max-w-64', cell: (entry) => <CodeChip>{entry.entry_number}</CodeChip> },
+    {
+      key: 'number',
+      header: 'Entry Number',
+      mobile: 'hidden',
+      className: 'max-w-64',
+      cell: (entry) => <CodeChip>{entry.entry_number}</CodeChip>,
+    },
     {
       key: 'date',
       header: 'Date & Time',
       mobileLabel: 'Date',
       cell: ({ entry_date, created_at }) =>
-        isWide ? <TwoLines first={formatStoreDate(entry_date)} second={formatStoreTime(created_at, timeZone)} /> : formatStoreDate(entry_date),
+        isWide ? (
+          <TwoLines first={formatStoreDate(entry_date)} second={formatStoreTime(created_at, timeZone)} />
+        ) : (
+          formatStoreDate(entry_date)
+        ),
     },
-    { key: 'reference', header: 'Reference', mobileLabel: 'Reference Type', cell: (entry) => (entry.reference_type ? <Badge>{entry.reference_type}</Badge> : '-') },
-    { key: 'debit', header: 'Total Debit', numeric: true, className: 'text-ink', cell: (entry) => formatPrice(entry.total_debit) },
-    { key: 'credit', header: 'Total Credit', numeric: true, className: 'text-ink', cell: (entry) => formatPrice(entry.total_credit) },
-    { key: 'status', header: 'Status', mobile: 'hidden', cell: (entry) => <JournalStatusBadge status={entry.status} /> },
+    {
+      key: 'reference',
+      header: 'Reference',
+      mobileLabel: 'Reference Type',
+      cell: (entry) => (entry.reference_type ? <Badge>{entry.reference_type}</Badge> : '-'),
+    },
+    {
+      key: 'debit',
+      header: 'Total Debit',
+      numeric: true,
+      className: 'text-ink',
+      cell: (entry) => formatPrice(entry.total_debit),
+    },
+    {
+      key: 'credit',
+      header: 'Total Credit',
+      numeric: true,
+      className: 'text-ink',
+      cell: (entry) => formatPrice(entry.total_credit),
+    },
+    {
+      key: 'status',
+      header: 'Status',
+      mobile: 'hidden',
+      cell: (entry) => <JournalStatusBadge status={entry.status} />,
+    },
   ]
 
   return (
     <>
-      <Toolbar end={<Button variant="primary" icon={<Plus />} onClick={() => setIsEditing(true)}>New Journal Entry</Button>}>
-        <SearchField label="Search journal entries" placeholder="Search journal entries..." value={filters.search} onValueChange={(search) => narrow({ search })} />
+      <Toolbar
+        end={
+          <Button variant="primary" icon={<Plus />} onClick={() => setIsEditing(true)}>
+            New Journal Entry
+          </Button>
+        }
+      >
+        <SearchField
+          label="Search journal entries"
+          placeholder="Search journal entries..."
+          value={filters.search}
+          onValueChange={(search) => narrow({ search })}
+        />
       </Toolbar>
       <Toolbar className="items-end">
         <Field label="Status" className="max-sm:w-full">
-          <Select options={[{ value: '', label: 'All statuses' }, ...STATUSES]} value={filters.status} onValueChange={(status) => narrow({ status })} />
+          <Select
+            options={[{ value: '', label: 'All statuses' }, ...STATUSES]}
+            value={filters.status}
+            onValueChange={(status) => narrow({ status })}
+          />
         </Field>
         <PeriodFilter period={filters} onChange={narrow} />
-        <Button variant="ghost" className="max-sm:w-full" onClick={() => setFilters(NO_FILTERS)}>Clear Filters</Button>
+        <Button variant="ghost" className="max-sm:w-full" onClick={() => setFilters(NO_FILTERS)}>
+          Clear Filters
+        </Button>
       </Toolbar>
-      <SectionTitle ref={list.topRef} title="Journal Entries" description="Record and manage all accounting transactions." />
+      <SectionTitle
+        ref={list.topRef}
+        title="Journal Entries"
+        description="Record and manage all accounting transactions."
+      />
       <QueryState
         query={journal}
         loading={<ListRowsSkeleton rows={8} />}
         errorTitle={LOAD_FAILURES.journal}
-        empty={<EmptyState title="No journal entries yet" description="Sales, expenses and manual entries appear here once they are posted." />}
+        empty={
+          <EmptyState
+            title="No journal entries yet"
+            description="Sales, expenses and manual entries appear here once they are posted."
+          />
+        }
       >
         {({ rows, total }) => (
           <>
@@ -108,7 +166,12 @@ export function JournalEntriesTab() {
           </>
         )}
       </QueryState>
-      <JournalEntryEditor key={list.page} isOpen={isEditing} onClose={() => setIsEditing(false)} onSuccess={() => list.setPage(1)} />
+      <JournalEntryEditor
+        key={list.page}
+        isOpen={isEditing}
+        onClose={() => setIsEditing(false)}
+        onSuccess={() => list.setPage(1)}
+      />
       {viewed && (
         <DetailsDialog
           title="Journal Entry Details"
@@ -118,10 +181,22 @@ export function JournalEntriesTab() {
             { label: 'Entry Number', value: viewed.entry_number },
             { label: 'Date', value: formatStoreDate(viewed.entry_date) },
             { label: 'Status', value: <JournalStatusBadge status={viewed.status} /> },
-            { label: 'Reference Type', value: viewed.reference_type && <Badge>{viewed.reference_type}</Badge> },
-            { label: 'Description', value: <p className="rounded-lg bg-canvas px-3 py-2">{viewed.description}</p> },
-            { label: 'Total Debit', value: <span className="font-medium text-success-ink">{formatPrice(viewed.total_debit)}</span> },
-            { label: 'Total Credit', value: <span className="font-medium text-brand-700">{formatPrice(viewed.total_credit)}</span> },
+            {
+              label: 'Reference Type',
+              value: viewed.reference_type && <Badge>{viewed.reference_type}</Badge>,
+            },
+            {
+              label: 'Description',
+              value: <p className="rounded-lg bg-canvas px-3 py-2">{viewed.description}</p>,
+            },
+            {
+              label: 'Total Debit',
+              value: <span className="font-medium text-success-ink">{formatPrice(viewed.total_debit)}</span>,
+            },
+            {
+              label: 'Total Credit',
+              value: <span className="font-medium text-brand-700">{formatPrice(viewed.total_credit)}</span>,
+            },
           ]}
         />
       )}

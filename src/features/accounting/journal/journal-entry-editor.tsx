@@ -7,7 +7,14 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { postJournalEntryAtomic } from '@/services/accounting/posting-engine'
 import { sumOf } from '@/services/accounting/statement-rules'
-import { DateField, FieldError, MoneyField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
+import {
+  DateField,
+  FieldError,
+  MoneyField,
+  SelectField,
+  TextareaField,
+  TextField,
+} from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm, type ZodForm } from '@/shared/forms/use-zod-form'
 import { Badge } from '@/ui/badge'
@@ -20,7 +27,14 @@ import { accountOptions } from '../account-options'
 import { accountsQuery, BOOKS, LOAD_FAILURES } from '../accounting-queries'
 import { useIsWide } from '../book-parts'
 import { failureToast, successToast } from '../toasts'
-import { BLANK_LINE, blankEntry, type ManualEntry, type ManualEntryDraft, manualEntrySchema, toPosting } from './manual-entry'
+import {
+  BLANK_LINE,
+  blankEntry,
+  type ManualEntry,
+  type ManualEntryDraft,
+  manualEntrySchema,
+  toPosting,
+} from './manual-entry'
 
 const REFERENCE_TYPES = [
   { value: 'MANUAL', label: 'Manual Entry' },
@@ -82,14 +96,28 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
         <SelectField form={form} name="reference_type" label="Reference Type" options={REFERENCE_TYPES} />
         <TextField form={form} name="reference_id" label="Reference ID" placeholder="Optional reference" />
       </div>
-      <TextareaField form={form} name="description" label="Description" required rows={2} placeholder="Describe the journal entry..." />
+      <TextareaField
+        form={form}
+        name="description"
+        label="Description"
+        required
+        rows={2}
+        placeholder="Describe the journal entry..."
+      />
       <EntryLines form={form} />
       <FieldError>{linesError?.root?.message ?? linesError?.message}</FieldError>
       <div className="flex flex-wrap justify-end gap-x-6 gap-y-1 border-line-soft border-t pt-3 text-ink-soft text-sm tabular-nums">
-        <p>Total Debits: <b className="font-semibold text-ink">{formatPrice(debits)}</b></p>
-        <p>Total Credits: <b className="font-semibold text-ink">{formatPrice(credits)}</b></p>
+        <p>
+          Total Debits: <b className="font-semibold text-ink">{formatPrice(debits)}</b>
+        </p>
+        <p>
+          Total Credits: <b className="font-semibold text-ink">{formatPrice(credits)}</b>
+        </p>
         <p role="status">
-          Balance: <Badge tone={difference ? 'danger' : 'success'}>{difference ? `Out by ${formatPrice(difference)}` : 'Balanced'}</Badge>
+          Balance:{' '}
+          <Badge tone={difference ? 'danger' : 'success'}>
+            {difference ? `Out by ${formatPrice(difference)}` : 'Balanced'}
+          </Badge>
         </p>
       </div>
     </FormDialog>
@@ -111,12 +139,25 @@ function EntryLines({ form }: { form: ZodForm<ManualEntryDraft, ManualEntry> }) 
     <section className="flex flex-col gap-2">
       <div className="flex items-center justify-between">
         <h3 className="font-semibold text-ink text-sm">Journal Entry Lines</h3>
-        <Button size="sm" icon={<Plus />} onClick={() => append(BLANK_LINE)}>Add Line</Button>
+        <Button size="sm" icon={<Plus />} onClick={() => append(BLANK_LINE)}>
+          Add Line
+        </Button>
       </div>
       {accounts.isError && (
-        <Notice tone="danger" title={LOAD_FAILURES.chart} action={<Button size="sm" onClick={() => accounts.refetch()}>Try again</Button>} />
+        <Notice
+          tone="danger"
+          title={LOAD_FAILURES.chart}
+          action={
+            <Button size="sm" onClick={() => accounts.refetch()}>
+              Try again
+            </Button>
+          }
+        />
       )}
-      <div aria-hidden="true" className={cn('hidden gap-2 font-medium text-ink-faint text-xs md:grid', LINE_COLUMNS)}>
+      <div
+        aria-hidden="true"
+        className={cn('hidden gap-2 font-medium text-ink-faint text-xs md:grid', LINE_COLUMNS)}
+      >
         {['Account', 'Description', 'Debit', 'Credit', 'Actions'].map((heading) => (
           <span key={heading}>{heading}</span>
         ))}
@@ -125,13 +166,40 @@ function EntryLines({ form }: { form: ZodForm<ManualEntryDraft, ManualEntry> }) 
         <fieldset
           key={id}
           aria-label={`Line ${at + 1}`}
-          className={cn('grid min-w-0 grid-cols-2 items-start gap-2 max-md:border-line-soft max-md:border-t max-md:pt-2', LINE_COLUMNS)}
+          className={cn(
+            'grid min-w-0 grid-cols-2 items-start gap-2 max-md:border-line-soft max-md:border-t max-md:pt-2',
+            LINE_COLUMNS,
+          )}
         >
           <p className="self-center font-medium text-ink text-sm md:hidden">Line {at + 1}</p>
-          <SelectField {...shared} name={`lines.${at}.account_id`} label="Account" className="max-md:col-span-2" options={options} />
-          <TextField {...shared} name={`lines.${at}.description`} label="Description" className="max-md:col-span-2" placeholder="Line description" />
-          <MoneyField {...shared} name={`lines.${at}.debit_amount`} label="Debit" placeholder="0.00" onValueChange={clearing(`lines.${at}.credit_amount`)} />
-          <MoneyField {...shared} name={`lines.${at}.credit_amount`} label="Credit" placeholder="0.00" onValueChange={clearing(`lines.${at}.debit_amount`)} />
+          <SelectField
+            {...shared}
+            name={`lines.${at}.account_id`}
+            label="Account"
+            className="max-md:col-span-2"
+            options={options}
+          />
+          <TextField
+            {...shared}
+            name={`lines.${at}.description`}
+            label="Description"
+            className="max-md:col-span-2"
+            placeholder="Line description"
+          />
+          <MoneyField
+            {...shared}
+            name={`lines.${at}.debit_amount`}
+            label="Debit"
+            placeholder="0.00"
+            onValueChange={clearing(`lines.${at}.credit_amount`)}
+          />
+          <MoneyField
+            {...shared}
+            name={`lines.${at}.credit_amount`}
+            label="Credit"
+            placeholder="0.00"
+            onValueChange={clearing(`lines.${at}.debit_amount`)}
+          />
           <IconButton
             label="Remove this line"
             title={canRemove ? undefined : 'An entry needs at least two lines'}

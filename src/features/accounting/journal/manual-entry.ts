@@ -6,9 +6,16 @@ import { optionalMoneyAmount, optionalText, requiredText } from '@/shared/forms/
 
 const REQUIRED = 'Please fill in all required fields'
 
-const amount = optionalMoneyAmount('Enter a positive amount with at most two decimals').transform((typed) => typed ?? 0)
+const amount = optionalMoneyAmount('Enter a positive amount with at most two decimals').transform(
+  (typed) => typed ?? 0,
+)
 
-const line = z.object({ account_id: z.string(), description: optionalText(), debit_amount: amount, credit_amount: amount })
+const line = z.object({
+  account_id: z.string(),
+  description: optionalText(),
+  debit_amount: amount,
+  credit_amount: amount,
+})
 
 /** Parses to the lines that count: those with an account and an amount. */
 export const manualEntrySchema = z.object({
@@ -20,14 +27,22 @@ export const manualEntrySchema = z.object({
     .array(line)
     .transform((lines) => lines.filter((one) => one.account_id && one.debit_amount + one.credit_amount > 0))
     .refine((lines) => lines.length >= 2, 'At least 2 journal entry lines are required')
-    .refine((lines) => sumOf(lines, (one) => one.debit_amount - one.credit_amount) === 0, 'Total debits must equal total credits'),
+    .refine(
+      (lines) => sumOf(lines, (one) => one.debit_amount - one.credit_amount) === 0,
+      'Total debits must equal total credits',
+    ),
 })
 
 export type ManualEntryDraft = z.input<typeof manualEntrySchema>
 export type ManualEntry = z.output<typeof manualEntrySchema>
 export type JournalLineDraft = z.input<typeof line>
 
-export const BLANK_LINE: JournalLineDraft = { account_id: '', description: '', debit_amount: '', credit_amount: '' }
+export const BLANK_LINE: JournalLineDraft = {
+  account_id: '',
+  description: '',
+  debit_amount: '',
+  credit_amount: '',
+}
 
 export const blankEntry = (): ManualEntryDraft => ({
   entry_date: utcToday(),
@@ -41,6 +56,10 @@ export function toPosting({ lines, ...header }: ManualEntry): [JournalHeader, Jo
   const entry_number = `JE-${utcToday().replaceAll('-', '')}-${String(Date.now()).slice(-4)}`
   return [
     { ...header, entry_number, status: 'POSTED', created_by: '' },
-    lines.map((one, at) => ({ ...one, description: one.description ?? header.description, line_number: at + 1 })),
+    lines.map((one, at) => ({
+      ...one,
+      description: one.description ?? header.description,
+      line_number: at + 1,
+    })),
   ]
 }

@@ -19,7 +19,17 @@ import { Select } from '@/ui/select'
 import { Toolbar } from '@/ui/toolbar'
 import { accountOptions } from '../account-options'
 import { accountsQuery, LOAD_FAILURES, ledgerQuery } from '../accounting-queries'
-import { Balance, CodeChip, DetailsDialog, DownloadPdfButton, ExportCsvButton, PeriodFilter, SideAmount, TwoLines, ViewEntryAction } from '../book-parts'
+import {
+  Balance,
+  CodeChip,
+  DetailsDialog,
+  DownloadPdfButton,
+  ExportCsvButton,
+  PeriodFilter,
+  SideAmount,
+  TwoLines,
+  ViewEntryAction,
+} from '../book-parts'
 import { useReportContext } from '../reports/use-report-context'
 import { SectionTitle } from '../section-title'
 import { failureToast, successToast } from '../toasts'
@@ -28,8 +38,16 @@ import { downloadGeneralLedgerPdf, exportGeneralLedgerCsv, readLedgerExport } fr
 const NO_FILTER: LedgerFilter = { accountId: '', startDate: '', endDate: '' }
 
 const FORMATS = {
-  csv: { write: exportGeneralLedgerCsv, done: 'General Ledger CSV exported successfully', failed: 'Failed to export CSV file' },
-  pdf: { write: downloadGeneralLedgerPdf, done: 'General Ledger PDF downloaded successfully', failed: 'Failed to generate PDF report' },
+  csv: {
+    write: exportGeneralLedgerCsv,
+    done: 'General Ledger CSV exported successfully',
+    failed: 'Failed to export CSV file',
+  },
+  pdf: {
+    write: downloadGeneralLedgerPdf,
+    done: 'General Ledger PDF downloaded successfully',
+    failed: 'Failed to generate PDF report',
+  },
 }
 
 export function GeneralLedgerTab() {
@@ -43,12 +61,18 @@ export function GeneralLedgerTab() {
 
   const download = useStoreMutation({
     mutationFn: async (storeId, format: keyof typeof FORMATS) => {
-      const read = await readLedgerExport(storeId, controls, accounts?.find(({ id }) => id === controls.accountId))
+      const read = await readLedgerExport(
+        storeId,
+        controls,
+        accounts?.find(({ id }) => id === controls.accountId),
+      )
       saveFile(await FORMATS[format].write(read, context))
       return read.cutNotice
     },
     successToast: (cutNotice, format) =>
-      cutNotice ? { title: 'The export is incomplete', description: cutNotice } : successToast(FORMATS[format].done),
+      cutNotice
+        ? { title: 'The export is incomplete', description: cutNotice }
+        : successToast(FORMATS[format].done),
     errorToast: (_, format) => failureToast(FORMATS[format].failed),
   })
   const isBusy = download.isPending || ledger.isFetching
@@ -63,13 +87,47 @@ export function GeneralLedgerTab() {
       key: 'date',
       header: 'Date & Time',
       mobile: 'hidden',
-      cell: (row) => <TwoLines first={formatStoreDate(row.entry_date)} second={formatStoreTime(row.created_at, context.timeZone)} />,
+      cell: (row) => (
+        <TwoLines
+          first={formatStoreDate(row.entry_date)}
+          second={formatStoreTime(row.created_at, context.timeZone)}
+        />
+      ),
     },
-    { key: 'account', header: 'Account', mobile: 'hidden', cell: (row) => <TwoLines first={<CodeChip>{row.account_code}</CodeChip>} second={row.account_name} /> },
-    { key: 'reference', header: 'Reference', cell: (row) => (row.reference_type ? <Badge>{row.reference_type}</Badge> : '-') },
-    { key: 'debit', header: 'Debit', mobileLabel: 'Debit Amount', numeric: true, className: 'text-ink', cell: (row) => <SideAmount amount={row.debit_amount} /> },
-    { key: 'credit', header: 'Credit', mobileLabel: 'Credit Amount', numeric: true, className: 'text-ink', cell: (row) => <SideAmount amount={row.credit_amount} /> },
-    { key: 'balance', header: 'Running Balance', mobile: 'hidden', numeric: true, cell: (row) => <Balance amount={row.running_balance} /> },
+    {
+      key: 'account',
+      header: 'Account',
+      mobile: 'hidden',
+      cell: (row) => <TwoLines first={<CodeChip>{row.account_code}</CodeChip>} second={row.account_name} />,
+    },
+    {
+      key: 'reference',
+      header: 'Reference',
+      cell: (row) => (row.reference_type ? <Badge>{row.reference_type}</Badge> : '-'),
+    },
+    {
+      key: 'debit',
+      header: 'Debit',
+      mobileLabel: 'Debit Amount',
+      numeric: true,
+      className: 'text-ink',
+      cell: (row) => <SideAmount amount={row.debit_amount} />,
+    },
+    {
+      key: 'credit',
+      header: 'Credit',
+      mobileLabel: 'Credit Amount',
+      numeric: true,
+      className: 'text-ink',
+      cell: (row) => <SideAmount amount={row.credit_amount} />,
+    },
+    {
+      key: 'balance',
+      header: 'Running Balance',
+      mobile: 'hidden',
+      numeric: true,
+      cell: (row) => <Balance amount={row.running_balance} />,
+    },
   ]
 
   return (
@@ -78,18 +136,32 @@ export function GeneralLedgerTab() {
         className="items-end"
         end={
           <>
-            <ExportCsvButton disabled={isBusy} onClick={() => download.mutate('csv')}>{download.isPending ? 'Exporting...' : undefined}</ExportCsvButton>
-            <DownloadPdfButton disabled={isBusy} onClick={() => download.mutate('pdf')}>{download.isPending ? 'Generating...' : undefined}</DownloadPdfButton>
+            <ExportCsvButton disabled={isBusy} onClick={() => download.mutate('csv')}>
+              {download.isPending ? 'Exporting...' : undefined}
+            </ExportCsvButton>
+            <DownloadPdfButton disabled={isBusy} onClick={() => download.mutate('pdf')}>
+              {download.isPending ? 'Generating...' : undefined}
+            </DownloadPdfButton>
           </>
         }
       >
         <Field label="Account" className="w-full sm:w-52">
-          <Select options={accountOptions('All accounts', accounts)} value={controls.accountId} onValueChange={(accountId) => setControls({ ...controls, accountId })} />
+          <Select
+            options={accountOptions('All accounts', accounts)}
+            value={controls.accountId}
+            onValueChange={(accountId) => setControls({ ...controls, accountId })}
+          />
         </Field>
         <PeriodFilter period={controls} onChange={(changes) => setControls({ ...controls, ...changes })} />
-        <Button variant="primary" className="max-sm:w-full" disabled={ledger.isFetching} onClick={apply}>Apply Filter</Button>
+        <Button variant="primary" className="max-sm:w-full" disabled={ledger.isFetching} onClick={apply}>
+          Apply Filter
+        </Button>
       </Toolbar>
-      <SectionTitle ref={list.topRef} title="General Ledger" description="Detailed view of all account transactions and running balances." />
+      <SectionTitle
+        ref={list.topRef}
+        title="General Ledger"
+        description="Detailed view of all account transactions and running balances."
+      />
       <QueryState
         query={ledger}
         loading={<ListRowsSkeleton />}
@@ -110,7 +182,9 @@ export function GeneralLedgerTab() {
                 </>
               )}
               secondary={(row) => row.account_name}
-              trailing={(row) => <TwoLines first={<Balance amount={row.running_balance} />} second="Running Balance" />}
+              trailing={(row) => (
+                <TwoLines first={<Balance amount={row.running_balance} />} second="Running Balance" />
+              )}
               actionsHeader="Actions"
               actions={(row) => <ViewEntryAction onClick={() => setViewed(row)} />}
             />
@@ -134,7 +208,10 @@ export function GeneralLedgerTab() {
             { label: 'Date', value: formatStoreDate(viewed.entry_date) },
             { label: 'Account Code', value: viewed.account_code },
             { label: 'Account Name', value: viewed.account_name },
-            { label: 'Reference Type', value: viewed.reference_type && <Badge>{viewed.reference_type}</Badge> },
+            {
+              label: 'Reference Type',
+              value: viewed.reference_type && <Badge>{viewed.reference_type}</Badge>,
+            },
             { label: 'Entry Description', value: viewed.entry_description ?? '-' },
             { label: 'Line Description', value: viewed.line_description },
             { label: 'Debit Amount', value: <SideAmount amount={viewed.debit_amount} /> },

@@ -1,7 +1,11 @@
 import { toCsv } from '@/foundation/files/csv'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import type { ChartAccount } from '@/services/accounting/accounting-records'
-import { type GeneralLedgerRow, getGeneralLedger, type LedgerFilter } from '@/services/accounting/financial-statements'
+import {
+  type GeneralLedgerRow,
+  getGeneralLedger,
+  type LedgerFilter,
+} from '@/services/accounting/financial-statements'
 import { accountLabel } from '../account-options'
 import { csvFile, periodText, quotedLine, type ReportContext } from '../reports/report-files'
 
@@ -20,7 +24,11 @@ export interface LedgerExport {
   cutNotice?: string
 }
 
-export async function readLedgerExport(storeId: string, filter: LedgerFilter, account?: ChartAccount): Promise<LedgerExport> {
+export async function readLedgerExport(
+  storeId: string,
+  filter: LedgerFilter,
+  account?: ChartAccount,
+): Promise<LedgerExport> {
   const limit = Object.values(filter).some(Boolean) ? FILTERED_LIMIT : UNFILTERED_LIMIT
   // By id: what is posted meanwhile pushes rows that were already read into the next batch.
   const rows = new Map<string, GeneralLedgerRow>()
@@ -31,7 +39,9 @@ export async function readLedgerExport(storeId: string, filter: LedgerFilter, ac
     total = count
   }
   const cutNotice =
-    total > limit ? `Only the newest ${rows.size} of ${total} records are included. Choose a shorter period for the rest.` : undefined
+    total > limit
+      ? `Only the newest ${rows.size} of ${total} records are included. Choose a shorter period for the rest.`
+      : undefined
   return { filter, account, rows: [...rows.values()], cutNotice }
 }
 
@@ -63,7 +73,10 @@ export function exportGeneralLedgerCsv({ filter, account, rows, cutNotice }: Led
   return csvFile('general-ledger', `${lines.join('\n')}\n`)
 }
 
-export async function downloadGeneralLedgerPdf({ filter, account, rows, cutNotice }: LedgerExport, context: ReportContext): Promise<File> {
+export async function downloadGeneralLedgerPdf(
+  { filter, account, rows, cutNotice }: LedgerExport,
+  context: ReportContext,
+): Promise<File> {
   const { INK, MM, ReportPdf, WIDTH } = await import('../reports/report-pdf')
   const period = describePeriod(filter, { both: 'For the period', from: 'From', until: 'Until' })
   const suffix = account ? ` - Account: ${account.account_code} ${account.account_name}` : ''
@@ -71,9 +84,15 @@ export async function downloadGeneralLedgerPdf({ filter, account, rows, cutNotic
   if (cutNotice) await pdf.text(cutNotice, WIDTH / 2, 68, { size: 10, color: INK.red, align: 'center' })
   pdf.y = 78
   await pdf.table({
-    columns: [...[20, 34, 34, 30].map((width) => ({ width })), ...[23, 23, 26].map((width) => ({ width, numeric: true }))],
+    columns: [
+      ...[20, 34, 34, 30].map((width) => ({ width })),
+      ...[23, 23, 26].map((width) => ({ width, numeric: true })),
+    ],
     head: { cells: HEADINGS, size: 9, fill: INK.charcoal },
-    rows: rows.map((row, at) => ({ cells: cellsOf(row, context.formatPrice), fill: at % 2 ? INK.pale : undefined })),
+    rows: rows.map((row, at) => ({
+      cells: cellsOf(row, context.formatPrice),
+      fill: at % 2 ? INK.pale : undefined,
+    })),
     size: 8,
     padding: 2 / MM,
     margin: 10,

@@ -5,7 +5,11 @@ import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
-import type { AccountingStatus, PostingQueueCounts, PostingQueueItem } from '@/services/accounting/posting-status'
+import type {
+  AccountingStatus,
+  PostingQueueCounts,
+  PostingQueueItem,
+} from '@/services/accounting/posting-status'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Badge, type Tone } from '@/ui/badge'
@@ -54,14 +58,40 @@ export function PostingQueueTab() {
   const timeZone = useStoreTimezone()
   const list = useListState({ filters: { search: '', status: 'all' }, pageSize: 15 })
   const { search, status } = list.filters
-  const queue = useQuery({ ...queueQuery(useStoreId(), findStatus(status)?.value), placeholderData: keepPreviousData })
+  const queue = useQuery({
+    ...queueQuery(useStoreId(), findStatus(status)?.value),
+    placeholderData: keepPreviousData,
+  })
 
   const columns: DataListColumn<PostingQueueItem>[] = [
     { key: 'date', header: 'Date', cell: (item) => formatStoreDateTime(item.created_at, timeZone) },
-    { key: 'id', header: 'Transaction ID', mobile: 'hidden', className: 'font-mono text-ink-soft text-xs', cell: shortId },
-    { key: 'amount', header: 'Amount', mobile: 'hidden', numeric: true, className: 'text-ink', cell: (item) => formatPrice(item.total) },
-    { key: 'method', header: 'Payment Method', className: 'text-ink-soft capitalize', cell: (item) => item.payment_method },
-    { key: 'status', header: 'Status', mobile: 'hidden', cell: (item) => <AccountingStatusBadge item={item} /> },
+    {
+      key: 'id',
+      header: 'Transaction ID',
+      mobile: 'hidden',
+      className: 'font-mono text-ink-soft text-xs',
+      cell: shortId,
+    },
+    {
+      key: 'amount',
+      header: 'Amount',
+      mobile: 'hidden',
+      numeric: true,
+      className: 'text-ink',
+      cell: (item) => formatPrice(item.total),
+    },
+    {
+      key: 'method',
+      header: 'Payment Method',
+      className: 'text-ink-soft capitalize',
+      cell: (item) => item.payment_method,
+    },
+    {
+      key: 'status',
+      header: 'Status',
+      mobile: 'hidden',
+      cell: (item) => <AccountingStatusBadge item={item} />,
+    },
     { key: 'retries', header: 'Retries', mobile: 'hidden', cell: retries },
     {
       key: 'error',
@@ -88,15 +118,29 @@ export function PostingQueueTab() {
     <QueryState query={queue} loading={skeleton} errorTitle={LOAD_FAILURES.queue}>
       {({ counts, items }) => {
         const found = items.filter((item) =>
-          matchesSearch([item.id, String(item.total), item.payment_method, item.last_accounting_error], search),
+          matchesSearch(
+            [item.id, String(item.total), item.payment_method, item.last_accounting_error],
+            search,
+          ),
         )
         return (
           <>
             {counts.failed > 0 && <FailedPostingsNotice failed={counts.failed} />}
             <QueueCounts counts={counts} />
             <Toolbar end={<ExportCsvButton onClick={() => exportItems(items)} />}>
-              <SearchField label="Search transactions" placeholder="Search by reference or amount..." value={search} onValueChange={(search) => list.setFilters({ search })} />
-              <Select aria-label="Status" className="w-40" options={[{ value: 'all', label: 'All statuses' }, ...STATUSES]} value={status} onValueChange={(status) => list.setFilters({ status })} />
+              <SearchField
+                label="Search transactions"
+                placeholder="Search by reference or amount..."
+                value={search}
+                onValueChange={(search) => list.setFilters({ search })}
+              />
+              <Select
+                aria-label="Status"
+                className="w-40"
+                options={[{ value: 'all', label: 'All statuses' }, ...STATUSES]}
+                value={status}
+                onValueChange={(status) => list.setFilters({ status })}
+              />
             </Toolbar>
             <ResponsiveDataList
               label="Transactions"
@@ -122,10 +166,35 @@ function QueueCounts({ counts }: { counts?: PostingQueueCounts }) {
   const spinning = counts?.processing ? 'motion-safe:animate-spin' : undefined
   return (
     <StatGrid>
-      <StatCard loading={!counts} label="Failed" value={counts?.failed} detail="Needs attention" tone={counts?.failed ? 'danger' : 'neutral'} icon={<CircleAlert />} />
-      <StatCard loading={!counts} label="Pending" value={counts?.pending} detail="Auto-processing" icon={<Clock />} />
-      <StatCard loading={!counts} label="Processing" value={counts?.processing} detail="In progress" icon={<RefreshCw className={spinning} />} />
-      <StatCard loading={!counts} label="Complete (24h)" value={counts?.complete24h} detail="All synced" icon={<CircleCheck />} />
+      <StatCard
+        loading={!counts}
+        label="Failed"
+        value={counts?.failed}
+        detail="Needs attention"
+        tone={counts?.failed ? 'danger' : 'neutral'}
+        icon={<CircleAlert />}
+      />
+      <StatCard
+        loading={!counts}
+        label="Pending"
+        value={counts?.pending}
+        detail="Auto-processing"
+        icon={<Clock />}
+      />
+      <StatCard
+        loading={!counts}
+        label="Processing"
+        value={counts?.processing}
+        detail="In progress"
+        icon={<RefreshCw className={spinning} />}
+      />
+      <StatCard
+        loading={!counts}
+        label="Complete (24h)"
+        value={counts?.complete24h}
+        detail="All synced"
+        icon={<CircleCheck />}
+      />
     </StatGrid>
   )
 }

@@ -16,10 +16,16 @@ export function RetryButton({ id }: { id: string }) {
     mutationFn: (storeId) => retryPostingQueueItem(id, storeId),
     invalidates: [BOOKS],
     successToast: ({ success, error }) =>
-      success ? 'Transaction queued for retry. Worker will process it shortly.' : refusal(`Retry failed: ${error}`),
+      success
+        ? 'Transaction queued for retry. Worker will process it shortly.'
+        : refusal(`Retry failed: ${error}`),
     errorToast: 'Failed to queue retry',
   })
-  return <Button size="sm" icon={<RefreshCw />} busy={retry.isPending} onClick={() => retry.mutate()}>Retry</Button>
+  return (
+    <Button size="sm" icon={<RefreshCw />} busy={retry.isPending} onClick={() => retry.mutate()}>
+      Retry
+    </Button>
+  )
 }
 
 function supportLink(storeId: string, failed: number): string {
@@ -39,14 +45,25 @@ export function FailedPostingsNotice({ failed }: { failed: number }) {
     mutationFn: retryAllFailedPostings,
     invalidates: [BOOKS],
     successToast: ({ success, count, error }) =>
-      success ? `${count} transactions queued for retry. Worker will process them shortly.` : refusal(`Bulk retry failed: ${error}`),
+      success
+        ? `${count} transactions queued for retry. Worker will process them shortly.`
+        : refusal(`Bulk retry failed: ${error}`),
     errorToast: 'Failed to queue bulk retry',
   })
   return (
     <Notice tone="danger" title={`${formatCount(failed, 'transaction')} failed accounting processing`}>
-      These transactions need attention. Click "Retry All Failed" to reprocess them, or contact support if the issue persists after 3 retries.
+      These transactions need attention. Click "Retry All Failed" to reprocess them, or contact support if the
+      issue persists after 3 retries.
       <div className="mt-2 flex flex-wrap gap-2">
-        <Button size="sm" variant="danger" icon={<RefreshCw />} busy={retryAll.isPending} onClick={() => retryAll.mutate()}>Retry All Failed</Button>
+        <Button
+          size="sm"
+          variant="danger"
+          icon={<RefreshCw />}
+          busy={retryAll.isPending}
+          onClick={() => retryAll.mutate()}
+        >
+          Retry All Failed
+        </Button>
         <a href={supportLink(storeId, failed)} className={buttonStyles({ size: 'sm' })}>
           <Mail aria-hidden="true" /> Contact Support
         </a>

@@ -3,7 +3,16 @@ import { formatStoreDateTime } from '@/foundation/locale/dates'
 import type { PostingQueueItem } from '@/services/accounting/posting-status'
 import { csvFile, quotedLine } from '../reports/report-files'
 
-const HEADINGS = ['Transaction ID', 'Date', 'Amount', 'Payment Method', 'Status', 'Retry Count', 'Error', 'Completed At']
+const HEADINGS = [
+  'Transaction ID',
+  'Date',
+  'Amount',
+  'Payment Method',
+  'Status',
+  'Retry Count',
+  'Error',
+  'Completed At',
+]
 
 export function queueCsv(items: PostingQueueItem[], timeZone: string): File {
   const moment = (time: string | null) => (time ? quotedLine(formatStoreDateTime(time, timeZone)) : '')
@@ -14,5 +23,9 @@ export function queueCsv(items: PostingQueueItem[], timeZone: string): File {
     quotedLine(item.last_accounting_error),
     moment(item.accounting_completed_at),
   ])
-  return csvFile('transaction-queue', [HEADINGS, ...lines].map((fields) => fields.join(',')).join('\n'), 'text/csv')
+  return csvFile(
+    'transaction-queue',
+    [HEADINGS, ...lines].map((fields) => fields.join(',')).join('\n'),
+    'text/csv',
+  )
 }

@@ -90,7 +90,12 @@ export class ReportPdf {
   }
 
   /** One line on the baseline `y`, set smaller where it is wider than `room`. */
-  async text(text: string, x: number, y: number, style: TextStyle & { align?: 'center' | 'right'; room?: number }) {
+  async text(
+    text: string,
+    x: number,
+    y: number,
+    style: TextStyle & { align?: 'center' | 'right'; room?: number },
+  ) {
     const { bold, color = INK.text, align, room = WIDTH - 2 * MARGIN } = style
     const line = await this.setLine(text, bold)
     const size = Math.min(style.size, (room * MM) / line.width)
@@ -98,7 +103,13 @@ export class ReportPdf {
     line.draw(this.page, x * MM - shift, (HEIGHT - y) * MM, size, color)
   }
 
-  box(x: number, top: number, width: number, height: number, look: { fill?: RGB; border?: number; borderColor?: RGB; radius?: number }) {
+  box(
+    x: number,
+    top: number,
+    width: number,
+    height: number,
+    look: { fill?: RGB; border?: number; borderColor?: RGB; radius?: number },
+  ) {
     const { fill, border, borderColor = INK.grid, radius = 0 } = look
     if (!fill && !border) return
     this.page.drawRectangle({
@@ -150,7 +161,10 @@ export class ReportPdf {
     this.y = top
   }
 
-  private async setRow({ columns, padding, margin = MARGIN, size: bodySize }: Table, row: TableRow): Promise<SetRow> {
+  private async setRow(
+    { columns, padding, margin = MARGIN, size: bodySize }: Table,
+    row: TableRow,
+  ): Promise<SetRow> {
     const size = row.size ?? bodySize
     const span = columns.length - row.cells.length + 1
     const first = { ...columns[0], width: columns.slice(0, span).reduce((sum, { width }) => sum + width, 0) }

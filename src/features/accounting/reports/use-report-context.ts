@@ -4,5 +4,9 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import type { ReportContext } from './report-files'
 
 export function useReportContext(): ReportContext {
-  return { storeName: useCurrentStore().storeName, timeZone: useStoreTimezone(), formatPrice: useCurrency().formatPrice }
+  return {
+    storeName: useCurrentStore().storeName,
+    timeZone: useStoreTimezone(),
+    formatPrice: useCurrency().formatPrice,
+  }
 }

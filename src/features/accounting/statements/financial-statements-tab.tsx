@@ -57,10 +57,20 @@ export function FinancialStatementsTab() {
   const [kind, setKind] = useState<StatementKind>('income-statement')
   const [dates, setDates] = useState(thisMonth)
   return (
-    <Tabs label="Financial statements" items={STATEMENTS} value={kind} onValueChange={setKind} className="print:*:[[role=tablist]]:hidden">
+    <Tabs
+      label="Financial statements"
+      items={STATEMENTS}
+      value={kind}
+      onValueChange={setKind}
+      className="print:*:[[role=tablist]]:hidden"
+    >
       {STATEMENTS.map((about) => (
         <TabPanel key={about.value} value={about.value}>
-          <StatementPanel about={about} dates={dates} onDatesChange={(changes) => setDates({ ...dates, ...changes })} />
+          <StatementPanel
+            about={about}
+            dates={dates}
+            onDatesChange={(changes) => setDates({ ...dates, ...changes })}
+          />
         </TabPanel>
       ))}
     </Tabs>
@@ -96,22 +106,39 @@ function StatementPanel({ about, dates, onDatesChange }: StatementPanelProps) {
 
   return (
     <div className="flex flex-col gap-4">
-      <Card title={about.title} description={about.description} actions={<Badge tone="brand">{about.badge}</Badge>}>
+      <Card
+        title={about.title}
+        description={about.description}
+        actions={<Badge tone="brand">{about.badge}</Badge>}
+      >
         <Toolbar
           className="items-end print:hidden"
           end={
             <>
-              <ExportCsvButton disabled={!statement} onClick={() => statement && saveFile(statementCsv(statement))} />
-              <DownloadPdfButton disabled={!statement} busy={pdf.isPending} onClick={() => statement && pdf.mutate(statement)} />
+              <ExportCsvButton
+                disabled={!statement}
+                onClick={() => statement && saveFile(statementCsv(statement))}
+              />
+              <DownloadPdfButton
+                disabled={!statement}
+                busy={pdf.isPending}
+                onClick={() => statement && pdf.mutate(statement)}
+              />
             </>
           }
         >
           {isAsOf ? (
-            <DateFilter label="As of Date" value={dates.asOfDate} onValueChange={(asOfDate) => onDatesChange({ asOfDate })} />
+            <DateFilter
+              label="As of Date"
+              value={dates.asOfDate}
+              onValueChange={(asOfDate) => onDatesChange({ asOfDate })}
+            />
           ) : (
             <PeriodFilter period={dates} onChange={onDatesChange} />
           )}
-          <Button variant="primary" className="max-sm:w-full" disabled={query.isFetching} onClick={generate}>Generate Report</Button>
+          <Button variant="primary" className="max-sm:w-full" disabled={query.isFetching} onClick={generate}>
+            Generate Report
+          </Button>
         </Toolbar>
       </Card>
       <QueryState
@@ -123,7 +150,10 @@ function StatementPanel({ about, dates, onDatesChange }: StatementPanelProps) {
               <Spinner /> Loading {label}...
             </p>
           ) : (
-            <EmptyState title={`Click "Generate Report" to load the ${label}`} action={<Button onClick={generate}>Load {label}</Button>} />
+            <EmptyState
+              title={`Click "Generate Report" to load the ${label}`}
+              action={<Button onClick={generate}>Load {label}</Button>}
+            />
           )
         }
       >

@@ -47,4 +47,5 @@ function linesOf(statement: Statement): string[] {
   }
 }
 
-export const statementCsv = (statement: Statement) => csvFile(statement.kind, `${linesOf(statement).join('\n')}\n`)
+export const statementCsv = (statement: Statement) =>
+  csvFile(statement.kind, `${linesOf(statement).join('\n')}\n`)

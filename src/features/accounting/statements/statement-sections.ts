@@ -1,5 +1,11 @@
 import { formatStoreDate } from '@/foundation/locale/dates'
-import type { BalanceSheet, CashFlowLine, CashFlowStatement, IncomeStatement, StatementLine } from '@/services/accounting/statement-rules'
+import type {
+  BalanceSheet,
+  CashFlowLine,
+  CashFlowStatement,
+  IncomeStatement,
+  StatementLine,
+} from '@/services/accounting/statement-rules'
 import { periodText } from '../reports/report-files'
 
 export type Statement =
@@ -25,13 +31,19 @@ export interface Section {
 }
 
 export const subtitleOf = (statement: Statement) =>
-  statement.kind === 'balance-sheet' ? `As of ${formatStoreDate(statement.asOfDate)}` : `For the period ${periodText(statement)}`
+  statement.kind === 'balance-sheet'
+    ? `As of ${formatStoreDate(statement.asOfDate)}`
+    : `For the period ${periodText(statement)}`
 
 /** A contra account shows the amount that it takes off; every other account keeps its sign. */
 const accountFigure = ({ account_name, current_balance, is_contra }: StatementLine): Figure =>
   is_contra ? [`Less: ${account_name}`, 0 - current_balance] : [account_name, current_balance]
 
-const accounts = (title: string, lines: StatementLine[], ...total: Figure): Section => ({ title, lines: lines.map(accountFigure), total })
+const accounts = (title: string, lines: StatementLine[], ...total: Figure): Section => ({
+  title,
+  lines: lines.map(accountFigure),
+  total,
+})
 
 const activities = (kind: string, lines: CashFlowLine[], total: number): Section => ({
   title: `CASH FLOWS FROM ${kind.toUpperCase()} ACTIVITIES`,

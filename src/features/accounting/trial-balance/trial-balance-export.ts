@@ -48,8 +48,13 @@ export async function trialBalancePdf(trial: TrialBalance, context: ReportContex
         ]
       : [{ text: 'Status: Balanced ✓', color: INK.green }]),
   ]
-  pdf.box(MARGIN, pdf.y - 5, WIDTH - 2 * MARGIN, 7 + 6 * summary.length, { fill: INK.pale, border: 0.2, radius: 3 })
-  for (const [at, { text, color }] of summary.entries()) await pdf.text(text, 25, pdf.y + 3 + 6 * at, { size: 10, color })
+  pdf.box(MARGIN, pdf.y - 5, WIDTH - 2 * MARGIN, 7 + 6 * summary.length, {
+    fill: INK.pale,
+    border: 0.2,
+    radius: 3,
+  })
+  for (const [at, { text, color }] of summary.entries())
+    await pdf.text(text, 25, pdf.y + 3 + 6 * at, { size: 10, color })
   pdf.y += 6 * (summary.length - 1) + 20
 
   await pdf.table({
@@ -58,11 +63,18 @@ export async function trialBalancePdf(trial: TrialBalance, context: ReportContex
     rows: [
       ...trial.groups.flatMap(({ category, accounts, debits, credits }): TableRow[] => [
         { cells: [category], bold: true, size: 10, fill: INK.pale },
-        ...accounts.map((row) => ({ cells: [row.account_code, row.account_name, side(row.debit_balance), side(row.credit_balance)] })),
+        ...accounts.map((row) => ({
+          cells: [row.account_code, row.account_name, side(row.debit_balance), side(row.credit_balance)],
+        })),
         { cells: [`${category} Total`, formatPrice(debits), formatPrice(credits)], bold: true },
         { cells: [''] },
       ]),
-      { cells: ['GRAND TOTAL', formatPrice(trial.debits), formatPrice(trial.credits)], bold: true, size: 10, fill: INK.grey },
+      {
+        cells: ['GRAND TOTAL', formatPrice(trial.debits), formatPrice(trial.credits)],
+        bold: true,
+        size: 10,
+        fill: INK.grey,
+      },
     ],
     size: 9,
     padding: 5,

@@ -13,10 +13,12 @@ const totalsOf = (rows: TrialBalanceRow[]) => ({
 export function totalTrialBalance(rows: TrialBalanceRow[]) {
   const totals = totalsOf(rows)
   const difference = roundToCents(Math.abs(totals.debits - totals.credits))
-  const groups = grouped(rows.map((row) => ({ ...row, group: row.category }))).map(([category, accounts]) => ({
-    category,
-    accounts,
-    ...totalsOf(accounts),
-  }))
+  const groups = grouped(rows.map((row) => ({ ...row, group: row.category }))).map(
+    ([category, accounts]) => ({
+      category,
+      accounts,
+      ...totalsOf(accounts),
+    }),
+  )
   return { ...totals, difference, status: difference ? 'Out of Balance' : 'Balanced', groups }
 }
