@@ -47,6 +47,8 @@ export async function benchAccounting(): Promise<string[]> {
         .match({ store_id: storeId, accounting_status: 'complete' })
         .gte('accounting_completed_at', new Date(Date.now() - 86_400_000).toISOString()),
     }
+    // The first request of a backend reads the whole catalog.
+    await client.from('stores').select('id').throwOnError()
     const lines: string[] = []
     for (const [name, request] of Object.entries(requests)) {
       const began = performance.now()

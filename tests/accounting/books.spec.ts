@@ -97,7 +97,7 @@ test('a sale and a manual entry agree in every book and in its exports', async (
     ['Cash Flow Statement', 'Cash at End of Period', 'Ending Cash Balance', 67.2],
   ] as const) {
     await openTab(page, statement)
-    await expect(page.getByText(label)).toContainText(amount.toFixed(2))
+    await expect(page.getByText(label).last()).toContainText(amount.toFixed(2))
     const { csv, pdf } = await exported(page)
     expect(csv).toContain(`"${csvLabel}","${amount}"\n`)
     expect(pdf).toMatch(new RegExp(`${label}\\D+${amount.toFixed(2)}`))

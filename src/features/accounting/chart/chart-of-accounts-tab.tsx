@@ -84,7 +84,7 @@ export function ChartOfAccountsTab() {
         </>
       ),
     },
-    { key: 'type', header: 'Type', mobile: 'hidden', headerClassName: 'w-48', cell: (row) => row.typeName },
+    { key: 'type', header: 'Type', mobile: 'hidden', headerClassName: 'w-44', cell: (row) => row.typeName },
     {
       key: 'opening',
       header: 'Opening Balance',

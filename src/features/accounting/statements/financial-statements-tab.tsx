@@ -62,7 +62,7 @@ export function FinancialStatementsTab() {
       items={STATEMENTS}
       value={kind}
       onValueChange={setKind}
-      className="print:*:[[role=tablist]]:hidden"
+      className="print:[&>[role=tablist]]:hidden"
     >
       {STATEMENTS.map((about) => (
         <TabPanel key={about.value} value={about.value}>
