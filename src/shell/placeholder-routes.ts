@@ -16,8 +16,6 @@ export default {
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
     { path: 'ecommerce', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
     { path: 'orders', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
-    { path: 'returns', permission: PERMISSIONS.VIEW_RETURNS, load },
-    { path: 'returns/new', permission: PERMISSIONS.VIEW_RETURNS, load },
     { path: 'collections', permission: PERMISSIONS.VIEW_COLLECTIONS, load },
     { path: 'expenses', permission: PERMISSIONS.VIEW_EXPENSES, load },
     { path: 'reports', permission: PERMISSIONS.VIEW_REPORTS, load },
