@@ -594,15 +594,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'data_export_jobs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       delivery_pricing_tiers: {
-        Row: { delivery_fee: number; free_delivery_threshold: number | null; id: string; is_active: boolean | null; max_distance_meters: number; min_distance_meters: number; priority: number | null; store_id: string; tier_name: string | null }
-        Insert: { delivery_fee: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean | null; max_distance_meters: number; min_distance_meters: number; priority?: number | null; store_id: string; tier_name?: string | null }
-        Update: { delivery_fee?: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean | null; max_distance_meters?: number; min_distance_meters?: number; priority?: number | null; store_id?: string; tier_name?: string | null }
+        Row: { delivery_fee: number; free_delivery_threshold: number | null; id: string; is_active: boolean; max_distance_meters: number; min_distance_meters: number; priority: number; store_id: string; tier_name: string }
+        Insert: { delivery_fee: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean; max_distance_meters?: number; min_distance_meters?: number; priority?: number; store_id: string; tier_name: string }
+        Update: { delivery_fee?: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean; max_distance_meters?: number; min_distance_meters?: number; priority?: number; store_id?: string; tier_name?: string }
         Relationships: [{ foreignKeyName: 'delivery_pricing_tiers_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       delivery_zones: {
-        Row: { color: string | null; delivery_fee: number; free_delivery_threshold: number | null; id: string; is_active: boolean | null; priority: number | null; store_id: string; zone_name: string | null; zone_polygon: Json }
-        Insert: { color?: string | null; delivery_fee: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean | null; priority?: number | null; store_id: string; zone_name?: string | null; zone_polygon: Json }
-        Update: { color?: string | null; delivery_fee?: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean | null; priority?: number | null; store_id?: string; zone_name?: string | null; zone_polygon?: Json }
+        Row: { color: string; delivery_fee: number; free_delivery_threshold: number | null; id: string; is_active: boolean; priority: number; store_id: string; zone_name: string; zone_polygon: Json }
+        Insert: { color?: string; delivery_fee: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean; priority?: number; store_id: string; zone_name: string; zone_polygon: Json }
+        Update: { color?: string; delivery_fee?: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean; priority?: number; store_id?: string; zone_name?: string; zone_polygon?: Json }
         Relationships: [{ foreignKeyName: 'delivery_zones_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       deployment_config: {
@@ -999,15 +999,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'printer_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       product_collection_items: {
-        Row: { collection_id: string; product_id: string; sort_order: number | null; store_id: string }
-        Insert: { collection_id: string; product_id: string; sort_order?: number | null; store_id: string }
-        Update: { collection_id?: string; product_id?: string; sort_order?: number | null; store_id?: string }
-        Relationships: [{ foreignKeyName: 'product_collection_items_collection_id_fkey'; columns: ["collection_id"]; isOneToOne: false; referencedRelation: 'product_collections'; referencedColumns: ["id"] }, { foreignKeyName: 'product_collection_items_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'product_collection_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { collection_id: string; product_id: string; sort_order: number; store_id: string }
+        Insert: { collection_id: string; product_id: string; sort_order?: number; store_id: string }
+        Update: { collection_id?: string; product_id?: string; sort_order?: number; store_id?: string }
+        Relationships: [{ foreignKeyName: 'product_collection_items_store_id_collection_id_fkey'; columns: ["store_id","collection_id"]; isOneToOne: false; referencedRelation: 'product_collections'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'product_collection_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'product_collection_items_store_id_product_id_fkey'; columns: ["store_id","product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["store_id","id"] }]
       }
       product_collections: {
-        Row: { collection_type: string | null; deleted_at: string | null; description: string | null; id: string; image: string | null; image_mobile: string | null; is_active: boolean | null; name: string; rules: Json | null; show_on_homepage: boolean | null; slug: string | null; store_id: string }
-        Insert: { collection_type?: string | null; deleted_at?: string | null; description?: string | null; id?: string; image?: string | null; image_mobile?: string | null; is_active?: boolean | null; name: string; rules?: Json | null; show_on_homepage?: boolean | null; slug?: string | null; store_id: string }
-        Update: { collection_type?: string | null; deleted_at?: string | null; description?: string | null; id?: string; image?: string | null; image_mobile?: string | null; is_active?: boolean | null; name?: string; rules?: Json | null; show_on_homepage?: boolean | null; slug?: string | null; store_id?: string }
+        Row: { collection_type: string | null; created_at: string; deleted_at: string | null; description: string | null; id: string; image: string | null; image_mobile: string | null; is_active: boolean; name: string; rules: { type?: string; auto_kind?: string; limit?: number; lookback_days?: number } | null | null; show_on_homepage: boolean; slug: string | null; store_id: string }
+        Insert: { collection_type?: string | null; created_at?: string; deleted_at?: string | null; description?: string | null; id?: string; image?: string | null; image_mobile?: string | null; is_active?: boolean; name: string; rules?: { type?: string; auto_kind?: string; limit?: number; lookback_days?: number } | null | null; show_on_homepage?: boolean; slug?: string | null; store_id: string }
+        Update: { collection_type?: string | null; created_at?: string; deleted_at?: string | null; description?: string | null; id?: string; image?: string | null; image_mobile?: string | null; is_active?: boolean; name?: string; rules?: { type?: string; auto_kind?: string; limit?: number; lookback_days?: number } | null | null; show_on_homepage?: boolean; slug?: string | null; store_id?: string }
         Relationships: [{ foreignKeyName: 'product_collections_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       product_events: {
@@ -1065,16 +1065,16 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'recurring_expense_templates_category_id_fkey'; columns: ["store_id","category_id"]; isOneToOne: false; referencedRelation: 'expense_categories'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'recurring_expense_templates_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       return_items: {
-        Row: { condition: string | null; environment: string; id: string; inventory_id: string | null; item_status: string; media: string[] | null; product_name: string | null; quantity_returned: number | null; rejection_reason: string | null; restock_date: string | null; restocked: boolean | null; return_amount: number | null; return_id: string; unit_price: number | null }
-        Insert: { condition?: string | null; environment?: string; id?: string; inventory_id?: string | null; item_status?: string; media?: string[] | null; product_name?: string | null; quantity_returned?: number | null; rejection_reason?: string | null; restock_date?: string | null; restocked?: boolean | null; return_amount?: number | null; return_id: string; unit_price?: number | null }
-        Update: { condition?: string | null; environment?: string; id?: string; inventory_id?: string | null; item_status?: string; media?: string[] | null; product_name?: string | null; quantity_returned?: number | null; rejection_reason?: string | null; restock_date?: string | null; restocked?: boolean | null; return_amount?: number | null; return_id?: string; unit_price?: number | null }
+        Row: { added_tax: number; condition: string | null; environment: string; id: string; image: string | null; inventory_id: string | null; item_status: string; media: string[] | null; product_name: string | null; quantity_returned: number | null; rejection_reason: string | null; restock_date: string | null; restocked: boolean | null; return_amount: number | null; return_id: string; source_item_id: string | null; tax_amount: number; unit_price: number | null }
+        Insert: { added_tax?: number; condition?: string | null; environment?: string; id?: string; image?: string | null; inventory_id?: string | null; item_status?: string; media?: string[] | null; product_name?: string | null; quantity_returned?: number | null; rejection_reason?: string | null; restock_date?: string | null; restocked?: boolean | null; return_amount?: number | null; return_id: string; source_item_id?: string | null; tax_amount?: number; unit_price?: number | null }
+        Update: { added_tax?: number; condition?: string | null; environment?: string; id?: string; image?: string | null; inventory_id?: string | null; item_status?: string; media?: string[] | null; product_name?: string | null; quantity_returned?: number | null; rejection_reason?: string | null; restock_date?: string | null; restocked?: boolean | null; return_amount?: number | null; return_id?: string; source_item_id?: string | null; tax_amount?: number; unit_price?: number | null }
         Relationships: [{ foreignKeyName: 'return_items_return_id_fkey'; columns: ["return_id"]; isOneToOne: false; referencedRelation: 'returns'; referencedColumns: ["id"] }]
       }
       returns: {
-        Row: { channel: string | null; created_at: string; credit_offer_amount: number | null; credit_offer_status: string | null; customer_id: string | null; environment: string; id: string; notes: string | null; online_order_id: string | null; original_sale_id: string | null; processed_at: string | null; processed_by: string | null; reason_code: string | null; reason_description: string | null; refund_amount: number | null; refund_method: string | null; return_date: string | null; return_number: string | null; return_type: string | null; status: string; store_id: string; total_return_amount: number | null }
-        Insert: { channel?: string | null; created_at?: string; credit_offer_amount?: number | null; credit_offer_status?: string | null; customer_id?: string | null; environment?: string; id?: string; notes?: string | null; online_order_id?: string | null; original_sale_id?: string | null; processed_at?: string | null; processed_by?: string | null; reason_code?: string | null; reason_description?: string | null; refund_amount?: number | null; refund_method?: string | null; return_date?: string | null; return_number?: string | null; return_type?: string | null; status?: string; store_id: string; total_return_amount?: number | null }
-        Update: { channel?: string | null; created_at?: string; credit_offer_amount?: number | null; credit_offer_status?: string | null; customer_id?: string | null; environment?: string; id?: string; notes?: string | null; online_order_id?: string | null; original_sale_id?: string | null; processed_at?: string | null; processed_by?: string | null; reason_code?: string | null; reason_description?: string | null; refund_amount?: number | null; refund_method?: string | null; return_date?: string | null; return_number?: string | null; return_type?: string | null; status?: string; store_id?: string; total_return_amount?: number | null }
-        Relationships: [{ foreignKeyName: 'returns_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'returns_online_order_id_fkey'; columns: ["online_order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'returns_original_sale_id_fkey'; columns: ["original_sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["id"] }, { foreignKeyName: 'returns_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { channel: string | null; created_at: string; credit_offer_amount: number | null; credit_offer_status: string | null; customer_id: string | null; environment: string; exchange_sale_id: string | null; gift_card_refund: number; id: string; idempotency_key: string | null; notes: string | null; online_order_id: string | null; original_sale_id: string | null; processed_at: string | null; processed_by: string | null; reason_code: string | null; reason_description: string | null; refund_amount: number | null; refund_method: string | null; return_date: string | null; return_number: string | null; return_type: string | null; status: string; store_id: string; total_return_amount: number | null }
+        Insert: { channel?: string | null; created_at?: string; credit_offer_amount?: number | null; credit_offer_status?: string | null; customer_id?: string | null; environment?: string; exchange_sale_id?: string | null; gift_card_refund?: number; id?: string; idempotency_key?: string | null; notes?: string | null; online_order_id?: string | null; original_sale_id?: string | null; processed_at?: string | null; processed_by?: string | null; reason_code?: string | null; reason_description?: string | null; refund_amount?: number | null; refund_method?: string | null; return_date?: string | null; return_number?: string | null; return_type?: string | null; status?: string; store_id: string; total_return_amount?: number | null }
+        Update: { channel?: string | null; created_at?: string; credit_offer_amount?: number | null; credit_offer_status?: string | null; customer_id?: string | null; environment?: string; exchange_sale_id?: string | null; gift_card_refund?: number; id?: string; idempotency_key?: string | null; notes?: string | null; online_order_id?: string | null; original_sale_id?: string | null; processed_at?: string | null; processed_by?: string | null; reason_code?: string | null; reason_description?: string | null; refund_amount?: number | null; refund_method?: string | null; return_date?: string | null; return_number?: string | null; return_type?: string | null; status?: string; store_id?: string; total_return_amount?: number | null }
+        Relationships: [{ foreignKeyName: 'returns_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'returns_exchange_sale_id_fkey'; columns: ["store_id","exchange_sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'returns_online_order_id_fkey'; columns: ["online_order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'returns_original_sale_id_fkey'; columns: ["store_id","original_sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'returns_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       roles: {
         Row: { can_manage_subordinates: boolean | null; created_at: string; description: string | null; hierarchy_level: number | null; id: string; label: string | null; name: string; permissions: string[] | null; store_id: string | null; updated_at: string | null }
@@ -1179,9 +1179,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'store_autonomy_config_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       store_closure_exceptions: {
-        Row: { close_time: string | null; exception_date: string; exception_type: string; id: string; is_active: boolean | null; open_time: string | null; reason: string | null; store_id: string }
-        Insert: { close_time?: string | null; exception_date: string; exception_type: string; id?: string; is_active?: boolean | null; open_time?: string | null; reason?: string | null; store_id: string }
-        Update: { close_time?: string | null; exception_date?: string; exception_type?: string; id?: string; is_active?: boolean | null; open_time?: string | null; reason?: string | null; store_id?: string }
+        Row: { close_time: string | null; exception_date: string; exception_type: string; id: string; is_active: boolean; open_time: string | null; reason: string | null; store_id: string }
+        Insert: { close_time?: string | null; exception_date: string; exception_type: string; id?: string; is_active?: boolean; open_time?: string | null; reason?: string | null; store_id: string }
+        Update: { close_time?: string | null; exception_date?: string; exception_type?: string; id?: string; is_active?: boolean; open_time?: string | null; reason?: string | null; store_id?: string }
         Relationships: [{ foreignKeyName: 'store_closure_exceptions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       store_credit_transactions: {
@@ -1209,9 +1209,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'store_logo_variants_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       store_operating_hours: {
-        Row: { close_time: string | null; day_of_week: number; id: string; is_active: boolean | null; is_closed: boolean | null; open_time: string | null; slot_number: number | null; store_id: string }
-        Insert: { close_time?: string | null; day_of_week: number; id?: string; is_active?: boolean | null; is_closed?: boolean | null; open_time?: string | null; slot_number?: number | null; store_id: string }
-        Update: { close_time?: string | null; day_of_week?: number; id?: string; is_active?: boolean | null; is_closed?: boolean | null; open_time?: string | null; slot_number?: number | null; store_id?: string }
+        Row: { close_time: string; day_of_week: number; id: string; is_active: boolean; is_closed: boolean; open_time: string; slot_number: number; store_id: string }
+        Insert: { close_time?: string; day_of_week: number; id?: string; is_active?: boolean; is_closed?: boolean; open_time?: string; slot_number?: number; store_id: string }
+        Update: { close_time?: string; day_of_week?: number; id?: string; is_active?: boolean; is_closed?: boolean; open_time?: string; slot_number?: number; store_id?: string }
         Relationships: [{ foreignKeyName: 'store_operating_hours_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       store_payment_authorizations: {
@@ -1372,6 +1372,14 @@ export interface Database {
         Row: { average_rating: number; environment: string; product_id: string; store_id: string; total_reviews: number }
         Relationships: []
       }
+      returns_list: {
+        Row: { channel: string; created_at: string; credit_offer_status: string | null; customer_name: string | null; environment: string | null; id: string; reason_code: string | null; return_date: string | null; return_number: string | null; return_type: string | null; search_text: string | null; status: string; store_id: string | null; total_return_amount: number | null }
+        Relationships: []
+      }
+      store_credits_list: {
+        Row: { amount: number; balance: number; created_at: string; customer_email: string | null; customer_id: string | null; customer_name: string | null; environment: string | null; id: string; return_number: string | null; search_text: string | null; source_return_id: string | null; source_type: string | null; status: string | null; store_id: string | null }
+        Relationships: []
+      }
       trial_balance: {
         Row: { account_code: string; account_name: string; category: string; credit_balance: number; debit_balance: number; store_id: string }
         Relationships: []
@@ -1379,9 +1387,13 @@ export interface Database {
     }
     Functions: {
       activate_subcategory_with_ancestors: { Args: { p_id: string | null; p_store_id: string | null }; Returns: number }
+      approve_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_actor?: string | null }; Returns: undefined }
+      approve_return_items: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_ids: string[] | null; p_actor?: string | null }; Returns: number }
       autonomy_set_enabled: { Args: { p_store_id: string | null; p_enabled: boolean | null }; Returns: { enabled: boolean } }
+      calculate_delivery_fee: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null; order_total: number | null }; Returns: { fee: number; reason: string; distance_meters: number; deliverable: boolean } }
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
       change_variant_stock: { Args: { p_store_id: string | null; p_variant_id: string | null; p_changes: Json | null }; Returns: { tracking: { variant_id: string; store_id: string; stock: number; threshold: number } } }
+      check_store_is_open: { Args: { store_id_param: string | null; check_time_param?: string | null }; Returns: { is_open: boolean; is_online_enabled: boolean; can_accept_orders: boolean; next_open_time: string | null; message: string } }
       close_operator_sessions: { Args: { p_user_id?: string | null }; Returns: undefined }
       compute_checkout_totals: { Args: { p_store_id: string | null; p_input: Json | null }; Returns: {
   subtotal: number; subtotal_before_tax: number; tax: number; tax_rate: number; prices_include_tax: boolean
@@ -1394,10 +1406,12 @@ export interface Database {
       contact_set_priority: { Args: { p_id: string | null; p_priority: string | null; p_status?: string | null }; Returns: undefined }
       count_campaign_reach: { Args: { p_store_id: string | null; p_campaign_ids: string[] | null }; Returns: string[] }
       count_sales: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: number }
+      count_website_products: { Args: { p_store_id: string | null }; Returns: { total: number; online: number; featured: number; unpriced: number; categories: string[] } }
       create_journal_entry: { Args: { p_store_id: string | null; p_header: Json | null; p_lines: Json | null }; Returns: string }
       create_owner_store: { Args: { p_user_id: string | null; p_name: string | null; p_email: string | null; p_permissions: Json | null; p_store_name: string | null; p_store_code: string | null; p_business_type?: string | null; p_b2b_enabled?: boolean | null; p_vendor_type?: string | null; p_full_address?: string | null; p_phone?: string | null; p_description?: string | null; p_avatar?: string | null; p_country?: string | null; p_currency?: string | null; p_store_email?: string | null; p_agency_id?: string | null }; Returns: Database['public']['Tables']['stores']['Row'] }
       create_pos_sale: { Args: { p_store_id: string | null; p_payload: Json | null }; Returns: { sale_id: string; journal_entry_id: string | null } }
       create_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null; p_save_key?: string | null }; Returns: { product_id: string; variant_ids: string[] } }
+      create_return: { Args: { p_store_id: string | null; p_channel: string | null; p_return_type: string | null; p_reason_code: string | null; p_items: Json | null; p_sale_id?: string | null; p_online_order_id?: string | null; p_reason_description?: string | null; p_notes?: string | null; p_idempotency_key?: string | null }; Returns: string }
       custom_field_definition_delete: { Args: { p_store_id: string | null; p_entity_type: string | null; p_field_name: string | null }; Returns: undefined }
       custom_field_definition_set: { Args: { p_store_id: string | null; p_entity_type: string | null; p_field_name: string | null; p_field_label: string | null; p_field_type: string | null; p_field_options: Json | null; p_validation_rules: Json | null; p_is_required: boolean | null; p_display_order: number | null; p_field_group: string | null; p_help_text: string | null; p_placeholder_text: string | null; p_default_value: string | null; p_unit_type: string | null; p_is_public: boolean | null; p_is_active: boolean | null }; Returns: undefined }
       custom_field_value_set: { Args: { p_store_id: string | null; p_entity_type: string | null; p_entity_id: string | null; p_field_name: string | null; p_value: string | null; p_value_json: Json | null }; Returns: undefined }
@@ -1417,6 +1431,12 @@ export interface Database {
   applied_promotions: { id: string; name?: string; type?: string }[]; applied_campaigns: { id: string; name?: string; type?: string }[]
   used_gift_cards: { id: string; code?: string; amount_used?: number }[]; applied_automation_rules: { id: string; name?: string }[]
 }[] }
+      find_sales_to_return: { Args: { p_store_id: string | null; p_search: string | null }; Returns: {
+  total: number
+  rows: { id: string; created_at: string; total: number; customer_id: string | null; customer_name: string | null }[]
+} }
+      find_stores_within_radius: { Args: { user_lat: number | null; user_lng: number | null; radius_meters?: number | null }; Returns: ({ id: string | null; store_name: string | null; logo_url: string | null; city: string | null; distance_meters: number | null; delivery_radius_meters: number | null })[] }
+      get_applicable_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: Database['public']['Tables']['delivery_zones']['Row'] | null }
       get_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: { name: string; display_name: string; short_name: string
   geometry: { type: "Polygon" | "MultiPolygon"; coordinates: Json[] } }[] }
       get_general_ledger: { Args: { p_store_id: string | null; p_account_id?: string | null; p_start_date?: string | null; p_end_date?: string | null; p_limit?: number | null; p_offset?: number | null }; Returns: {
@@ -1438,25 +1458,42 @@ export interface Database {
   items: { name: string | null; quantity: number; price: number; subtotal: number; is_free: boolean }[]
   store: { store_name: string; address: string | null; city: string | null; country: string | null; phone: string | null; email: string | null }
 }[] }
+      get_return_stats: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: {
+  totalReturns: number; totalAmount: number; pendingReturns: number; processedReturns: number
+  refundReturns: number; exchangeReturns: number; storeCreditReturns: number
+} }
+      get_store_collections_with_members: { Args: { p_store_id: string | null }; Returns: (Database['public']['Tables']['product_collections']['Row'] & { members: string[]; member_count: number })[] }
+      get_store_credit_summary: { Args: { p_store_id: string | null }; Returns: { outstanding: number; issued: number; redeemed: number; customersOwed: number; count: number } }
       has_agency_session: { Args: { p_agency_id: string | null; p_user_id?: string | null }; Returns: boolean }
       hold_checkout_offers: { Args: { p_store_id: string | null; p_payload: Json | null }; Returns: undefined }
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
+      is_within_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: boolean }
       issue_gift_card: { Args: { p_store_id: string | null; p_card: Json | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
+      list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
+  id: string; product_name: string; sku: string | null; image: string | null; quantity: number
+  unit_price: number; returnable_quantity: number
+}[] }
       list_sellers: { Args: { p_store_id: string | null }; Returns: { user_id: string; name: string; role: string | null }[] }
       list_user_invitations: { Args: { p_store_id: string | null }; Returns: { id: string; email: string; role: string; status: string; created_at: string
   accepted_at: string | null; expires_at: string | null }[] }
+      list_website_product_states: { Args: { p_store_id: string | null; p_filters: Json | null }; Returns: { id: string; productId: string; websiteEnabled: boolean; featured: boolean }[] }
+      list_website_products: { Args: { p_store_id: string | null; p_filters: Json | null; p_offset: number | null; p_limit: number | null }; Returns: { total: number; rows: (Omit<Database['public']['Views']['inventory_view']['Row'], 'cost_price'> & { description: string | null; total_quantity_sold: number })[] } }
       list_zero_priced_online_products: { Args: { p_store_id: string | null }; Returns: { product_id: string; name: string; sku: string; effective_price: number; primary_media_url: string | null }[] }
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
+      offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
       post_campaign_budget_journal: { Args: { p_store_id: string | null; p_campaign_id: string | null; p_change: number | null; p_is_increase: boolean | null }; Returns: string }
       post_collection_journal: { Args: { p_store_id: string | null; p_collection_id: string | null }; Returns: string }
       post_expense_journal: { Args: { p_store_id: string | null; p_expense_id: string | null }; Returns: string }
       post_gift_card_issuance_journal: { Args: { p_store_id: string | null; p_gift_card_id: string | null }; Returns: string }
+      process_exchange: { Args: { p_return_id: string | null; p_store_id: string | null; p_replacements: Json | null; p_actor?: string | null }; Returns: { sale_id: string; restocked_items: number } }
+      process_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_process_type: string | null; p_actor?: string | null }; Returns: { restocked_items: number; refund_amount: number; gift_card_refund: number; is_posted: boolean } }
       provision_default_collections: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_spec_templates: { Args: { p_store_id: string | null }; Returns: number }
       provision_store_categories: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_store_defaults: { Args: { p_store_id: string | null; p_owner_id?: string | null; p_business_type?: string | null; p_country?: string | null }; Returns: undefined }
+      reject_return_item: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_id: string | null; p_reason?: string | null; p_actor?: string | null }; Returns: undefined }
       release_checkout_holds: { Args: { p_store_id: string | null; p_checkout_key: string | null }; Returns: undefined }
       repair_store_provisioning: { Args: { p_store_id: string | null }; Returns: undefined }
       resolve_branding: { Args: { p_host: string | null }; Returns: {
@@ -1469,13 +1506,18 @@ export interface Database {
       resolve_storefront_builder: { Args: { p_store_id: string | null }; Returns: { url: string; label: string; logo_url: string | null; source: string }[] }
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string; taken?: string } }
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
+      search_products: { Args: { p_store_id: string | null; p_search?: string | null; p_online_only?: boolean | null; p_first?: string[] | null; p_offset?: number | null; p_limit?: number | null }; Returns: { total: number; rows: { id: string; name: string; image: string | null; price: number | null }[] } }
       set_categories_active_bulk: { Args: { p_store_id: string | null; p_active_ids: string[] | null }; Returns: number }
       set_category_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
+      set_collection_members: { Args: { p_store_id: string | null; p_collection_id: string | null; p_product_ids: string[] | null }; Returns: undefined }
       set_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null; p_regions: Json | null }; Returns: undefined }
       set_fallback_currency: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: undefined }
+      set_operating_hours: { Args: { p_store_id: string | null; p_slots: Json | null }; Returns: (Database['public']['Tables']['store_operating_hours']['Row'])[] }
+      set_returns_window_days: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: undefined }
       set_store_context: { Args: { p_store_id: string | null }; Returns: undefined }
       set_subcategory_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
       set_super_admin_context: { Args: Record<PropertyKey, never>; Returns: undefined }
+      set_website_products: { Args: { p_store_id: string | null; p_product_ids: string[] | null; p_online?: boolean | null; p_featured?: boolean | null }; Returns: string[] }
       settle_product_save: { Args: { p_store_id: string | null; p_save_key: string | null }; Returns: ({ product_id: string; variant_ids: string[]; refused_fields?: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[] | null }
       soft_delete_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string } }
       store_defaults: { Args: Record<PropertyKey, never>; Returns: {
@@ -1491,6 +1533,7 @@ export interface Database {
       update_gift_card: { Args: { p_store_id: string | null; p_gift_card_id: string | null; p_changes: Json | null; p_balance_mode?: string | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
       update_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null; p_save_key?: string | null }; Returns: { product_id: string; variant_ids: string[] } }
       upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }
+      validate_order_threshold: { Args: { store_id_param: string | null; order_total_param: number | null; order_type_param: string | null }; Returns: { valid: boolean; minimum_required: number; shortfall: number; message: string; can_proceed_with_fee: boolean; small_order_fee: number } }
       validate_supplier_invite: { Args: { p_token: string | null }; Returns: ({ valid: boolean | null; reason: string | null; applicant_email: string | null; business_name: string | null; vendor_type: string | null })[] }
       write_product_rows: { Args: { p_store_id: string | null; p_rows: Json | null; p_save_key?: string | null; p_is_import?: boolean | null }; Returns: ({ product_id: string; variant_ids: string[]; refused_fields: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[] }
       write_store_hmac_secret: { Args: { p_secret: string | null; p_name: string | null }; Returns: string }
