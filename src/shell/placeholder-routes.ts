@@ -17,7 +17,6 @@ export default {
     { path: 'ecommerce', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
     { path: 'orders', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
     { path: 'collections', permission: PERMISSIONS.VIEW_COLLECTIONS, load },
-    { path: 'expenses', permission: PERMISSIONS.VIEW_EXPENSES, load },
     { path: 'reports', permission: PERMISSIONS.VIEW_REPORTS, load },
     {
       path: 'analytics',
