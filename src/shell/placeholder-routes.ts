@@ -15,7 +15,6 @@ export default {
     { path: 'advertisements', permission: PERMISSIONS.VIEW_ADVERTISING, load },
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
     { path: 'ecommerce', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
-    { path: 'orders', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
     { path: 'returns', permission: PERMISSIONS.VIEW_RETURNS, load },
     { path: 'returns/new', permission: PERMISSIONS.VIEW_RETURNS, load },
     { path: 'collections', permission: PERMISSIONS.VIEW_COLLECTIONS, load },
