@@ -1,27 +1,3 @@
-create table delivery_pricing_tiers (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  tier_name text,
-  min_distance_meters integer not null,
-  max_distance_meters integer not null,
-  delivery_fee numeric not null,
-  free_delivery_threshold numeric,
-  priority integer default 1,
-  is_active boolean default true
-);
-
-create table delivery_zones (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  zone_name text,
-  zone_polygon jsonb not null,
-  delivery_fee numeric not null,
-  free_delivery_threshold numeric,
-  priority integer default 1,
-  color text default '#3B82F6',
-  is_active boolean default true
-);
-
 create table ecommerce_inquiries (
   id uuid primary key default gen_random_uuid(),
   environment text not null default 'production',
@@ -256,28 +232,6 @@ create table order_status_notes (
   created_at timestamptz not null default now()
 );
 
-create table product_collections (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  name text not null,
-  slug text,
-  description text,
-  collection_type text,
-  show_on_homepage boolean default true,
-  image text,
-  image_mobile text,
-  is_active boolean default true,
-  rules jsonb,
-  deleted_at timestamptz
-);
-
-create table product_collection_items (
-  store_id uuid not null,
-  collection_id uuid not null,
-  product_id uuid not null,
-  sort_order integer
-);
-
 create table product_reviews (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
@@ -310,32 +264,8 @@ create table stock_reservations (
   updated_at timestamptz not null default now()
 );
 
-create table store_closure_exceptions (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  exception_date date not null,
-  exception_type text not null check (exception_type in ('closed', 'special_hours')),
-  reason text,
-  open_time text,
-  close_time text,
-  is_active boolean default true
-);
-
-create table store_operating_hours (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  day_of_week integer not null,
-  slot_number integer default 1,
-  open_time text,
-  close_time text,
-  is_closed boolean default false,
-  is_active boolean default true
-);
-
 -- == keys and policies ==
 
-alter table delivery_pricing_tiers add constraint delivery_pricing_tiers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table delivery_zones add constraint delivery_zones_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table online_orders add constraint online_orders_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table online_orders add constraint online_orders_marketplace_order_group_id_fkey foreign key (marketplace_order_group_id) references marketplace_order_groups (id);
 alter table ecommerce_message_threads add constraint ecommerce_message_threads_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
@@ -360,19 +290,11 @@ alter table order_status_notes add constraint order_status_notes_store_id_fkey f
 alter table order_status_notes add constraint order_status_notes_order_id_fkey foreign key (order_id) references online_orders (id);
 alter table order_status_notes add constraint order_status_notes_preset_id_fkey foreign key (preset_id) references order_status_note_presets (id) on delete set null;
 alter table order_status_notes add constraint order_status_notes_thread_id_fkey foreign key (thread_id) references ecommerce_message_threads (id);
-alter table product_collections add constraint product_collections_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table product_collection_items add constraint product_collection_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table product_collection_items add constraint product_collection_items_collection_id_fkey foreign key (collection_id) references product_collections (id) on delete cascade;
-alter table product_collection_items add constraint product_collection_items_product_id_fkey foreign key (product_id) references products (id);
 alter table product_reviews add constraint product_reviews_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table product_reviews add constraint product_reviews_product_id_fkey foreign key (product_id) references products (id);
 alter table stock_reservations add constraint stock_reservations_variant_id_fkey foreign key (variant_id) references product_variants (id);
 alter table stock_reservations add constraint stock_reservations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table store_closure_exceptions add constraint store_closure_exceptions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table store_operating_hours add constraint store_operating_hours_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 
-create index on delivery_pricing_tiers (store_id);
-create index on delivery_zones (store_id);
 create index on online_orders (store_id, created_at desc);
 create index on online_orders (customer_id);
 create index on online_orders (marketplace_order_group_id);
@@ -399,17 +321,11 @@ create index on order_status_notes (store_id, created_at desc);
 create index on order_status_notes (order_id);
 create index on order_status_notes (preset_id);
 create index on order_status_notes (thread_id);
-create index on product_collections (store_id);
-create index on product_collection_items (store_id);
-create index on product_collection_items (collection_id);
-create index on product_collection_items (product_id);
 create index on product_reviews (store_id, created_at desc);
 create index on product_reviews (product_id);
 create index on stock_reservations (store_id, created_at desc);
 create index on stock_reservations (variant_id);
 create index on stock_reservations (customer_id);
-create index on store_closure_exceptions (store_id);
-create index on store_operating_hours (store_id);
 create index on online_orders (store_id, accounting_status) where accounting_status <> 'complete';
 
 select app.members('online_orders', '{view_ecommerce,view_sales,view_customers,view_reports,view_dashboard,view_accounting}',
@@ -433,19 +349,3 @@ group by store_id, environment, product_id;
 select app.always('product_reviews_summary', 'store_id', 'environment', 'product_id', 'average_rating', 'total_reviews');
 
 -- == procedures ==
-
-/** POLYGON and MULTIPOLYGON texts, longitude first, as GeoJSON. */
-create function app.geojson(wkt text) returns jsonb language sql immutable as $$
-  select jsonb_build_object('type', case when upper(wkt) like 'MULTI%' then 'MultiPolygon' else 'Polygon' end, 'coordinates',
-    translate(regexp_replace(substr(wkt, strpos(wkt, '(')), '([-+.0-9eE]+)\s+([-+.0-9eE]+)', '(\1,\2)', 'g'), '()', '[]')::jsonb)
-$$;
-
-create function app.read_zone() returns trigger language plpgsql as $$
-begin
-  if jsonb_typeof(new.zone_polygon) = 'string' then
-    new.zone_polygon := case when new.zone_polygon #>> '{}' ~* '^\s*(MULTI)?POLYGON\s*\(' then app.geojson(trim(new.zone_polygon #>> '{}'))
-      else (new.zone_polygon #>> '{}')::jsonb end;
-  end if;
-  return new;
-end $$;
-create trigger read_zone before insert or update of zone_polygon on delivery_zones for each row execute function app.read_zone();

@@ -21,7 +21,7 @@ export function AgencyClientStores() {
             </>
           }
         />
-        <div className="lp-bento lp-stagger">
+        <div className="lp-bento lp-stagger lg:grid-cols-4">
           <div className="lp-card lp-card--soft span-2">
             <Eyebrow>What every client store includes</Eyebrow>
             <TickList
@@ -30,7 +30,7 @@ export function AgencyClientStores() {
             />
           </div>
           <Panel
-            className="justify-between"
+            className="span-2 justify-between"
             title={
               <>
                 <LetterMark letter="N" />
@@ -40,7 +40,7 @@ export function AgencyClientStores() {
             aside="Today"
             foot="Their store. Your platform."
           >
-            <div className="mv-grid2 grid grid-cols-2 gap-2.5">
+            <div className="mv-grid2 grid flex-1 grid-cols-2 gap-2.5">
               <Stat label="Sales today" value="$1,284" />
               <Stat label="Orders" value="38" />
               <Stat label="In stock" value="412" />
@@ -61,7 +61,7 @@ export function AgencyClientStores() {
               position={index + 1}
               title={title}
               text={text}
-              className={clsx('lp-card', index === 2 && 'md:max-lg:col-span-2')}
+              className={clsx('lp-card', index === 2 && 'span-2')}
             />
           ))}
         </div>

@@ -3,7 +3,7 @@ export const SAMPLE_HOSTS = {
   app: 'app.northwind.example',
   store: 'harbor.northwind.example',
   api: 'api.northwind.example',
-  foreignApi: 'api.someone-else.example',
+  foreignApi: 'api.other.example',
 }
 
 export const AGENCY_WHY_POINTS = [

@@ -58,9 +58,9 @@ export function Line({ label, note, value, icon, boxed, highlighted, className }
 
 export function Stat({ label, value, className }: { label: ReactNode; value: string; className?: string }) {
   return (
-    <div className="lp-tile min-w-0 px-3">
-      <div className="flex items-center gap-1.5 text-(--lp-ink-3) text-xs">{label}</div>
-      <div className={clsx('lp-figure mt-1 text-lg md:text-xl', className)}>{value}</div>
+    <div className="lp-tile min-w-0 content-center px-2.5 md:px-3.5">
+      <div className="flex flex-wrap items-center gap-x-1.5 text-(--lp-ink-3) text-xs">{label}</div>
+      <div className={clsx('lp-figure mt-1 text-base md:text-xl', className)}>{value}</div>
     </div>
   )
 }

@@ -107,7 +107,7 @@ export function BeyondTheList() {
         </div>
         <p className="lp-small mv-reveal mt-12 flex flex-wrap items-center gap-3 border-(--lp-line) border-t pt-6">
           <span className="lp-tag lp-tag--gray">On the roadmap</span>Wallet express checkout and more regional
-          payment methods are not available yet.
+          payment methods are coming.
         </p>
       </Section>
     </>

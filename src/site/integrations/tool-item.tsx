@@ -2,6 +2,25 @@ import clsx from 'clsx'
 import type { ReactNode } from 'react'
 import { Dot } from '../blocks/mock-ups'
 
+function BrandTag({
+  colour,
+  square = colour,
+  children,
+}: {
+  colour: string
+  square?: string
+  children: ReactNode
+}) {
+  return (
+    <span className="lp-tag px-0 font-semibold text-[13px]" style={{ color: colour }}>
+      <Dot square colour={square} />
+      {children}
+    </span>
+  )
+}
+
+const LiveTag = () => <span className="lp-tag lp-tag--green">Live</span>
+
 interface Props {
   kicker?: string
   brand: string
@@ -14,16 +33,7 @@ interface Props {
 }
 
 /** One tool of the tour, with its sample panel beside it. */
-export function ToolItem({
-  kicker,
-  brand,
-  colour,
-  square = colour,
-  isDefault,
-  title,
-  panel,
-  children,
-}: Props) {
+export function ToolItem({ kicker, brand, colour, square, isDefault, title, panel, children }: Props) {
   return (
     <div
       className={clsx('grid items-center gap-6 border-(--lp-line) border-t py-7', panel && 'md:grid-cols-2')}
@@ -31,12 +41,11 @@ export function ToolItem({
       <div className="grid gap-3">
         {kicker && <p className="lp-caption">{kicker}</p>}
         <div className="flex items-center gap-2">
-          <span className="lp-tag px-0 font-semibold text-[13px]" style={{ color: colour }}>
-            <Dot square colour={square} />
+          <BrandTag colour={colour} square={square}>
             {brand}
-          </span>
+          </BrandTag>
           {isDefault && <span className="lp-tag lp-tag--gray">Default</span>}
-          <span className="lp-tag lp-tag--green">Live</span>
+          <LiveTag />
         </div>
         {title && <h4 className="lp-h4 text-xl">{title}</h4>}
         <p className="lp-small">{children}</p>
