@@ -594,15 +594,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'data_export_jobs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       delivery_pricing_tiers: {
-        Row: { delivery_fee: number; free_delivery_threshold: number | null; id: string; is_active: boolean | null; max_distance_meters: number; min_distance_meters: number; priority: number | null; store_id: string; tier_name: string | null }
-        Insert: { delivery_fee: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean | null; max_distance_meters: number; min_distance_meters: number; priority?: number | null; store_id: string; tier_name?: string | null }
-        Update: { delivery_fee?: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean | null; max_distance_meters?: number; min_distance_meters?: number; priority?: number | null; store_id?: string; tier_name?: string | null }
+        Row: { delivery_fee: number; free_delivery_threshold: number | null; id: string; is_active: boolean; max_distance_meters: number; min_distance_meters: number; priority: number; store_id: string; tier_name: string }
+        Insert: { delivery_fee: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean; max_distance_meters?: number; min_distance_meters?: number; priority?: number; store_id: string; tier_name: string }
+        Update: { delivery_fee?: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean; max_distance_meters?: number; min_distance_meters?: number; priority?: number; store_id?: string; tier_name?: string }
         Relationships: [{ foreignKeyName: 'delivery_pricing_tiers_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       delivery_zones: {
-        Row: { color: string | null; delivery_fee: number; free_delivery_threshold: number | null; id: string; is_active: boolean | null; priority: number | null; store_id: string; zone_name: string | null; zone_polygon: Json }
-        Insert: { color?: string | null; delivery_fee: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean | null; priority?: number | null; store_id: string; zone_name?: string | null; zone_polygon: Json }
-        Update: { color?: string | null; delivery_fee?: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean | null; priority?: number | null; store_id?: string; zone_name?: string | null; zone_polygon?: Json }
+        Row: { color: string; delivery_fee: number; free_delivery_threshold: number | null; id: string; is_active: boolean; priority: number; store_id: string; zone_name: string; zone_polygon: Json }
+        Insert: { color?: string; delivery_fee: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean; priority?: number; store_id: string; zone_name: string; zone_polygon: Json }
+        Update: { color?: string; delivery_fee?: number; free_delivery_threshold?: number | null; id?: string; is_active?: boolean; priority?: number; store_id?: string; zone_name?: string; zone_polygon?: Json }
         Relationships: [{ foreignKeyName: 'delivery_zones_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       deployment_config: {
@@ -993,15 +993,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'printer_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       product_collection_items: {
-        Row: { collection_id: string; product_id: string; sort_order: number | null; store_id: string }
-        Insert: { collection_id: string; product_id: string; sort_order?: number | null; store_id: string }
-        Update: { collection_id?: string; product_id?: string; sort_order?: number | null; store_id?: string }
-        Relationships: [{ foreignKeyName: 'product_collection_items_collection_id_fkey'; columns: ["collection_id"]; isOneToOne: false; referencedRelation: 'product_collections'; referencedColumns: ["id"] }, { foreignKeyName: 'product_collection_items_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'product_collection_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { collection_id: string; product_id: string; sort_order: number; store_id: string }
+        Insert: { collection_id: string; product_id: string; sort_order?: number; store_id: string }
+        Update: { collection_id?: string; product_id?: string; sort_order?: number; store_id?: string }
+        Relationships: [{ foreignKeyName: 'product_collection_items_store_id_collection_id_fkey'; columns: ["store_id","collection_id"]; isOneToOne: false; referencedRelation: 'product_collections'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'product_collection_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'product_collection_items_store_id_product_id_fkey'; columns: ["store_id","product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["store_id","id"] }]
       }
       product_collections: {
-        Row: { collection_type: string | null; deleted_at: string | null; description: string | null; id: string; image: string | null; image_mobile: string | null; is_active: boolean | null; name: string; rules: Json | null; show_on_homepage: boolean | null; slug: string | null; store_id: string }
-        Insert: { collection_type?: string | null; deleted_at?: string | null; description?: string | null; id?: string; image?: string | null; image_mobile?: string | null; is_active?: boolean | null; name: string; rules?: Json | null; show_on_homepage?: boolean | null; slug?: string | null; store_id: string }
-        Update: { collection_type?: string | null; deleted_at?: string | null; description?: string | null; id?: string; image?: string | null; image_mobile?: string | null; is_active?: boolean | null; name?: string; rules?: Json | null; show_on_homepage?: boolean | null; slug?: string | null; store_id?: string }
+        Row: { collection_type: string | null; created_at: string; deleted_at: string | null; description: string | null; id: string; image: string | null; image_mobile: string | null; is_active: boolean; name: string; rules: { type?: string; auto_kind?: string; limit?: number; lookback_days?: number } | null | null; show_on_homepage: boolean; slug: string | null; store_id: string }
+        Insert: { collection_type?: string | null; created_at?: string; deleted_at?: string | null; description?: string | null; id?: string; image?: string | null; image_mobile?: string | null; is_active?: boolean; name: string; rules?: { type?: string; auto_kind?: string; limit?: number; lookback_days?: number } | null | null; show_on_homepage?: boolean; slug?: string | null; store_id: string }
+        Update: { collection_type?: string | null; created_at?: string; deleted_at?: string | null; description?: string | null; id?: string; image?: string | null; image_mobile?: string | null; is_active?: boolean; name?: string; rules?: { type?: string; auto_kind?: string; limit?: number; lookback_days?: number } | null | null; show_on_homepage?: boolean; slug?: string | null; store_id?: string }
         Relationships: [{ foreignKeyName: 'product_collections_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       product_events: {
@@ -1173,9 +1173,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'store_autonomy_config_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       store_closure_exceptions: {
-        Row: { close_time: string | null; exception_date: string; exception_type: string; id: string; is_active: boolean | null; open_time: string | null; reason: string | null; store_id: string }
-        Insert: { close_time?: string | null; exception_date: string; exception_type: string; id?: string; is_active?: boolean | null; open_time?: string | null; reason?: string | null; store_id: string }
-        Update: { close_time?: string | null; exception_date?: string; exception_type?: string; id?: string; is_active?: boolean | null; open_time?: string | null; reason?: string | null; store_id?: string }
+        Row: { close_time: string | null; exception_date: string; exception_type: string; id: string; is_active: boolean; open_time: string | null; reason: string | null; store_id: string }
+        Insert: { close_time?: string | null; exception_date: string; exception_type: string; id?: string; is_active?: boolean; open_time?: string | null; reason?: string | null; store_id: string }
+        Update: { close_time?: string | null; exception_date?: string; exception_type?: string; id?: string; is_active?: boolean; open_time?: string | null; reason?: string | null; store_id?: string }
         Relationships: [{ foreignKeyName: 'store_closure_exceptions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       store_credit_transactions: {
@@ -1203,9 +1203,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'store_logo_variants_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       store_operating_hours: {
-        Row: { close_time: string | null; day_of_week: number; id: string; is_active: boolean | null; is_closed: boolean | null; open_time: string | null; slot_number: number | null; store_id: string }
-        Insert: { close_time?: string | null; day_of_week: number; id?: string; is_active?: boolean | null; is_closed?: boolean | null; open_time?: string | null; slot_number?: number | null; store_id: string }
-        Update: { close_time?: string | null; day_of_week?: number; id?: string; is_active?: boolean | null; is_closed?: boolean | null; open_time?: string | null; slot_number?: number | null; store_id?: string }
+        Row: { close_time: string; day_of_week: number; id: string; is_active: boolean; is_closed: boolean; open_time: string; slot_number: number; store_id: string }
+        Insert: { close_time?: string; day_of_week: number; id?: string; is_active?: boolean; is_closed?: boolean; open_time?: string; slot_number?: number; store_id: string }
+        Update: { close_time?: string; day_of_week?: number; id?: string; is_active?: boolean; is_closed?: boolean; open_time?: string; slot_number?: number; store_id?: string }
         Relationships: [{ foreignKeyName: 'store_operating_hours_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       store_payment_authorizations: {
@@ -1375,8 +1375,10 @@ export interface Database {
       activate_subcategory_with_ancestors: { Args: { p_id: string | null; p_store_id: string | null }; Returns: number }
       add_order_status_note: { Args: { p_store_id: string | null; p_order_id: string | null; p_note_id: string | null; p_note: Json | null }; Returns: (Database['public']['Tables']['order_status_notes']['Row'])[] }
       autonomy_set_enabled: { Args: { p_store_id: string | null; p_enabled: boolean | null }; Returns: { enabled: boolean } }
+      calculate_delivery_fee: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null; order_total: number | null }; Returns: { fee: number; reason: string; distance_meters: number; deliverable: boolean } }
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
       change_variant_stock: { Args: { p_store_id: string | null; p_variant_id: string | null; p_changes: Json | null }; Returns: { tracking: { variant_id: string; store_id: string; stock: number; threshold: number } } }
+      check_store_is_open: { Args: { store_id_param: string | null; check_time_param?: string | null }; Returns: { is_open: boolean; is_online_enabled: boolean; can_accept_orders: boolean; next_open_time: string | null; message: string } }
       close_operator_sessions: { Args: { p_user_id?: string | null }; Returns: undefined }
       compute_checkout_totals: { Args: { p_store_id: string | null; p_input: Json | null }; Returns: {
   subtotal: number; subtotal_before_tax: number; tax: number; tax_rate: number; prices_include_tax: boolean
@@ -1390,6 +1392,7 @@ export interface Database {
       convert_inquiry_to_thread: { Args: { p_inquiry_id: string | null }; Returns: (Database['public']['Tables']['ecommerce_message_threads']['Row'])[] }
       count_campaign_reach: { Args: { p_store_id: string | null; p_campaign_ids: string[] | null }; Returns: string[] }
       count_sales: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: number }
+      count_website_products: { Args: { p_store_id: string | null }; Returns: { total: number; online: number; featured: number; unpriced: number; categories: string[] } }
       create_journal_entry: { Args: { p_store_id: string | null; p_header: Json | null; p_lines: Json | null }; Returns: string }
       create_owner_store: { Args: { p_user_id: string | null; p_name: string | null; p_email: string | null; p_permissions: Json | null; p_store_name: string | null; p_store_code: string | null; p_business_type?: string | null; p_b2b_enabled?: boolean | null; p_vendor_type?: string | null; p_full_address?: string | null; p_phone?: string | null; p_description?: string | null; p_avatar?: string | null; p_country?: string | null; p_currency?: string | null; p_store_email?: string | null; p_agency_id?: string | null }; Returns: Database['public']['Tables']['stores']['Row'] }
       create_pos_sale: { Args: { p_store_id: string | null; p_payload: Json | null }; Returns: { sale_id: string; journal_entry_id: string | null } }
@@ -1414,6 +1417,8 @@ export interface Database {
   applied_promotions: { id: string; name?: string; type?: string }[]; applied_campaigns: { id: string; name?: string; type?: string }[]
   used_gift_cards: { id: string; code?: string; amount_used?: number }[]; applied_automation_rules: { id: string; name?: string }[]
 }[] }
+      find_stores_within_radius: { Args: { user_lat: number | null; user_lng: number | null; radius_meters?: number | null }; Returns: ({ id: string | null; store_name: string | null; logo_url: string | null; city: string | null; distance_meters: number | null; delivery_radius_meters: number | null })[] }
+      get_applicable_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: Database['public']['Tables']['delivery_zones']['Row'] | null }
       get_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: { name: string; display_name: string; short_name: string
   geometry: { type: "Polygon" | "MultiPolygon"; coordinates: Json[] } }[] }
       get_messaging_stats: { Args: { p_owner_id: string | null; p_side: string | null }; Returns: { totalThreads: number; activeThreads: number; resolvedThreads: number; avgResponseTime: number; customerSatisfaction: number; unreadMessages: number; unreadInInbox: number }[] }
@@ -1426,13 +1431,17 @@ export interface Database {
   store: { store_name: string; address: string | null; city: string | null; country: string | null; phone: string | null; email: string | null }
 }[] }
       get_review_stats: { Args: { p_store_id: string | null }; Returns: { total: number; pending: number; approved: number; rejected: number; average_rating: number }[] }
+      get_store_collections_with_members: { Args: { p_store_id: string | null }; Returns: (Database['public']['Tables']['product_collections']['Row'] & { members: string[]; member_count: number })[] }
       has_agency_session: { Args: { p_agency_id: string | null; p_user_id?: string | null }; Returns: boolean }
       hold_checkout_offers: { Args: { p_store_id: string | null; p_payload: Json | null }; Returns: undefined }
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
+      is_within_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: boolean }
       issue_gift_card: { Args: { p_store_id: string | null; p_card: Json | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
       list_sellers: { Args: { p_store_id: string | null }; Returns: { user_id: string; name: string; role: string | null }[] }
       list_user_invitations: { Args: { p_store_id: string | null }; Returns: { id: string; email: string; role: string; status: string; created_at: string
   accepted_at: string | null; expires_at: string | null }[] }
+      list_website_product_states: { Args: { p_store_id: string | null; p_filters: Json | null }; Returns: { id: string; productId: string; websiteEnabled: boolean; featured: boolean }[] }
+      list_website_products: { Args: { p_store_id: string | null; p_filters: Json | null; p_offset: number | null; p_limit: number | null }; Returns: { total: number; rows: (Omit<Database['public']['Views']['inventory_view']['Row'], 'cost_price'> & { description: string | null; total_quantity_sold: number })[] } }
       list_zero_priced_online_products: { Args: { p_store_id: string | null }; Returns: { product_id: string; name: string; sku: string; effective_price: number; primary_media_url: string | null }[] }
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
@@ -1459,13 +1468,17 @@ export interface Database {
       resolve_storefront_builder: { Args: { p_store_id: string | null }; Returns: { url: string; label: string; logo_url: string | null; source: string }[] }
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string; taken?: string } }
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
+      search_products: { Args: { p_store_id: string | null; p_search?: string | null; p_online_only?: boolean | null; p_first?: string[] | null; p_offset?: number | null; p_limit?: number | null }; Returns: { total: number; rows: { id: string; name: string; image: string | null; price: number | null }[] } }
       set_categories_active_bulk: { Args: { p_store_id: string | null; p_active_ids: string[] | null }; Returns: number }
       set_category_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
+      set_collection_members: { Args: { p_store_id: string | null; p_collection_id: string | null; p_product_ids: string[] | null }; Returns: undefined }
       set_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null; p_regions: Json | null }; Returns: undefined }
       set_fallback_currency: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: undefined }
+      set_operating_hours: { Args: { p_store_id: string | null; p_slots: Json | null }; Returns: (Database['public']['Tables']['store_operating_hours']['Row'])[] }
       set_store_context: { Args: { p_store_id: string | null }; Returns: undefined }
       set_subcategory_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
       set_super_admin_context: { Args: Record<PropertyKey, never>; Returns: undefined }
+      set_website_products: { Args: { p_store_id: string | null; p_product_ids: string[] | null; p_online?: boolean | null; p_featured?: boolean | null }; Returns: string[] }
       settle_product_save: { Args: { p_store_id: string | null; p_save_key: string | null }; Returns: ({ product_id: string; variant_ids: string[]; refused_fields?: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[] | null }
       soft_delete_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string } }
       store_defaults: { Args: Record<PropertyKey, never>; Returns: {
@@ -1482,6 +1495,7 @@ export interface Database {
       update_online_order: { Args: { p_store_id: string | null; p_order_id: string | null; p_changes: Json | null }; Returns: (Database['public']['Tables']['online_orders']['Row'])[] }
       update_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null; p_save_key?: string | null }; Returns: { product_id: string; variant_ids: string[] } }
       upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }
+      validate_order_threshold: { Args: { store_id_param: string | null; order_total_param: number | null; order_type_param: string | null }; Returns: { valid: boolean; minimum_required: number; shortfall: number; message: string; can_proceed_with_fee: boolean; small_order_fee: number } }
       validate_supplier_invite: { Args: { p_token: string | null }; Returns: ({ valid: boolean | null; reason: string | null; applicant_email: string | null; business_name: string | null; vendor_type: string | null })[] }
       write_product_rows: { Args: { p_store_id: string | null; p_rows: Json | null; p_save_key?: string | null; p_is_import?: boolean | null }; Returns: ({ product_id: string; variant_ids: string[]; refused_fields: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[] }
       write_store_hmac_secret: { Args: { p_secret: string | null; p_name: string | null }; Returns: string }
