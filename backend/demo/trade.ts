@@ -51,7 +51,7 @@ const WEEK = [15, 18, 20, 22, 25, 31, 38]
 /** How busy each hour is, from seven in the morning. */
 const HOURS = [4, 9, 8, 6, 5, 7, 8, 5, 4, 5, 8, 9, 5]
 
-const taxWithin = (amount: number): number => cents((amount * TAX_PERCENT) / (100 + TAX_PERCENT))
+export const taxWithin = (amount: number): number => cents((amount * TAX_PERCENT) / (100 + TAX_PERCENT))
 
 const spent = (basket: Basket[]): number =>
   basket.reduce((sum, { article, quantity }) => sum + article.price * quantity, 0)

@@ -158,49 +158,6 @@ create table online_order_items (
   created_at timestamptz not null default now()
 );
 
-create table returns (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production',
-  original_sale_id uuid,
-  online_order_id uuid,
-  customer_id uuid,
-  return_number text,
-  channel text check (channel in ('online', 'pos')),
-  return_type text check (return_type in ('full_refund', 'partial_refund', 'exchange', 'store_credit')),
-  reason_code text,
-  reason_description text,
-  status text not null default 'pending' check (status in ('pending', 'approved', 'processed', 'cancelled')),
-  total_return_amount numeric,
-  refund_amount numeric,
-  refund_method text,
-  credit_offer_status text check (credit_offer_status in ('pending', 'accepted', 'refund_requested')),
-  credit_offer_amount numeric,
-  notes text,
-  return_date timestamptz default now(),
-  processed_at timestamptz,
-  processed_by text,
-  created_at timestamptz not null default now()
-);
-
-create table return_items (
-  id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
-  return_id uuid not null,
-  inventory_id uuid,
-  product_name text,
-  quantity_returned numeric,
-  unit_price numeric,
-  return_amount numeric,
-  condition text check (condition in ('sellable', 'damaged', 'defective', 'expired')),
-  item_status text not null default 'pending' check (item_status in ('pending', 'approved', 'rejected')),
-  rejection_reason text,
-  restocked boolean default false,
-  restock_date timestamptz,
-  media jsonb
-);
-comment on column return_items.media is '{string[]}';
-
 create table order_status_note_presets (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
@@ -278,11 +235,6 @@ alter table online_order_items add constraint online_order_items_order_id_fkey f
 alter table online_order_items add constraint online_order_items_product_id_fkey foreign key (store_id, product_id) references products (store_id, id);
 alter table online_order_items add constraint online_order_items_variant_id_fkey foreign key (store_id, variant_id) references product_variants (store_id, id);
 alter table online_order_items add constraint online_order_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table returns add constraint returns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table returns add constraint returns_original_sale_id_fkey foreign key (original_sale_id) references sales (id);
-alter table returns add constraint returns_online_order_id_fkey foreign key (online_order_id) references online_orders (id);
-alter table returns add constraint returns_customer_id_fkey foreign key (customer_id) references customers (id);
-alter table return_items add constraint return_items_return_id_fkey foreign key (return_id) references returns (id) on delete cascade;
 alter table order_status_note_presets add constraint order_status_note_presets_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table order_status_note_presets add constraint order_status_note_presets_category_id_fkey foreign key (store_id, category_id) references categories (store_id, id);
 alter table order_status_note_presets add constraint order_status_note_presets_subcategory_id_fkey foreign key (store_id, subcategory_id) references subcategories (store_id, id);
@@ -309,11 +261,6 @@ create index on online_order_items (store_id, created_at desc);
 create index on online_order_items (order_id);
 create index on online_order_items (product_id);
 create index on online_order_items (variant_id);
-create index on returns (store_id, created_at desc);
-create index on returns (original_sale_id);
-create index on returns (online_order_id);
-create index on returns (customer_id);
-create index on return_items (return_id);
 create index on order_status_note_presets (store_id);
 create index on order_status_note_presets (category_id);
 create index on order_status_note_presets (subcategory_id);
