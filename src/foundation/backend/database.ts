@@ -1059,16 +1059,16 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'recurring_expense_templates_category_id_fkey'; columns: ["store_id","category_id"]; isOneToOne: false; referencedRelation: 'expense_categories'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'recurring_expense_templates_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       return_items: {
-        Row: { condition: string | null; environment: string; id: string; inventory_id: string | null; item_status: string; media: string[] | null; product_name: string | null; quantity_returned: number | null; rejection_reason: string | null; restock_date: string | null; restocked: boolean | null; return_amount: number | null; return_id: string; unit_price: number | null }
-        Insert: { condition?: string | null; environment?: string; id?: string; inventory_id?: string | null; item_status?: string; media?: string[] | null; product_name?: string | null; quantity_returned?: number | null; rejection_reason?: string | null; restock_date?: string | null; restocked?: boolean | null; return_amount?: number | null; return_id: string; unit_price?: number | null }
-        Update: { condition?: string | null; environment?: string; id?: string; inventory_id?: string | null; item_status?: string; media?: string[] | null; product_name?: string | null; quantity_returned?: number | null; rejection_reason?: string | null; restock_date?: string | null; restocked?: boolean | null; return_amount?: number | null; return_id?: string; unit_price?: number | null }
+        Row: { added_tax: number; condition: string | null; environment: string; id: string; image: string | null; inventory_id: string | null; item_status: string; media: string[] | null; product_name: string | null; quantity_returned: number | null; rejection_reason: string | null; restock_date: string | null; restocked: boolean | null; return_amount: number | null; return_id: string; source_item_id: string | null; tax_amount: number; unit_price: number | null }
+        Insert: { added_tax?: number; condition?: string | null; environment?: string; id?: string; image?: string | null; inventory_id?: string | null; item_status?: string; media?: string[] | null; product_name?: string | null; quantity_returned?: number | null; rejection_reason?: string | null; restock_date?: string | null; restocked?: boolean | null; return_amount?: number | null; return_id: string; source_item_id?: string | null; tax_amount?: number; unit_price?: number | null }
+        Update: { added_tax?: number; condition?: string | null; environment?: string; id?: string; image?: string | null; inventory_id?: string | null; item_status?: string; media?: string[] | null; product_name?: string | null; quantity_returned?: number | null; rejection_reason?: string | null; restock_date?: string | null; restocked?: boolean | null; return_amount?: number | null; return_id?: string; source_item_id?: string | null; tax_amount?: number; unit_price?: number | null }
         Relationships: [{ foreignKeyName: 'return_items_return_id_fkey'; columns: ["return_id"]; isOneToOne: false; referencedRelation: 'returns'; referencedColumns: ["id"] }]
       }
       returns: {
-        Row: { channel: string | null; created_at: string; credit_offer_amount: number | null; credit_offer_status: string | null; customer_id: string | null; environment: string; id: string; notes: string | null; online_order_id: string | null; original_sale_id: string | null; processed_at: string | null; processed_by: string | null; reason_code: string | null; reason_description: string | null; refund_amount: number | null; refund_method: string | null; return_date: string | null; return_number: string | null; return_type: string | null; status: string; store_id: string; total_return_amount: number | null }
-        Insert: { channel?: string | null; created_at?: string; credit_offer_amount?: number | null; credit_offer_status?: string | null; customer_id?: string | null; environment?: string; id?: string; notes?: string | null; online_order_id?: string | null; original_sale_id?: string | null; processed_at?: string | null; processed_by?: string | null; reason_code?: string | null; reason_description?: string | null; refund_amount?: number | null; refund_method?: string | null; return_date?: string | null; return_number?: string | null; return_type?: string | null; status?: string; store_id: string; total_return_amount?: number | null }
-        Update: { channel?: string | null; created_at?: string; credit_offer_amount?: number | null; credit_offer_status?: string | null; customer_id?: string | null; environment?: string; id?: string; notes?: string | null; online_order_id?: string | null; original_sale_id?: string | null; processed_at?: string | null; processed_by?: string | null; reason_code?: string | null; reason_description?: string | null; refund_amount?: number | null; refund_method?: string | null; return_date?: string | null; return_number?: string | null; return_type?: string | null; status?: string; store_id?: string; total_return_amount?: number | null }
-        Relationships: [{ foreignKeyName: 'returns_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'returns_online_order_id_fkey'; columns: ["online_order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'returns_original_sale_id_fkey'; columns: ["original_sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["id"] }, { foreignKeyName: 'returns_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { channel: string | null; created_at: string; credit_offer_amount: number | null; credit_offer_status: string | null; customer_id: string | null; environment: string; exchange_sale_id: string | null; gift_card_refund: number; id: string; idempotency_key: string | null; notes: string | null; online_order_id: string | null; original_sale_id: string | null; processed_at: string | null; processed_by: string | null; reason_code: string | null; reason_description: string | null; refund_amount: number | null; refund_method: string | null; return_date: string | null; return_number: string | null; return_type: string | null; status: string; store_id: string; total_return_amount: number | null }
+        Insert: { channel?: string | null; created_at?: string; credit_offer_amount?: number | null; credit_offer_status?: string | null; customer_id?: string | null; environment?: string; exchange_sale_id?: string | null; gift_card_refund?: number; id?: string; idempotency_key?: string | null; notes?: string | null; online_order_id?: string | null; original_sale_id?: string | null; processed_at?: string | null; processed_by?: string | null; reason_code?: string | null; reason_description?: string | null; refund_amount?: number | null; refund_method?: string | null; return_date?: string | null; return_number?: string | null; return_type?: string | null; status?: string; store_id: string; total_return_amount?: number | null }
+        Update: { channel?: string | null; created_at?: string; credit_offer_amount?: number | null; credit_offer_status?: string | null; customer_id?: string | null; environment?: string; exchange_sale_id?: string | null; gift_card_refund?: number; id?: string; idempotency_key?: string | null; notes?: string | null; online_order_id?: string | null; original_sale_id?: string | null; processed_at?: string | null; processed_by?: string | null; reason_code?: string | null; reason_description?: string | null; refund_amount?: number | null; refund_method?: string | null; return_date?: string | null; return_number?: string | null; return_type?: string | null; status?: string; store_id?: string; total_return_amount?: number | null }
+        Relationships: [{ foreignKeyName: 'returns_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'returns_exchange_sale_id_fkey'; columns: ["store_id","exchange_sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'returns_online_order_id_fkey'; columns: ["online_order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'returns_original_sale_id_fkey'; columns: ["store_id","original_sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'returns_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       roles: {
         Row: { can_manage_subordinates: boolean | null; created_at: string; description: string | null; hierarchy_level: number | null; id: string; label: string | null; name: string; permissions: string[] | null; store_id: string | null; updated_at: string | null }
@@ -1366,6 +1366,14 @@ export interface Database {
         Row: { average_rating: number; environment: string; product_id: string; store_id: string; total_reviews: number }
         Relationships: []
       }
+      returns_list: {
+        Row: { channel: string; created_at: string; credit_offer_status: string | null; customer_name: string | null; environment: string | null; id: string; reason_code: string | null; return_date: string | null; return_number: string | null; return_type: string | null; search_text: string | null; status: string; store_id: string | null; total_return_amount: number | null }
+        Relationships: []
+      }
+      store_credits_list: {
+        Row: { amount: number; balance: number; created_at: string; customer_email: string | null; customer_id: string | null; customer_name: string | null; environment: string | null; id: string; return_number: string | null; search_text: string | null; source_return_id: string | null; source_type: string | null; status: string | null; store_id: string | null }
+        Relationships: []
+      }
       trial_balance: {
         Row: { account_code: string; account_name: string; category: string; credit_balance: number; debit_balance: number; store_id: string }
         Relationships: []
@@ -1374,6 +1382,8 @@ export interface Database {
     Functions: {
       activate_subcategory_with_ancestors: { Args: { p_id: string | null; p_store_id: string | null }; Returns: number }
       add_order_status_note: { Args: { p_store_id: string | null; p_order_id: string | null; p_note_id: string | null; p_note: Json | null }; Returns: (Database['public']['Tables']['order_status_notes']['Row'])[] }
+      approve_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_actor?: string | null }; Returns: undefined }
+      approve_return_items: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_ids: string[] | null; p_actor?: string | null }; Returns: number }
       autonomy_set_enabled: { Args: { p_store_id: string | null; p_enabled: boolean | null }; Returns: { enabled: boolean } }
       calculate_delivery_fee: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null; order_total: number | null }; Returns: { fee: number; reason: string; distance_meters: number; deliverable: boolean } }
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
@@ -1397,6 +1407,7 @@ export interface Database {
       create_owner_store: { Args: { p_user_id: string | null; p_name: string | null; p_email: string | null; p_permissions: Json | null; p_store_name: string | null; p_store_code: string | null; p_business_type?: string | null; p_b2b_enabled?: boolean | null; p_vendor_type?: string | null; p_full_address?: string | null; p_phone?: string | null; p_description?: string | null; p_avatar?: string | null; p_country?: string | null; p_currency?: string | null; p_store_email?: string | null; p_agency_id?: string | null }; Returns: Database['public']['Tables']['stores']['Row'] }
       create_pos_sale: { Args: { p_store_id: string | null; p_payload: Json | null }; Returns: { sale_id: string; journal_entry_id: string | null } }
       create_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null; p_save_key?: string | null }; Returns: { product_id: string; variant_ids: string[] } }
+      create_return: { Args: { p_store_id: string | null; p_channel: string | null; p_return_type: string | null; p_reason_code: string | null; p_items: Json | null; p_sale_id?: string | null; p_online_order_id?: string | null; p_reason_description?: string | null; p_notes?: string | null; p_idempotency_key?: string | null }; Returns: string }
       custom_field_definition_delete: { Args: { p_store_id: string | null; p_entity_type: string | null; p_field_name: string | null }; Returns: undefined }
       custom_field_definition_set: { Args: { p_store_id: string | null; p_entity_type: string | null; p_field_name: string | null; p_field_label: string | null; p_field_type: string | null; p_field_options: Json | null; p_validation_rules: Json | null; p_is_required: boolean | null; p_display_order: number | null; p_field_group: string | null; p_help_text: string | null; p_placeholder_text: string | null; p_default_value: string | null; p_unit_type: string | null; p_is_public: boolean | null; p_is_active: boolean | null }; Returns: undefined }
       custom_field_value_set: { Args: { p_store_id: string | null; p_entity_type: string | null; p_entity_id: string | null; p_field_name: string | null; p_value: string | null; p_value_json: Json | null }; Returns: undefined }
@@ -1417,6 +1428,10 @@ export interface Database {
   applied_promotions: { id: string; name?: string; type?: string }[]; applied_campaigns: { id: string; name?: string; type?: string }[]
   used_gift_cards: { id: string; code?: string; amount_used?: number }[]; applied_automation_rules: { id: string; name?: string }[]
 }[] }
+      find_sales_to_return: { Args: { p_store_id: string | null; p_search: string | null }; Returns: {
+  total: number
+  rows: { id: string; created_at: string; total: number; customer_id: string | null; customer_name: string | null }[]
+} }
       find_stores_within_radius: { Args: { user_lat: number | null; user_lng: number | null; radius_meters?: number | null }; Returns: ({ id: string | null; store_name: string | null; logo_url: string | null; city: string | null; distance_meters: number | null; delivery_radius_meters: number | null })[] }
       get_applicable_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: Database['public']['Tables']['delivery_zones']['Row'] | null }
       get_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: { name: string; display_name: string; short_name: string
@@ -1430,13 +1445,22 @@ export interface Database {
   items: { name: string | null; quantity: number; price: number; subtotal: number; is_free: boolean }[]
   store: { store_name: string; address: string | null; city: string | null; country: string | null; phone: string | null; email: string | null }
 }[] }
+      get_return_stats: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: {
+  totalReturns: number; totalAmount: number; pendingReturns: number; processedReturns: number
+  refundReturns: number; exchangeReturns: number; storeCreditReturns: number
+} }
       get_review_stats: { Args: { p_store_id: string | null }; Returns: { total: number; pending: number; approved: number; rejected: number; average_rating: number }[] }
       get_store_collections_with_members: { Args: { p_store_id: string | null }; Returns: (Database['public']['Tables']['product_collections']['Row'] & { members: string[]; member_count: number })[] }
+      get_store_credit_summary: { Args: { p_store_id: string | null }; Returns: { outstanding: number; issued: number; redeemed: number; customersOwed: number; count: number } }
       has_agency_session: { Args: { p_agency_id: string | null; p_user_id?: string | null }; Returns: boolean }
       hold_checkout_offers: { Args: { p_store_id: string | null; p_payload: Json | null }; Returns: undefined }
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
       is_within_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: boolean }
       issue_gift_card: { Args: { p_store_id: string | null; p_card: Json | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
+      list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
+  id: string; product_name: string; sku: string | null; image: string | null; quantity: number
+  unit_price: number; returnable_quantity: number
+}[] }
       list_sellers: { Args: { p_store_id: string | null }; Returns: { user_id: string; name: string; role: string | null }[] }
       list_user_invitations: { Args: { p_store_id: string | null }; Returns: { id: string; email: string; role: string; status: string; created_at: string
   accepted_at: string | null; expires_at: string | null }[] }
@@ -1446,15 +1470,19 @@ export interface Database {
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
       mark_thread_read: { Args: { p_thread_id: string | null; p_reader: string | null; p_again?: boolean | null }; Returns: undefined }
+      offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
       post_campaign_budget_journal: { Args: { p_store_id: string | null; p_campaign_id: string | null; p_change: number | null; p_is_increase: boolean | null }; Returns: string }
       post_collection_journal: { Args: { p_store_id: string | null; p_collection_id: string | null }; Returns: string }
       post_expense_journal: { Args: { p_store_id: string | null; p_expense_id: string | null }; Returns: string }
       post_gift_card_issuance_journal: { Args: { p_store_id: string | null; p_gift_card_id: string | null }; Returns: string }
+      process_exchange: { Args: { p_return_id: string | null; p_store_id: string | null; p_replacements: Json | null; p_actor?: string | null }; Returns: { sale_id: string; restocked_items: number } }
+      process_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_process_type: string | null; p_actor?: string | null }; Returns: { restocked_items: number; refund_amount: number; gift_card_refund: number; is_posted: boolean } }
       provision_default_collections: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_spec_templates: { Args: { p_store_id: string | null }; Returns: number }
       provision_store_categories: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_store_defaults: { Args: { p_store_id: string | null; p_owner_id?: string | null; p_business_type?: string | null; p_country?: string | null }; Returns: undefined }
+      reject_return_item: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_id: string | null; p_reason?: string | null; p_actor?: string | null }; Returns: undefined }
       release_checkout_holds: { Args: { p_store_id: string | null; p_checkout_key: string | null }; Returns: undefined }
       repair_store_provisioning: { Args: { p_store_id: string | null }; Returns: undefined }
       resolve_branding: { Args: { p_host: string | null }; Returns: {
@@ -1475,6 +1503,7 @@ export interface Database {
       set_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null; p_regions: Json | null }; Returns: undefined }
       set_fallback_currency: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: undefined }
       set_operating_hours: { Args: { p_store_id: string | null; p_slots: Json | null }; Returns: (Database['public']['Tables']['store_operating_hours']['Row'])[] }
+      set_returns_window_days: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: undefined }
       set_store_context: { Args: { p_store_id: string | null }; Returns: undefined }
       set_subcategory_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
       set_super_admin_context: { Args: Record<PropertyKey, never>; Returns: undefined }
