@@ -16,7 +16,6 @@ export default {
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
     { path: 'ecommerce', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
     { path: 'collections', permission: PERMISSIONS.VIEW_COLLECTIONS, load },
-    { path: 'expenses', permission: PERMISSIONS.VIEW_EXPENSES, load },
     { path: 'accounting', permission: PERMISSIONS.VIEW_ACCOUNTING, load },
     { path: 'reports', permission: PERMISSIONS.VIEW_REPORTS, load },
     {
