@@ -1054,7 +1054,7 @@ export interface Database {
       }
       recurring_expense_templates: {
         Row: { amount: number; approval_required: boolean | null; auto_approve_threshold: number | null; category_id: string | null; created_by: string | null; description: string | null; end_date: string | null; frequency: string; id: string; is_active: boolean; name: string; next_due_date: string; notes: string | null; payment_method: string | null; start_date: string; store_id: string }
-        Insert: { amount: number; approval_required?: boolean | null; auto_approve_threshold?: number | null; category_id?: string | null; created_by?: string | null; description?: string | null; end_date?: string | null; frequency: string; id?: string; is_active?: boolean; name: string; next_due_date: string; notes?: string | null; payment_method?: string | null; start_date: string; store_id: string }
+        Insert: { amount: number; approval_required?: boolean | null; auto_approve_threshold?: number | null; category_id?: string | null; created_by?: string | null; description?: string | null; end_date?: string | null; frequency: string; id?: string; is_active?: boolean; name: string; next_due_date?: string; notes?: string | null; payment_method?: string | null; start_date: string; store_id: string }
         Update: { amount?: number; approval_required?: boolean | null; auto_approve_threshold?: number | null; category_id?: string | null; created_by?: string | null; description?: string | null; end_date?: string | null; frequency?: string; id?: string; is_active?: boolean; name?: string; next_due_date?: string; notes?: string | null; payment_method?: string | null; start_date?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'recurring_expense_templates_category_id_fkey'; columns: ["store_id","category_id"]; isOneToOne: false; referencedRelation: 'expense_categories'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'recurring_expense_templates_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
@@ -1382,6 +1382,7 @@ export interface Database {
     Functions: {
       activate_subcategory_with_ancestors: { Args: { p_id: string | null; p_store_id: string | null }; Returns: number }
       add_order_status_note: { Args: { p_store_id: string | null; p_order_id: string | null; p_note_id: string | null; p_note: Json | null }; Returns: (Database['public']['Tables']['order_status_notes']['Row'])[] }
+      approve_recurring_expense: { Args: { p_store_id: string | null; p_instance_id: string | null }; Returns: string }
       approve_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_actor?: string | null }; Returns: undefined }
       approve_return_items: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_ids: string[] | null; p_actor?: string | null }; Returns: number }
       autonomy_set_enabled: { Args: { p_store_id: string | null; p_enabled: boolean | null }; Returns: { enabled: boolean } }
@@ -1477,6 +1478,7 @@ export interface Database {
       post_expense_journal: { Args: { p_store_id: string | null; p_expense_id: string | null }; Returns: string }
       post_gift_card_issuance_journal: { Args: { p_store_id: string | null; p_gift_card_id: string | null }; Returns: string }
       process_exchange: { Args: { p_return_id: string | null; p_store_id: string | null; p_replacements: Json | null; p_actor?: string | null }; Returns: { sale_id: string; restocked_items: number } }
+      process_recurring_expenses: { Args: { p_store_id: string | null }; Returns: { processed: number; created: number; errors: string[] } }
       process_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_process_type: string | null; p_actor?: string | null }; Returns: { restocked_items: number; refund_amount: number; gift_card_refund: number; is_posted: boolean } }
       provision_default_collections: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_spec_templates: { Args: { p_store_id: string | null }; Returns: number }
@@ -1496,6 +1498,7 @@ export interface Database {
       resolve_storefront_builder: { Args: { p_store_id: string | null }; Returns: { url: string; label: string; logo_url: string | null; source: string }[] }
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string; taken?: string } }
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
+      search_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null; p_search: string | null; p_offset: number | null; p_limit: number | null }; Returns: { total: number; rows: (Database["public"]["Tables"]["expenses"]["Row"] & { category_name: string | null; approver_name: string | null })[] } }
       search_products: { Args: { p_store_id: string | null; p_search?: string | null; p_online_only?: boolean | null; p_first?: string[] | null; p_offset?: number | null; p_limit?: number | null }; Returns: { total: number; rows: { id: string; name: string; image: string | null; price: number | null }[] } }
       set_categories_active_bulk: { Args: { p_store_id: string | null; p_active_ids: string[] | null }; Returns: number }
       set_category_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
@@ -1517,6 +1520,8 @@ export interface Database {
 } }
       submit_agency_application: { Args: { p_applicant_name: string | null; p_applicant_email: string | null; p_business_name: string | null; p_country?: string | null; p_phone?: string | null; p_desired_slug?: string | null; p_business_details?: Json | null; p_terms_version?: string | null }; Returns: string }
       submit_contact_message: { Args: { p_name: string | null; p_email: string | null; p_subject: string | null; p_message: string | null; p_inquiry_type?: string | null; p_phone?: string | null; p_company?: string | null; p_source_url?: string | null }; Returns: undefined }
+      sum_category_spending: { Args: { p_store_id: string | null; p_day: string | null }; Returns: ({ category_id: string | null; spent: number | null })[] }
+      sum_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null }; Returns: { total: number; pending: number; trend: { date: string; amount: number }[]; distribution: { category: string; amount: number }[] } }
       sum_sales_offers: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { transactions: number; promotions: number; campaigns: number; gift_cards: number; automation: number } }
       sum_sold_items: { Args: { p_store_id: string | null; p_from?: string | null; p_until?: string | null }; Returns: { variant_id: string | null; name: string | null; sku: string | null; category_name: string | null; quantity: number; revenue: number; lines: number }[] }
       sync_customer_statistics: { Args: { p_store_id: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string | null }[] }
