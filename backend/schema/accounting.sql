@@ -222,14 +222,6 @@ create index on invoice_payment_settings (store_id);
 create view account_balances with (security_invoker = true) as
 select store_id, account_code, balance as current_balance from chart_of_accounts;
 
--- Opening balances post no entry, so they stay out and the two columns come to the same sum.
-create view trial_balance with (security_invoker = true) as
-select a.store_id, a.account_code, a.account_name, t.category,
-  greatest(net.debit, 0) as debit_balance, greatest(-net.debit, 0) as credit_balance
-from chart_of_accounts a
-join account_types t on t.store_id = a.store_id and t.id = a.account_type_id
-cross join lateral (select case t.normal_balance when 'DEBIT' then a.balance else -a.balance end as debit) net;
-
 create view general_ledger with (security_invoker = true) as
 select l.store_id, l.account_id, a.account_code, a.account_name, e.entry_date, e.created_at, e.reference_type,
   e.description as entry_description, l.description as line_description, l.debit_amount, l.credit_amount,
@@ -241,9 +233,8 @@ join journal_entries e on e.id = l.journal_entry_id and e.status = 'POSTED'
 join chart_of_accounts a on a.id = l.account_id
 join account_types t on t.store_id = a.store_id and t.id = a.account_type_id;
 
-grant select on account_balances, trial_balance, general_ledger to authenticated;
+grant select on account_balances, general_ledger to authenticated;
 select app.always('account_balances', 'store_id', 'account_code', 'current_balance');
-select app.always('trial_balance', 'store_id', 'account_code', 'account_name', 'category', 'debit_balance', 'credit_balance');
 select app.always('general_ledger', 'store_id', 'account_id', 'account_code', 'account_name', 'entry_date', 'created_at', 'reference_type',
   'debit_amount', 'credit_amount', 'running_balance');
 
