@@ -1,27 +1,3 @@
-create table delivery_pricing_tiers (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  tier_name text,
-  min_distance_meters integer not null,
-  max_distance_meters integer not null,
-  delivery_fee numeric not null,
-  free_delivery_threshold numeric,
-  priority integer default 1,
-  is_active boolean default true
-);
-
-create table delivery_zones (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  zone_name text,
-  zone_polygon jsonb not null,
-  delivery_fee numeric not null,
-  free_delivery_threshold numeric,
-  priority integer default 1,
-  color text default '#3B82F6',
-  is_active boolean default true
-);
-
 create table ecommerce_inquiries (
   id uuid primary key default gen_random_uuid(),
   environment text not null default 'production',
@@ -32,6 +8,7 @@ create table ecommerce_inquiries (
   subject text,
   message text,
   inquiry_type text,
+  store_id uuid not null default app.shop(),
   status text,
   product_id uuid,
   order_id uuid,
@@ -46,6 +23,9 @@ create table ecommerce_notifications (
   environment text not null default 'production',
   recipient_type text not null,
   recipient_id uuid not null,
+  store_id uuid not null default app.shop(),
+  title text,
+  message text,
   channels text[] default '{in_app}',
   is_read boolean default false,
   read_at timestamptz,
@@ -86,10 +66,14 @@ create table online_orders (
   order_date timestamptz,
   payment_reference text,
   estimated_delivery text,
+  -- Whether the order's goods are out of stock, and which coded units: see app.set_order_stock.
+  stock_taken boolean not null default false,
+  stock_unit_ids uuid[] not null default '{}',
   shipped_at timestamptz,
   delivered_at timestamptz,
   created_at timestamptz not null default now(),
   updated_at timestamptz default now(),
+  unique (store_id, id),
   constraint online_orders_order_number_key unique (order_number)
 );
 
@@ -109,7 +93,7 @@ create table ecommerce_message_threads (
   subject text,
   status text not null default 'active' check (status in ('active', 'pending', 'escalated', 'resolved', 'closed', 'open')),
   priority text default 'normal' check (priority in ('urgent', 'high', 'normal', 'low')),
-  last_message_at timestamptz,
+  last_message_at timestamptz not null default now(),
   last_message_by text,
   unread_count_customer integer not null default 0,
   unread_count_store integer not null default 0,
@@ -122,7 +106,8 @@ create table ecommerce_message_threads (
   first_response_time_minutes numeric,
   customer_satisfaction numeric,
   created_at timestamptz not null default now(),
-  updated_at timestamptz default now()
+  updated_at timestamptz default now(),
+  unique (store_id, id)
 );
 
 create table ecommerce_message_feedback (
@@ -173,49 +158,6 @@ create table online_order_items (
   created_at timestamptz not null default now()
 );
 
-create table returns (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production',
-  original_sale_id uuid,
-  online_order_id uuid,
-  customer_id uuid,
-  return_number text,
-  channel text check (channel in ('online', 'pos')),
-  return_type text check (return_type in ('full_refund', 'partial_refund', 'exchange', 'store_credit')),
-  reason_code text,
-  reason_description text,
-  status text not null default 'pending' check (status in ('pending', 'approved', 'processed', 'cancelled')),
-  total_return_amount numeric,
-  refund_amount numeric,
-  refund_method text,
-  credit_offer_status text check (credit_offer_status in ('pending', 'accepted', 'refund_requested')),
-  credit_offer_amount numeric,
-  notes text,
-  return_date timestamptz default now(),
-  processed_at timestamptz,
-  processed_by text,
-  created_at timestamptz not null default now()
-);
-
-create table return_items (
-  id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
-  return_id uuid not null,
-  inventory_id uuid,
-  product_name text,
-  quantity_returned numeric,
-  unit_price numeric,
-  return_amount numeric,
-  condition text check (condition in ('sellable', 'damaged', 'defective', 'expired')),
-  item_status text not null default 'pending' check (item_status in ('pending', 'approved', 'rejected')),
-  rejection_reason text,
-  restocked boolean default false,
-  restock_date timestamptz,
-  media jsonb
-);
-comment on column return_items.media is '{string[]}';
-
 create table order_status_note_presets (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
@@ -245,28 +187,6 @@ create table order_status_notes (
   created_by uuid,
   messaged_at timestamptz,
   created_at timestamptz not null default now()
-);
-
-create table product_collections (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  name text not null,
-  slug text,
-  description text,
-  collection_type text,
-  show_on_homepage boolean default true,
-  image text,
-  image_mobile text,
-  is_active boolean default true,
-  rules jsonb,
-  deleted_at timestamptz
-);
-
-create table product_collection_items (
-  store_id uuid not null,
-  collection_id uuid not null,
-  product_id uuid not null,
-  sort_order integer
 );
 
 create table product_reviews (
@@ -301,69 +221,32 @@ create table stock_reservations (
   updated_at timestamptz not null default now()
 );
 
-create table store_closure_exceptions (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  exception_date date not null,
-  exception_type text not null check (exception_type in ('closed', 'special_hours')),
-  reason text,
-  open_time text,
-  close_time text,
-  is_active boolean default true
-);
-
-create table store_operating_hours (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  day_of_week integer not null,
-  slot_number integer default 1,
-  open_time text,
-  close_time text,
-  is_closed boolean default false,
-  is_active boolean default true
-);
-
 -- == keys and policies ==
 
-alter table delivery_pricing_tiers add constraint delivery_pricing_tiers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table delivery_zones add constraint delivery_zones_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table online_orders add constraint online_orders_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table online_orders add constraint online_orders_marketplace_order_group_id_fkey foreign key (marketplace_order_group_id) references marketplace_order_groups (id);
 alter table ecommerce_message_threads add constraint ecommerce_message_threads_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table ecommerce_message_threads add constraint ecommerce_message_threads_product_id_fkey foreign key (product_id) references products (id);
-alter table ecommerce_message_threads add constraint ecommerce_message_threads_order_id_fkey foreign key (order_id) references online_orders (id);
+alter table ecommerce_message_threads add constraint ecommerce_message_threads_product_id_fkey foreign key (store_id, product_id) references products (store_id, id);
+alter table ecommerce_message_threads add constraint ecommerce_message_threads_order_id_fkey foreign key (store_id, order_id) references online_orders (store_id, id);
 alter table ecommerce_message_feedback add constraint ecommerce_message_feedback_thread_id_fkey foreign key (thread_id) references ecommerce_message_threads (id) on delete cascade;
-alter table ecommerce_messages add constraint ecommerce_messages_thread_id_fkey foreign key (thread_id) references ecommerce_message_threads (id) on delete cascade;
+alter table ecommerce_messages add constraint ecommerce_messages_thread_id_fkey foreign key (store_id, thread_id) references ecommerce_message_threads (store_id, id) on delete cascade;
 alter table ecommerce_messages add constraint ecommerce_messages_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table online_order_items add constraint online_order_items_order_id_fkey foreign key (order_id) references online_orders (id) on delete cascade;
-alter table online_order_items add constraint online_order_items_product_id_fkey foreign key (product_id) references products (id);
-alter table online_order_items add constraint online_order_items_variant_id_fkey foreign key (variant_id) references product_variants (id);
+alter table online_order_items add constraint online_order_items_order_id_fkey foreign key (store_id, order_id) references online_orders (store_id, id) on delete cascade;
+alter table online_order_items add constraint online_order_items_product_id_fkey foreign key (store_id, product_id) references products (store_id, id);
+alter table online_order_items add constraint online_order_items_variant_id_fkey foreign key (store_id, variant_id) references product_variants (store_id, id);
 alter table online_order_items add constraint online_order_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table returns add constraint returns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table returns add constraint returns_original_sale_id_fkey foreign key (original_sale_id) references sales (id);
-alter table returns add constraint returns_online_order_id_fkey foreign key (online_order_id) references online_orders (id);
-alter table returns add constraint returns_customer_id_fkey foreign key (customer_id) references customers (id);
-alter table return_items add constraint return_items_return_id_fkey foreign key (return_id) references returns (id) on delete cascade;
 alter table order_status_note_presets add constraint order_status_note_presets_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table order_status_note_presets add constraint order_status_note_presets_category_id_fkey foreign key (category_id) references categories (id);
-alter table order_status_note_presets add constraint order_status_note_presets_subcategory_id_fkey foreign key (subcategory_id) references subcategories (id);
+alter table order_status_note_presets add constraint order_status_note_presets_category_id_fkey foreign key (store_id, category_id) references categories (store_id, id);
+alter table order_status_note_presets add constraint order_status_note_presets_subcategory_id_fkey foreign key (store_id, subcategory_id) references subcategories (store_id, id);
 alter table order_status_notes add constraint order_status_notes_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table order_status_notes add constraint order_status_notes_order_id_fkey foreign key (order_id) references online_orders (id);
 alter table order_status_notes add constraint order_status_notes_preset_id_fkey foreign key (preset_id) references order_status_note_presets (id) on delete set null;
 alter table order_status_notes add constraint order_status_notes_thread_id_fkey foreign key (thread_id) references ecommerce_message_threads (id);
-alter table product_collections add constraint product_collections_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table product_collection_items add constraint product_collection_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table product_collection_items add constraint product_collection_items_collection_id_fkey foreign key (collection_id) references product_collections (id) on delete cascade;
-alter table product_collection_items add constraint product_collection_items_product_id_fkey foreign key (product_id) references products (id);
 alter table product_reviews add constraint product_reviews_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table product_reviews add constraint product_reviews_product_id_fkey foreign key (product_id) references products (id);
 alter table stock_reservations add constraint stock_reservations_variant_id_fkey foreign key (variant_id) references product_variants (id);
 alter table stock_reservations add constraint stock_reservations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table store_closure_exceptions add constraint store_closure_exceptions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table store_operating_hours add constraint store_operating_hours_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 
-create index on delivery_pricing_tiers (store_id);
-create index on delivery_zones (store_id);
 create index on online_orders (store_id, created_at desc);
 create index on online_orders (customer_id);
 create index on online_orders (marketplace_order_group_id);
@@ -378,11 +261,6 @@ create index on online_order_items (store_id, created_at desc);
 create index on online_order_items (order_id);
 create index on online_order_items (product_id);
 create index on online_order_items (variant_id);
-create index on returns (store_id, created_at desc);
-create index on returns (original_sale_id);
-create index on returns (online_order_id);
-create index on returns (customer_id);
-create index on return_items (return_id);
 create index on order_status_note_presets (store_id);
 create index on order_status_note_presets (category_id);
 create index on order_status_note_presets (subcategory_id);
@@ -390,17 +268,11 @@ create index on order_status_notes (store_id, created_at desc);
 create index on order_status_notes (order_id);
 create index on order_status_notes (preset_id);
 create index on order_status_notes (thread_id);
-create index on product_collections (store_id);
-create index on product_collection_items (store_id);
-create index on product_collection_items (collection_id);
-create index on product_collection_items (product_id);
 create index on product_reviews (store_id, created_at desc);
 create index on product_reviews (product_id);
 create index on stock_reservations (store_id, created_at desc);
 create index on stock_reservations (variant_id);
 create index on stock_reservations (customer_id);
-create index on store_closure_exceptions (store_id);
-create index on store_operating_hours (store_id);
 create index on online_orders (store_id, accounting_status) where accounting_status <> 'complete';
 
 select app.members('online_orders', '{view_ecommerce,view_sales,view_customers,view_reports,view_dashboard,view_accounting}',
@@ -424,19 +296,3 @@ group by store_id, environment, product_id;
 select app.always('product_reviews_summary', 'store_id', 'environment', 'product_id', 'average_rating', 'total_reviews');
 
 -- == procedures ==
-
-/** POLYGON and MULTIPOLYGON texts, longitude first, as GeoJSON. */
-create function app.geojson(wkt text) returns jsonb language sql immutable as $$
-  select jsonb_build_object('type', case when upper(wkt) like 'MULTI%' then 'MultiPolygon' else 'Polygon' end, 'coordinates',
-    translate(regexp_replace(substr(wkt, strpos(wkt, '(')), '([-+.0-9eE]+)\s+([-+.0-9eE]+)', '(\1,\2)', 'g'), '()', '[]')::jsonb)
-$$;
-
-create function app.read_zone() returns trigger language plpgsql as $$
-begin
-  if jsonb_typeof(new.zone_polygon) = 'string' then
-    new.zone_polygon := case when new.zone_polygon #>> '{}' ~* '^\s*(MULTI)?POLYGON\s*\(' then app.geojson(trim(new.zone_polygon #>> '{}'))
-      else (new.zone_polygon #>> '{}')::jsonb end;
-  end if;
-  return new;
-end $$;
-create trigger read_zone before insert or update of zone_polygon on delivery_zones for each row execute function app.read_zone();

@@ -101,6 +101,7 @@ function clientSettings(env: Environment): Partial<ClientSettings> {
     pricingCacheUrl: web(env, 'PRICING_CACHE_URL'),
     exchangeRatesUrl: web(env, 'EXCHANGE_RATES_URL'),
     geocoderUrl: web(env, 'GEOCODER_URL'),
+    mapTilesUrl: web(env, 'MAP_TILES_URL'),
     quarroSiteUrl: web(env, 'QUARRO_SITE_URL'),
     siteOrigin: siteOrigin && new URL(siteOrigin).origin,
     mailDomain: domain(env, 'MAIL_DOMAIN'),

@@ -13,6 +13,8 @@ export interface ClientSettings {
   exchangeRatesUrl: string
   /** A public service that finds places by name at /search. */
   geocoderUrl: string
+  /** Raster map tiles, as a template with {z}, {x}, {y} and optionally {s}. */
+  mapTilesUrl: string
   /** The storefront generator's own site; empty when there is none. */
   quarroSiteUrl: string
   /** The public site's canonical origin. */
@@ -55,6 +57,8 @@ export const settings: ClientSettings = {
   pricingCacheUrl: given.pricingCacheUrl ?? built.VITE_PRICING_CACHE_URL ?? backendUrl,
   exchangeRatesUrl: given.exchangeRatesUrl ?? built.VITE_EXCHANGE_RATES_URL ?? 'https://open.er-api.com',
   geocoderUrl: given.geocoderUrl ?? built.VITE_GEOCODER_URL ?? 'https://nominatim.openstreetmap.org',
+  mapTilesUrl:
+    given.mapTilesUrl ?? built.VITE_MAP_TILES_URL ?? 'https://{s}.tile.openstreetmap.org/{z}/{x}/{y}.png',
   paystackScriptsUrl: given.paystackScriptsUrl ?? built.VITE_PAYSTACK_SCRIPTS_URL ?? 'https://js.paystack.co',
   walkInEmail: given.walkInEmail ?? built.VITE_WALK_IN_EMAIL ?? 'walk-in@example.com',
   makerUrl: given.makerUrl ?? built.VITE_MAKER_URL ?? here,

@@ -1,3 +1,3 @@
 export function ComingSoonNote() {
-  return <span className="sc-muted">Live carrier rates & auto sales tax — soon.</span>
+  return <span className="show-muted">Live carrier rates & auto sales tax — soon.</span>
 }

@@ -1,6 +1,6 @@
 import clsx from 'clsx'
 import type { ReactNode } from 'react'
-import { CheckIcon } from '../kit/check-icon'
+import { TickList } from '../blocks/tick-list'
 import { Eyebrow } from '../kit/eyebrow'
 
 interface Props {
@@ -18,19 +18,11 @@ interface Props {
 export function FeatureCard({ eyebrow, title, text, ticks, items, children, footer, lift = false }: Props) {
   const entries = Object.entries(items ?? {})
   return (
-    <div className={clsx('lp-card sc-stack', lift && 'lp-card--lift')}>
+    <div className={clsx('lp-card show-stack', lift && 'lp-card--lift')}>
       {eyebrow && <Eyebrow plain>{eyebrow}</Eyebrow>}
       <h3 className="lp-h3 text-[22px]">{title}</h3>
       <p className="lp-body text-[15px]">{text}</p>
-      {ticks && (
-        <ul className="my-2 grid gap-3 text-[15px]">
-          {ticks.map((tick) => (
-            <li key={tick} className="flex items-baseline gap-3">
-              <CheckIcon color="#2563EB" size={15} /> {tick}
-            </li>
-          ))}
-        </ul>
-      )}
+      {ticks && <TickList items={ticks} className="my-2 text-[15px]" />}
       {entries.length > 0 && (
         <dl
           className={clsx(
@@ -47,7 +39,7 @@ export function FeatureCard({ eyebrow, title, text, ticks, items, children, foot
         </dl>
       )}
       {children}
-      {footer && <div className="sc-foot lp-small">{footer}</div>}
+      {footer && <div className="show-foot lp-small">{footer}</div>}
     </div>
   )
 }

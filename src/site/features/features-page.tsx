@@ -1,9 +1,10 @@
 import { useRef } from 'react'
+import { PointGrid } from '../blocks/point-grid'
+import { Section } from '../blocks/section'
+import { Serif } from '../blocks/serif'
 import { SectionHead } from '../kit/section-head'
 import { useRevealOnScroll } from '../kit/use-reveal-on-scroll'
 import { HARD_PARTS } from '../showcase/hard-parts'
-import { NumberedGrid } from '../showcase/numbered-grid'
-import { Section } from '../showcase/section'
 import '../showcase/showcase.css'
 import { StartFreePanel } from '../showcase/start-free-panel'
 import { TrustStrip } from '../showcase/trust-strip'
@@ -34,14 +35,14 @@ export default function FeaturesPage() {
       <QuestionsSection />
       <MerchandisingSection />
       <AdvertisingSection />
-      <Section className="lp-dark lp-dark--edge overflow-hidden">
+      <Section tone="dark" className="lp-dark--edge overflow-hidden">
         <div className="lp-glow lp-glow--bl -z-10" />
         <SectionHead
           eyebrow="Under the surface"
           title="The hard parts of commerce, handled for you."
           lead="Edge cases multiply as sales grow. Merovant handles them, so that you lose neither customers nor money to them."
         />
-        <NumberedGrid points={HARD_PARTS} columns={3} />
+        <PointGrid points={HARD_PARTS} columns={3} />
       </Section>
       <YourWaySection />
       <RoomToGrowSection />
@@ -52,7 +53,7 @@ export default function FeaturesPage() {
       <StartFreePanel
         title={
           <>
-            See it running on your own <span className="lp-serif">store.</span>
+            See it running on your own <Serif>store.</Serif>
           </>
         }
         lead="Start free, and bring your catalog along."

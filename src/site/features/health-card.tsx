@@ -16,8 +16,8 @@ function Reading({ dimension, onBack }: { dimension: HealthDimension | null; onB
   const score = dimension ? subScoreToHealthScore(dimension.sub) : EXAMPLE_HEALTH_SCORE
   return (
     // As high as its longest reading: on a phone the buttons below must not move from under the finger.
-    <div className="sc-stack min-h-[500px] bg-(--lp-bg) p-[clamp(22px,3vw,40px)]">
-      <div className="sc-row min-h-9">
+    <div className="show-stack min-h-[500px] bg-(--lp-bg) p-[clamp(22px,3vw,40px)]">
+      <div className="show-row min-h-9">
         <Eyebrow plain>{dimension?.label ?? 'Business Health'}</Eyebrow>
         {dimension && <span className="lp-index flex-none">{dimension.weight}% of the score</span>}
       </div>
@@ -25,7 +25,7 @@ function Reading({ dimension, onBack }: { dimension: HealthDimension | null; onB
         <span className="font-semibold text-[clamp(56px,6vw,84px)] leading-none tracking-tighter">
           {score}
         </span>
-        <span className="sc-muted"> / {HEALTH_SCALE_HIGH}</span>
+        <span className="show-muted"> / {HEALTH_SCALE_HIGH}</span>
         <span className="sr-only">
           {dimension ? `${dimension.label} sub-score, an example` : 'Overall example Business Health score'}
         </span>
@@ -34,7 +34,7 @@ function Reading({ dimension, onBack }: { dimension: HealthDimension | null; onB
         <div className="feat-track">
           <div style={{ width: `${healthScoreToTrackPercent(score)}%` }} />
         </div>
-        <div className="sc-row lp-index mt-2">
+        <div className="show-row lp-index mt-2">
           <span>{HEALTH_SCALE_LOW}</span>
           <span>{HEALTH_SCALE_HIGH}</span>
         </div>
@@ -42,14 +42,14 @@ function Reading({ dimension, onBack }: { dimension: HealthDimension | null; onB
       {dimension ? (
         <>
           <div>
-            <div className="sc-label sc-good">What's helping</div>
+            <div className="show-label show-good">What's helping</div>
             <p className="lp-small">{dimension.helping}</p>
           </div>
           <div>
-            <div className="sc-label text-(--lp-blue)">What to improve</div>
+            <div className="show-label text-(--lp-blue)">What to improve</div>
             <p className="lp-small">{dimension.improve}</p>
           </div>
-          <p className="lp-small sc-foot">
+          <p className="lp-small show-foot">
             An example of how one dimension reads.{' '}
             <ArrowLink onClick={onBack}>Back to the overall score</ArrowLink>
           </p>
@@ -60,7 +60,7 @@ function Reading({ dimension, onBack }: { dimension: HealthDimension | null; onB
             One figure on the same 300–850 range as a credit score, computed from your store's own trading
             history. There is no questionnaire.
           </p>
-          <p className="lp-small sc-foot">
+          <p className="lp-small show-foot">
             A new store is judged on what it has done: a dimension it can't yet evidence is set aside, not
             counted as zero.
           </p>
@@ -76,7 +76,7 @@ export function HealthCard() {
   const [pinned, setPinned] = useState<HealthDimension | null>(null)
   const shown = pinned ?? hovered
   return (
-    <div className="lp-card sc-pair mv-reveal gap-0 overflow-hidden p-0">
+    <div className="lp-card show-pair mv-reveal gap-0 overflow-hidden p-0">
       <Reading dimension={shown} onBack={() => setPinned(null)} />
       <div className="flex flex-col border-(--lp-line) max-md:border-t md:border-l">
         {EXAMPLE_HEALTH_DIMENSIONS.map((dimension) => {
@@ -95,11 +95,11 @@ export function HealthCard() {
               onBlur={leave}
               onClick={() => setPinned(pinned === dimension ? null : dimension)}
             >
-              <span className="sc-row lp-h4">
+              <span className="show-row lp-h4">
                 {dimension.label} <span className="lp-mono font-medium text-[13px]">{dimension.weight}%</span>
               </span>
               <span className="lp-small mt-1 block text-(--lp-ink-2)">{dimension.what}</span>
-              <span className={clsx('mt-1 block text-[12.5px]', !on && 'sc-muted')}>
+              <span className={clsx('mt-1 block text-[12.5px]', !on && 'show-muted')}>
                 {on
                   ? "Showing its sub-score, what's helping and what to improve."
                   : "See its sub-score, what's helping and what to improve."}

@@ -50,19 +50,19 @@ export const HOME_FUNNEL_LEVERS = [
 ]
 
 export const ASSISTANT_MODES = [
-  {
-    title: 'One-time actions',
-    text: 'Ask for a promotion, a gift card or a tidier collection. It is prepared from your own figures, ready to review.',
-  },
-  {
-    title: 'Dynamic workflows',
-    text: 'Turn a request into a standing rule. Each run reads the current numbers and decides whether to act.',
-  },
-  {
-    title: 'Autonomous workflows',
-    text: 'Hand over the housekeeping for good. It works within your limits and reports what it did.',
-  },
-]
+  [
+    'One-time actions',
+    'Ask for a promotion, a gift card or a tidier collection. It is prepared from your own figures, ready to review.',
+  ],
+  [
+    'Dynamic workflows',
+    'Turn a request into a standing rule. Each run reads the current numbers and decides whether to act.',
+  ],
+  [
+    'Autonomous workflows',
+    'Hand over the housekeeping for good. It works within your limits and reports what it did.',
+  ],
+] as const
 
 export const ACCOUNTING_POINTS = [
   {

@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { Serif } from '../blocks/serif'
 import { useDemo } from '../kit/use-demo'
 import { usePrefersReducedMotion } from '../kit/use-prefers-reduced-motion'
 import { useRevealOnScroll } from '../kit/use-reveal-on-scroll'
@@ -50,7 +51,7 @@ export default function LandingHomePage() {
       <StartFreePanel
         title={
           <>
-            Your store, running the way it <span className="lp-serif">should.</span>
+            Your store, running the way it <Serif>should.</Serif>
           </>
         }
         lead="Start free today — no code, no card to begin."

@@ -1,9 +1,9 @@
 import clsx from 'clsx'
 import type { ReactNode } from 'react'
+import { twoDigits } from '../blocks/two-digits'
 import { Eyebrow } from '../kit/eyebrow'
 import { usePrefersReducedMotion } from '../kit/use-prefers-reduced-motion'
 import { useScrollSpy } from '../kit/use-scroll-spy'
-import { twoDigits } from './two-digits'
 
 export interface TourChapter {
   label: string
@@ -38,7 +38,7 @@ export function CapabilityTour({
               className={clsx('cursor-pointer', index === active && 'on')}
               onClick={() => refs.current[index]?.scrollIntoView({ behavior, block: 'center' })}
             >
-              <span className="lp-index">{twoDigits(index)}</span>
+              <span className="lp-index">{twoDigits(index + 1)}</span>
               {label}
             </li>
           ))}
@@ -48,7 +48,7 @@ export function CapabilityTour({
         {chapters.map((chapter, index) => (
           <article key={chapter.label} ref={bind(index)} className="lp-chapter mv-reveal">
             <div className="lp-chapter-kicker">
-              {twoDigits(index)} — {chapter.label}
+              {twoDigits(index + 1)} — {chapter.label}
             </div>
             <h3 className="lp-h3">{chapter.title}</h3>
             <p className="lp-body max-w-[58ch]">{chapter.text}</p>

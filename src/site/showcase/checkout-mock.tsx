@@ -3,16 +3,16 @@ import clsx from 'clsx'
 /** `lines` are the amounts under the payment methods, by label. */
 export function CheckoutMock({ lines }: { lines: Record<string, string> }) {
   return (
-    <div className="sc-mock">
-      <div className="sc-row font-semibold text-base">
-        Checkout <span className="lp-mono sc-good">$142.00</span>
+    <div className="show-mock">
+      <div className="show-row font-semibold text-base">
+        Checkout <span className="lp-mono show-good">$142.00</span>
       </div>
       <div className="mt-4 grid grid-cols-3 gap-2">
         {['Card', 'Wallet', 'Gift card'].map((method, index) => (
           <div
             key={method}
             className={clsx(
-              'sc-tile font-medium text-[13px]',
+              'show-tile font-medium text-[13px]',
               index === 0 && 'border-(--lp-blue) bg-(--lp-blue-wash)',
             )}
           >
@@ -26,10 +26,10 @@ export function CheckoutMock({ lines }: { lines: Record<string, string> }) {
           </div>
         ))}
       </div>
-      <div className="sc-rules my-2">
+      <div className="show-rules my-2">
         {Object.entries(lines).map(([label, amount]) => (
-          <div key={label} className="sc-row">
-            <span className="sc-muted">{label}</span>
+          <div key={label} className="show-row">
+            <span className="show-muted">{label}</span>
             <span className="lp-mono">{amount}</span>
           </div>
         ))}

@@ -16,7 +16,7 @@ export function ProductTiles({ decorative = false }: { decorative?: boolean }) {
             className="mb-2 aspect-square w-full rounded-[10px]"
           />
           <div className="font-medium">{name}</div>
-          <div className="lp-mono sc-muted">{price}</div>
+          <div className="lp-mono show-muted">{price}</div>
         </div>
       ))}
     </div>

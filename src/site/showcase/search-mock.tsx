@@ -3,9 +3,9 @@ import { SearchBox } from './search-box'
 
 export function SearchMock() {
   return (
-    <div className="sc-mock">
+    <div className="show-mock">
       <SearchBox>something warm for autumn hikes</SearchBox>
-      <div className="sc-label mt-5 mb-3">You might also like</div>
+      <div className="show-label mt-5 mb-3">You might also like</div>
       <ProductTiles />
     </div>
   )

@@ -26,9 +26,9 @@ const SEGMENTS = [
 
 export function SegmentsMock() {
   return (
-    <div className="sc-mock sc-rules py-2">
+    <div className="show-mock show-rules py-2">
       {SEGMENTS.map(({ badge, tone, name, detail, figure }) => (
-        <div key={name} className="sc-row py-4">
+        <div key={name} className="show-row py-4">
           <span
             className={clsx(
               'grid size-10 flex-none place-items-center rounded-full font-semibold text-[11px]',
@@ -39,9 +39,9 @@ export function SegmentsMock() {
           </span>
           <div className="flex-1">
             <div className="font-semibold">{name}</div>
-            <div className="sc-muted text-[13px]">{detail}</div>
+            <div className="show-muted text-[13px]">{detail}</div>
           </div>
-          <span className={clsx('lp-mono text-[13px]', figure.startsWith('+') ? 'sc-good' : 'sc-muted')}>
+          <span className={clsx('lp-mono text-[13px]', figure.startsWith('+') ? 'show-good' : 'show-muted')}>
             {figure}
           </span>
         </div>

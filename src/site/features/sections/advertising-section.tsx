@@ -1,18 +1,18 @@
+import { Section } from '../../blocks/section'
 import { SectionHead } from '../../kit/section-head'
-import { Section } from '../../showcase/section'
 import { FeatureCard } from '../feature-card'
 
 const SCREENED = 'Every ad is policy-screened before it serves.'
 
 export function AdvertisingSection() {
   return (
-    <Section band>
+    <Section tone="band">
       <SectionHead
         eyebrow="Run your advertising"
         title="Advertise from the same place you sell."
         lead="Connect an ad account, build campaigns and copy, then set automatic rules or let the ads run within your budget and limits. Results are measured against real orders and real profit, in-store sales included."
       />
-      <div className="sc-pair lp-stagger">
+      <div className="show-pair lp-stagger">
         <FeatureCard
           lift
           title="Facebook & Instagram"

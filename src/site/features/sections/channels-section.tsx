@@ -1,5 +1,5 @@
+import { Section } from '../../blocks/section'
 import { type DemoClock, useDemo } from '../../kit/use-demo'
-import { Section } from '../../showcase/section'
 
 const SELLING_CHANNELS = ['Your website', 'In store', 'Social channels', 'A marketplace']
 
@@ -17,13 +17,13 @@ function stepThroughChannels(list: HTMLElement, clock: DemoClock): void {
 export function ChannelsSection() {
   const list = useDemo<HTMLUListElement>(stepThroughChannels)
   return (
-    <Section band>
-      <div className="sc-split mv-reveal">
+    <Section tone="band">
+      <div className="show-split mv-reveal">
         <div>
           <h2 className="lp-h2">
             Not a shop window.
             <br />
-            <span className="sc-muted">The business behind it.</span>
+            <span className="show-muted">The business behind it.</span>
           </h2>
           <p className="lp-lead mt-5">
             Inventory, orders, payments, taxes, shipping, customers, promotions, returns and reporting usually
@@ -32,15 +32,15 @@ export function ChannelsSection() {
           </p>
         </div>
         <div className="lp-card mx-auto w-full max-w-[460px] p-6">
-          <div className="sc-row">
+          <div className="show-row">
             <img src="/landing/rec-shell.png" alt="" loading="lazy" className="size-[30px] rounded-[7px]" />
             <div className="flex-1 leading-snug">
               <div className="font-semibold text-[14.5px]">Wool shell</div>
-              <div className="sc-muted text-[12.5px]">One product record</div>
+              <div className="show-muted text-[12.5px]">One product record</div>
             </div>
             <span className="lp-mono font-semibold">$128</span>
           </div>
-          <div className="sc-label mt-6 mb-3">Selling everywhere at once</div>
+          <div className="show-label mt-6 mb-3">Selling everywhere at once</div>
           <ul ref={list} className="mb-5 grid gap-2">
             {SELLING_CHANNELS.map((channel) => (
               <li key={channel} className="feat-chan">
@@ -48,9 +48,9 @@ export function ChannelsSection() {
               </li>
             ))}
           </ul>
-          <p className="sc-foot sc-muted flex items-center gap-2.5 text-[13px]">
-            <span className="sc-dot sc-dot--live size-2" /> Stock, pricing and orders stay in step across all
-            of them.
+          <p className="show-foot show-muted flex items-center gap-2.5 text-[13px]">
+            <span className="show-dot show-dot--live size-2" /> Stock, pricing and orders stay in step across
+            all of them.
           </p>
         </div>
       </div>

@@ -1,12 +1,12 @@
 import clsx from 'clsx'
 import { type ReactNode, type Ref, useId, useState } from 'react'
+import { Section } from '../../blocks/section'
+import { twoDigits } from '../../blocks/two-digits'
 import { ArrowLink } from '../../kit/arrow-link'
 import { SectionHead } from '../../kit/section-head'
 import { type DemoClock, useDemo } from '../../kit/use-demo'
 import { type BarChart, paintBars } from '../../showcase/paint-bars'
 import { paintLoop } from '../../showcase/paint-loop'
-import { Section } from '../../showcase/section'
-import { twoDigits } from '../../showcase/two-digits'
 import { ComingSoonNote } from '../coming-soon-note'
 
 interface ExplorerTab {
@@ -134,7 +134,7 @@ export function ExplorerSection({ ref }: { ref: Ref<HTMLElement> }) {
   const id = useId()
   const [selected, setSelected] = useState(0)
   return (
-    <Section ref={ref} className="scroll-mt-[72px]">
+    <Section ref={ref}>
       <SectionHead
         center
         eyebrow="Explore it yourself"
@@ -153,7 +153,7 @@ export function ExplorerSection({ ref }: { ref: Ref<HTMLElement> }) {
               className={clsx('feat-tab', index === selected && 'on')}
               onClick={() => setSelected(index)}
             >
-              <span className="lp-index">{twoDigits(index)}</span>
+              <span className="lp-index">{twoDigits(index + 1)}</span>
               <span>
                 {title} <small>{subtitle}</small>
               </span>
@@ -175,7 +175,7 @@ export function ExplorerSection({ ref }: { ref: Ref<HTMLElement> }) {
                 <div
                   key={item.title}
                   className={clsx(
-                    'sc-tile p-5',
+                    'show-tile p-5',
                     item.chart ? 'lp-card--dark bg-(--lp-dark-2)' : 'bg-(--lp-bg)',
                   )}
                 >

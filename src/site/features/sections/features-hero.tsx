@@ -1,15 +1,15 @@
+import { PointGrid } from '../../blocks/point-grid'
 import { LandingButton } from '../../kit/landing-button'
 import { RiseIn } from '../../kit/rise-in'
 import { DashboardScreenshot } from '../../showcase/dashboard-screenshot'
 import { HeroProof } from '../../showcase/hero-proof'
-import { NumberedGrid } from '../../showcase/numbered-grid'
 
 const FEATURE_PILLARS = [
-  { title: 'Catalog & checkout', text: 'Products, variants, stock and a fast checkout.' },
-  { title: 'Payments & pricing', text: 'Cards, wallets, gift cards and pricing rules per customer.' },
-  { title: 'Customers & marketing', text: 'Profiles and segments that reach your email and SMS tools.' },
-  { title: 'Books & analytics', text: 'Double-entry accounting and first-party analytics.' },
-]
+  ['Catalog & checkout', 'Products, variants, stock and a fast checkout.'],
+  ['Payments & pricing', 'Cards, wallets, gift cards and pricing rules per customer.'],
+  ['Customers & marketing', 'Profiles and segments that reach your email and SMS tools.'],
+  ['Books & analytics', 'Double-entry accounting and first-party analytics.'],
+] as const
 
 export function FeaturesHero({ onExplore }: { onExplore: () => void }) {
   return (
@@ -50,7 +50,7 @@ export function FeaturesHero({ onExplore }: { onExplore: () => void }) {
         <RiseIn soft delay={540} className="my-10 md:my-16">
           <DashboardScreenshot />
         </RiseIn>
-        <NumberedGrid points={FEATURE_PILLARS} columns={4} />
+        <PointGrid points={FEATURE_PILLARS} columns={4} />
       </div>
     </section>
   )

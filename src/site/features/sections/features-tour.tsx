@@ -1,32 +1,32 @@
 import clsx from 'clsx'
+import { Section } from '../../blocks/section'
 import { CheckIcon } from '../../kit/check-icon'
 import { CapabilityTour, type TourChapter } from '../../showcase/capability-tour'
 import { CheckoutMock } from '../../showcase/checkout-mock'
 import { SearchMock } from '../../showcase/search-mock'
-import { Section } from '../../showcase/section'
 import { SegmentsMock } from '../../showcase/segments-mock'
 import { ComingSoonNote } from '../coming-soon-note'
 
 const RETURN_EFFECTS = [
   { effect: 'Refund issued to shopper', figure: '−$128.00', tone: 'text-(--lp-dark-text)' },
   { effect: 'Stock returned to inventory', figure: '+1 unit', tone: 'text-(--lp-blue-light)' },
-  { effect: 'Ledger entries posted', figure: 'balanced', tone: 'sc-good' },
+  { effect: 'Ledger entries posted', figure: 'balanced', tone: 'show-good' },
 ]
 
 function ReturnMock() {
   return (
-    <div className="sc-mock sc-mock--dark sc-rules py-2">
-      <div className="sc-row font-semibold">
-        Return #1042 · approved <span className="sc-muted font-normal text-[13px]">Wool shell</span>
+    <div className="show-mock show-mock--dark show-rules py-2">
+      <div className="show-row font-semibold">
+        Return #1042 · approved <span className="show-muted font-normal text-[13px]">Wool shell</span>
       </div>
       {RETURN_EFFECTS.map(({ effect, figure, tone }) => (
-        <div key={effect} className="sc-row">
+        <div key={effect} className="show-row">
           <CheckIcon />
           <span className="flex-1">{effect}</span>
           <span className={clsx('lp-mono flex-none text-[13px]', tone)}>{figure}</span>
         </div>
       ))}
-      <p className="sc-muted text-[13px]">
+      <p className="show-muted text-[13px]">
         One approval — the refund, the stock and the books all move together.
       </p>
     </div>

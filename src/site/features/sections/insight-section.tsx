@@ -1,11 +1,11 @@
+import { Section } from '../../blocks/section'
 import { SectionHead } from '../../kit/section-head'
-import { Section } from '../../showcase/section'
 import { FeatureCard } from '../feature-card'
 import { HealthCard } from '../health-card'
 
 export function InsightSection() {
   return (
-    <Section band>
+    <Section tone="band">
       <SectionHead
         eyebrow="Understand the business"
         title="Know how the business is actually doing — not just what sold."

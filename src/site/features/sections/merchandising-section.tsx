@@ -1,7 +1,7 @@
 import clsx from 'clsx'
+import { Section } from '../../blocks/section'
 import { SectionHead } from '../../kit/section-head'
 import { SearchBox } from '../../showcase/search-box'
-import { Section } from '../../showcase/section'
 import { FeatureCard } from '../feature-card'
 
 const RESULTS = [
@@ -15,22 +15,22 @@ const RULE_FIGURES = { 'Searches matched': '1,240', 'vs usual rate': '+1.8%', En
 function SearchRulesMock() {
   return (
     <div className="lp-chapter-visual mt-0">
-      <div className="sc-mock">
+      <div className="show-mock">
         <SearchBox>
           snoboard <span className="ml-auto text-(--lp-blue) text-[12px]">did you mean snowboard</span>
         </SearchBox>
-        <div className="sc-rules my-2">
+        <div className="show-rules my-2">
           {RESULTS.map(({ rule, tone, product }) => (
             <div key={rule} className="flex items-center gap-3 font-medium">
               <span className={clsx('lp-tag w-[68px] justify-center', tone)}>{rule}</span> {product}
             </div>
           ))}
         </div>
-        <div className="sc-foot grid grid-cols-3 items-end gap-3">
+        <div className="show-foot grid grid-cols-3 items-end gap-3">
           {Object.entries(RULE_FIGURES).map(([label, figure]) => (
             <div key={label}>
-              <div className="sc-muted text-[12px]">{label}</div>
-              <div className={clsx('lp-mono font-semibold text-lg', figure.startsWith('+') && 'sc-good')}>
+              <div className="show-muted text-[12px]">{label}</div>
+              <div className={clsx('lp-mono font-semibold text-lg', figure.startsWith('+') && 'show-good')}>
                 {figure}
               </div>
             </div>
@@ -48,8 +48,8 @@ export function MerchandisingSection() {
         eyebrow="Merchandising & artwork"
         title="Decide what shoppers see first — and what it looks like."
       />
-      <div className="sc-split mv-reveal">
-        <div className="sc-stack">
+      <div className="show-split mv-reveal">
+        <div className="show-stack">
           <div className="lp-chapter-kicker">Decide what search shows first</div>
           <h3 className="lp-h3">Pin it, bury it, or boost it.</h3>
           <p className="lp-body">

@@ -1,5 +1,5 @@
+import { Section } from '../../blocks/section'
 import { SectionHead } from '../../kit/section-head'
-import { Section } from '../../showcase/section'
 import { FeatureCard } from '../feature-card'
 
 const STALLED_STOCK = { 'Field jacket': 62, 'Ceramic mug': 38, 'Desk lamp': 21 }
@@ -14,15 +14,15 @@ const QUESTIONS = [
 
 function ConversationMock() {
   return (
-    <div className="lp-chapter-visual sc-stack mt-0 text-[14.5px]">
+    <div className="lp-chapter-visual show-stack mt-0 text-[14.5px]">
       <p className="self-end rounded-[16px] rounded-br-[4px] bg-(--lp-blue) px-4 py-2.5 text-white">
         Which products have stopped selling?
       </p>
-      <div className="sc-mock mx-0 rounded-bl-[4px] sm:mr-10">
+      <div className="show-mock mx-0 rounded-bl-[4px] sm:mr-10">
         <p>Three lines haven't sold in 30 days, holding stock:</p>
         <div className="my-4 grid gap-3 text-[13px]">
           {Object.entries(STALLED_STOCK).map(([product, units]) => (
-            <div key={product} className="sc-row">
+            <div key={product} className="show-row">
               <span className="w-24">{product}</span>
               <div className="feat-track h-2 flex-1">
                 <div style={{ width: `${units}%` }} />
@@ -31,7 +31,7 @@ function ConversationMock() {
             </div>
           ))}
         </div>
-        <p className="sc-foot sc-muted">
+        <p className="show-foot show-muted">
           A clearance promotion is ready for you to review — priced above cost.
         </p>
       </div>
@@ -41,17 +41,17 @@ function ConversationMock() {
 
 export function QuestionsSection() {
   return (
-    <Section band>
+    <Section tone="band">
       <SectionHead
         eyebrow="Ask the business a question"
         title="An assistant that reads your actual numbers."
         lead="Ask in plain language about revenue and orders by day and channel, top and stalling products or low stock. Answers come from your live store, as charts as well as prose, and only your team sees them."
       />
-      <div className="sc-split mv-reveal">
+      <div className="show-split mv-reveal">
         <ConversationMock />
         <div>
           <h3 className="lp-h3 text-[22px]">The kind of thing it answers</h3>
-          <ul className="sc-rules lp-body my-3">
+          <ul className="show-rules lp-body my-3">
             {QUESTIONS.map((question) => (
               <li key={question}>{question}</li>
             ))}
@@ -61,7 +61,7 @@ export function QuestionsSection() {
           </p>
         </div>
       </div>
-      <div className="sc-pair mv-reveal mt-14">
+      <div className="show-pair mv-reveal mt-14">
         <FeatureCard
           eyebrow="It can act — you approve"
           title="Nothing that touches money goes live on its own."

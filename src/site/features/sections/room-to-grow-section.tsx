@@ -1,13 +1,13 @@
+import { Section } from '../../blocks/section'
 import { ArrowLink } from '../../kit/arrow-link'
 import { SectionHead } from '../../kit/section-head'
-import { Section } from '../../showcase/section'
 import { FeatureCard } from '../feature-card'
 
 export function RoomToGrowSection() {
   return (
     <Section>
       <SectionHead eyebrow="Room to grow" title="The platform grows with the business, not against it." />
-      <div className="sc-pair lp-stagger">
+      <div className="show-pair lp-stagger">
         <FeatureCard
           lift
           eyebrow="Marketplaces"

@@ -1,8 +1,8 @@
+import { PointGrid } from '../../blocks/point-grid'
+import { Section } from '../../blocks/section'
 import { ArrowLink } from '../../kit/arrow-link'
 import { BrowserFrame } from '../../kit/browser-frame'
 import { SectionHead } from '../../kit/section-head'
-import { NumberedGrid } from '../../showcase/numbered-grid'
-import { Section } from '../../showcase/section'
 import { FeatureCard } from '../feature-card'
 
 const CAPABILITIES = [
@@ -17,26 +17,26 @@ const CAPABILITIES = [
 ]
 
 const SHOP_FLOOR_CARDS = [
-  {
-    title: 'Sell in person too',
-    text: 'A counter checkout with cash, card and split payments, thermal or PDF receipts and a full transaction history.',
-  },
-  {
-    title: 'Track stock your way',
-    text: 'Count by quantity, or track each unit by barcode and serial number. Import a spreadsheet and reconcile its messy rows.',
-  },
-  {
-    title: 'A team with the right keys',
-    text: 'Invite people as owner, admin, manager, cashier or staff, each with their permissions and an activity log.',
-  },
-  { title: 'Your data, on request', text: "An owner can ask for a full copy of the store's data." },
-]
+  [
+    'Sell in person too',
+    'A counter checkout with cash, card and split payments, thermal or PDF receipts and a full transaction history.',
+  ],
+  [
+    'Track stock your way',
+    'Count by quantity, or track each unit by barcode and serial number. Import a spreadsheet and reconcile its messy rows.',
+  ],
+  [
+    'A team with the right keys',
+    'Invite people as owner, admin, manager, cashier or staff, each with their permissions and an activity log.',
+  ],
+  ['Your data, on request', "An owner can ask for a full copy of the store's data."],
+] as const
 
 export function YourWaySection() {
   return (
-    <Section band>
+    <Section tone="band">
       <SectionHead eyebrow="Make it work your way" title="Your shop floor, your team, your rules." />
-      <div className="sc-pair lp-stagger">
+      <div className="show-pair lp-stagger">
         <FeatureCard
           eyebrow="Extensions"
           title="Bring your own provider for any capability."
@@ -52,8 +52,8 @@ export function YourWaySection() {
           footer={<ArrowLink to="/integrations">See integrations</ArrowLink>}
         />
       </div>
-      <div className="sc-split mv-reveal my-16 md:grid-cols-[1fr_1.7fr]">
-        <div className="sc-stack">
+      <div className="show-split mv-reveal my-16 md:grid-cols-[1fr_1.7fr]">
+        <div className="show-stack">
           <div className="lp-chapter-kicker">At the counter</div>
           <h3 className="lp-h3">The same store, on the shop floor.</h3>
           <p className="lp-body">
@@ -67,7 +67,7 @@ export function YourWaySection() {
           path="sales/checkout"
         />
       </div>
-      <NumberedGrid points={SHOP_FLOOR_CARDS} columns={4} />
+      <PointGrid points={SHOP_FLOOR_CARDS} columns={4} />
     </Section>
   )
 }

@@ -60,7 +60,7 @@ function paintSparkline(canvas: HTMLCanvasElement | null, series: number[]): voi
 
 function orderRow(amount: number): HTMLElement {
   const sign = CURRENCIES[randomBelow(CURRENCIES.length)] ?? '$'
-  const dot = element('i', 'sc-dot')
+  const dot = element('i', 'show-dot')
   dot.style.background = sign === '$' ? '#2563EB' : '#0EA5A4'
   const product = PRODUCTS[randomBelow(PRODUCTS.length)] ?? ''
   return element(

@@ -11,7 +11,7 @@ import { advance, delayOf, OPENING, startScenario } from './playback'
 function DiagramStat({ label, value }: { label: string; value: string }) {
   return (
     <div>
-      <dt className="sc-label text-[9.5px]">{label}</dt>
+      <dt className="show-label text-[9.5px]">{label}</dt>
       <dd className="font-semibold text-[14px]">{value}</dd>
     </div>
   )
@@ -46,11 +46,11 @@ export function EcosystemDiagram() {
     <section ref={section} className="lp-section lp-band">
       <div className="lp-container">
         <Eyebrow plain>
-          <span className="sc-dot sc-dot--live size-1.5" /> The ecosystem · live
+          <span className="show-dot show-dot--live size-1.5" /> The ecosystem · live
         </Eyebrow>
         <p className="mv-eco-statement">
           However a sale reaches you, it runs through the same engine.{' '}
-          <span className="sc-muted font-normal">
+          <span className="show-muted font-normal">
             Every way of selling shares one catalog, one stock count, one ledger and one view of the customer.
           </span>
         </p>
@@ -67,9 +67,9 @@ export function EcosystemDiagram() {
           ))}
         </div>
         <div className="overflow-hidden rounded-[16px] border border-(--lp-line) bg-(--lp-surface)">
-          <div className="sc-row lp-mono border-(--lp-line-soft) border-b px-5 py-3 text-[12px]">
-            <span className="sc-muted flex flex-none items-center gap-2">
-              <span className="sc-dot" /> {narrow ? 'Live' : 'Live · ecosystem simulation'}
+          <div className="show-row lp-mono border-(--lp-line-soft) border-b px-5 py-3 text-[12px]">
+            <span className="show-muted flex flex-none items-center gap-2">
+              <span className="show-dot" /> {narrow ? 'Live' : 'Live · ecosystem simulation'}
             </span>
             <span className="truncate text-(--lp-blue)">{scenario.label}</span>
           </div>
@@ -77,7 +77,7 @@ export function EcosystemDiagram() {
             <EcosystemDrawing label={scenario.label} step={step} still={reduced} />
           </div>
           {narrow && !panned && (
-            <div className="lp-mono sc-muted flex items-center justify-center gap-2 pb-3 text-[11px]">
+            <div className="lp-mono show-muted flex items-center justify-center gap-2 pb-3 text-[11px]">
               <ChevronsLeftRight size={14} aria-hidden="true" /> drag to explore the diagram
             </div>
           )}
@@ -86,7 +86,7 @@ export function EcosystemDiagram() {
               <div className="truncate text-[13px]">
                 <span className="text-(--lp-blue)">›</span> {step.log}
               </div>
-              <div className="sc-muted mt-1 truncate text-[11.5px]">› {playback.previousLog}</div>
+              <div className="show-muted mt-1 truncate text-[11.5px]">› {playback.previousLog}</div>
             </div>
             <dl>
               <DiagramStat label="ORDERS" value={String(playback.orders)} />

@@ -23,7 +23,7 @@ export function ComparisonSection() {
               <li key={item}>{item}</li>
             ))}
           </ul>
-          <p className="sc-foot border-(--lp-line) text-[14px]">
+          <p className="show-foot border-(--lp-line) text-[14px]">
             Many bills · many logins · syncs that break
           </p>
         </div>
@@ -37,7 +37,7 @@ export function ComparisonSection() {
               </li>
             ))}
           </ul>
-          <p className="sc-foot font-bold text-(--lp-blue) text-[14px]">
+          <p className="show-foot font-bold text-(--lp-blue) text-[14px]">
             One bill · one login · always in sync
           </p>
         </div>

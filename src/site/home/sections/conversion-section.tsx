@@ -1,18 +1,19 @@
+import { Section } from '../../blocks/section'
+import { Serif } from '../../blocks/serif'
 import { LandingButton } from '../../kit/landing-button'
 import { SectionHead } from '../../kit/section-head'
-import { Section } from '../../showcase/section'
 import { HOME_FUNNEL_LEVERS } from '../home-content'
 
 export function ConversionSection() {
   return (
-    <Section className="lp-dark lp-dark--edge overflow-hidden">
+    <Section tone="dark" className="lp-dark--edge overflow-hidden">
       <div className="lp-glow lp-glow--top -z-10" />
       <SectionHead
         center
         eyebrow="The conversion engine"
         title={
           <>
-            Built to turn more visitors into <span className="lp-serif">customers.</span>
+            Built to turn more visitors into <Serif>customers.</Serif>
           </>
         }
         lead="Every part of the platform pulls a lever on the same funnel. Walk the loop and see where each one acts."
@@ -20,15 +21,15 @@ export function ConversionSection() {
       <div className="lp-conv mv-reveal">
         <div className="grid grid-cols-1 gap-4">
           <div className="lp-conv-card">
-            <div className="sc-row mb-5 font-semibold">
+            <div className="show-row mb-5 font-semibold">
               Your conversion funnel{' '}
-              <span className="lp-mono sc-muted flex-none font-normal text-[12px]">last 7 days</span>
+              <span className="lp-mono show-muted flex-none font-normal text-[12px]">last 7 days</span>
             </div>
             <canvas data-demo="funnel" className="h-[236px] w-full" />
           </div>
           <div className="lp-conv-card flex flex-wrap items-center gap-x-8 gap-y-2">
             <div>
-              <div className="sc-muted text-[13px]">Recovered this week</div>
+              <div className="show-muted text-[13px]">Recovered this week</div>
               <div
                 data-demo="win-back"
                 className="lp-mono font-semibold text-(--lp-green-deep) text-[34px] leading-tight"
@@ -36,7 +37,7 @@ export function ConversionSection() {
                 $0
               </div>
             </div>
-            <p className="sc-muted flex-1 basis-52 text-[13.5px]">
+            <p className="show-muted flex-1 basis-52 text-[13.5px]">
               Carts and checkouts that hesitated — won back automatically, before they walked for good.
             </p>
           </div>

@@ -1,14 +1,14 @@
+import { Section } from '../../blocks/section'
 import { ArrowLink } from '../../kit/arrow-link'
 import { Eyebrow } from '../../kit/eyebrow'
 import { useSpotlight } from '../../kit/use-spotlight'
-import { Section } from '../../showcase/section'
 
 export function GrowthSection() {
   const spotlight = useSpotlight()
   return (
     <Section>
-      <div className="sc-pair lp-stagger">
-        <div ref={spotlight} className="lp-card lp-card--dark sc-stack min-h-[340px]">
+      <div className="show-pair lp-stagger">
+        <div ref={spotlight} className="lp-card lp-card--dark show-stack min-h-[340px]">
           <Eyebrow>Marketplaces</Eyebrow>
           <h3 className="lp-h3 text-[28px]">
             Ready to run a marketplace?
@@ -23,7 +23,7 @@ export function GrowthSection() {
             Explore marketplaces
           </ArrowLink>
         </div>
-        <div className="lp-card lp-card--lift sc-stack min-h-[340px]">
+        <div className="lp-card lp-card--lift show-stack min-h-[340px]">
           <Eyebrow>Quarro</Eyebrow>
           <h3 className="lp-h3 text-[28px]">
             No storefront yet?
@@ -33,8 +33,8 @@ export function GrowthSection() {
           <p className="lp-body">
             Describe your store and get a working storefront, wired to your catalog, checkout and payments.
           </p>
-          <div className="sc-tile lp-mono mt-auto mb-2 min-h-[74px] bg-(--lp-bg) p-4 text-[13px]">
-            <span className="sc-muted">› </span>
+          <div className="show-tile lp-mono mt-auto mb-2 min-h-[74px] bg-(--lp-bg) p-4 text-[13px]">
+            <span className="show-muted">› </span>
             <span data-demo="prompt" />
             <span className="lp-caret h-[14px] w-[7px]" />
           </div>

@@ -1,18 +1,18 @@
 import { CircleCheck } from 'lucide-react'
+import { PointGrid } from '../../blocks/point-grid'
+import { Section } from '../../blocks/section'
 import { SectionHead } from '../../kit/section-head'
 import { HARD_PARTS } from '../../showcase/hard-parts'
-import { NumberedGrid } from '../../showcase/numbered-grid'
-import { Section } from '../../showcase/section'
 
 export function HardPartsSection() {
   return (
-    <Section band>
+    <Section tone="band">
       <SectionHead
         eyebrow="The engine that protects every sale"
         title="The hard parts of commerce, handled for you."
         lead="The more you sell, the more edge cases you meet. Merovant deals with them, so that you don't have to."
       />
-      <NumberedGrid points={HARD_PARTS} columns={3} />
+      <PointGrid points={HARD_PARTS} columns={3} />
       <div className="lp-card lp-card--dark mv-reveal mt-4 flex gap-4">
         <CircleCheck size={26} strokeWidth={1.6} aria-hidden="true" className="flex-none text-(--lp-green)" />
         <p className="font-medium text-[17px]">

@@ -14,28 +14,28 @@ function LiveSalesPanel() {
       </div>
       <div className="lp-sim-card">
         <div className="flex items-center gap-2 text-[13px]">
-          <span className="sc-dot sc-dot--live" />
+          <span className="show-dot show-dot--live" />
           <span className="font-semibold">Live</span>
-          <span className="sc-muted">· Today</span>
+          <span className="show-muted">· Today</span>
           <span className="lp-tag lp-tag--gray ml-auto">Multi-currency</span>
         </div>
-        <div className="sc-muted mt-5 text-[13px]">Revenue today</div>
+        <div className="show-muted mt-5 text-[13px]">Revenue today</div>
         <div className="lp-mono flex items-baseline gap-3">
           <span data-demo="revenue" className="font-semibold text-[36px] leading-tight tracking-tight">
             $0
           </span>
-          <span data-demo="change" className="sc-good font-medium text-[13px]">
+          <span data-demo="change" className="show-good font-medium text-[13px]">
             +0%
           </span>
         </div>
         <canvas data-demo="sparkline" className="mt-2 h-[84px] w-full" />
-        <div className="sc-label mt-4 mb-2.5">Incoming orders</div>
+        <div className="show-label mt-4 mb-2.5">Incoming orders</div>
         <div data-demo="orders" className="flex min-h-[128px] flex-col gap-[7px]" />
       </div>
       <div className="lp-sim-float">
         <span className="lp-tag lp-tag--green lp-sim-badge">In sync</span>
-        <div className="sc-muted text-[12px]">Wool shell · stock</div>
-        <div className="sc-muted text-[13px]">
+        <div className="show-muted text-[12px]">Wool shell · stock</div>
+        <div className="show-muted text-[13px]">
           <span data-demo="stock" className="lp-mono font-semibold text-(--lp-ink) text-[26px] leading-tight">
             128
           </span>{' '}

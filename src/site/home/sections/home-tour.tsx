@@ -1,21 +1,21 @@
 import clsx from 'clsx'
+import { Section } from '../../blocks/section'
 import { CheckIcon } from '../../kit/check-icon'
 import { CapabilityTour, type TourChapter } from '../../showcase/capability-tour'
 import { CheckoutMock } from '../../showcase/checkout-mock'
 import { SearchMock } from '../../showcase/search-mock'
-import { Section } from '../../showcase/section'
 import { SegmentsMock } from '../../showcase/segments-mock'
 import { CHANNELS } from '../home-content'
 
 const TRAFFIC_FIGURES = [
   { part: 'visitors', label: 'Visitors', initial: '0' },
   { part: 'conversion', label: 'Conversion', initial: '0%', tone: 'text-(--lp-blue-light)' },
-  { part: 'week-revenue', label: 'Revenue', initial: '$0', tone: 'sc-good' },
+  { part: 'week-revenue', label: 'Revenue', initial: '$0', tone: 'show-good' },
 ]
 
 const LEDGER = [
   { entry: 'Sale #1042', account: 'Sales revenue', amount: '+$142.00' },
-  { entry: 'Card fee', account: 'Processing', amount: '−$4.41', tone: 'sc-muted' },
+  { entry: 'Card fee', account: 'Processing', amount: '−$4.41', tone: 'show-muted' },
   { entry: 'Return #0987', account: 'Store credit issued', amount: '−$32.00', tone: 'text-(--lp-amber-ink)' },
   { entry: 'Sales tax', account: 'Tax payable', amount: '+$11.36' },
 ]
@@ -29,15 +29,15 @@ const PRICING_RULES = [
 
 function TrafficMock() {
   return (
-    <div className="sc-mock sc-mock--dark">
-      <div className="sc-row font-semibold">
-        Traffic & revenue <span className="lp-mono sc-muted font-normal text-[12px]">last 7 days</span>
+    <div className="show-mock show-mock--dark">
+      <div className="show-row font-semibold">
+        Traffic & revenue <span className="lp-mono show-muted font-normal text-[12px]">last 7 days</span>
       </div>
       <canvas data-demo="traffic" className="my-5 h-[130px] w-full" />
       <div className="grid grid-cols-3 gap-3">
         {TRAFFIC_FIGURES.map(({ part, label, initial, tone }) => (
           <div key={part}>
-            <div className="sc-muted text-[12px]">{label}</div>
+            <div className="show-muted text-[12px]">{label}</div>
             <div data-demo={part} className={clsx('lp-mono font-semibold text-lg sm:text-[22px]', tone)}>
               {initial}
             </div>
@@ -50,17 +50,17 @@ function TrafficMock() {
 
 function LedgerMock() {
   return (
-    <div className="sc-mock sc-rules py-2">
-      <div className="sc-label">Ledger · today</div>
+    <div className="show-mock show-rules py-2">
+      <div className="show-label">Ledger · today</div>
       {LEDGER.map(({ entry, account, amount, tone }) => (
         <div key={entry} className="grid grid-cols-[1fr_1.2fr_auto] gap-3 text-[13.5px]">
           <span className="font-medium">{entry}</span>
-          <span className="sc-muted">{account}</span>
+          <span className="show-muted">{account}</span>
           <span className={clsx('lp-mono w-[8ch] text-right', tone)}>{amount}</span>
         </div>
       ))}
-      <div className="sc-row font-semibold">
-        <span className="sc-good">
+      <div className="show-row font-semibold">
+        <span className="show-good">
           <CheckIcon /> Balanced
         </span>
         <span className="lp-mono">$116.95</span>
@@ -71,16 +71,16 @@ function LedgerMock() {
 
 function StockMock() {
   return (
-    <div className="sc-mock">
-      <div className="sc-row font-semibold">
+    <div className="show-mock">
+      <div className="show-row font-semibold">
         Wool shell · one unit sold <span className="lp-tag lp-tag--green">In sync</span>
       </div>
       <div className="mt-4 grid grid-cols-4 gap-1 sm:gap-2">
         {CHANNELS.map((channel) => (
-          <div key={channel} className="sc-tile px-0 text-center">
-            <div className="sc-muted text-[10px] sm:text-[12px]">{channel}</div>
+          <div key={channel} className="show-tile px-0 text-center">
+            <div className="show-muted text-[10px] sm:text-[12px]">{channel}</div>
             <div className="lp-mono my-1 font-semibold text-[22px]">127</div>
-            <div className="lp-mono sc-good text-[10px] sm:text-[11px]">−1 · now</div>
+            <div className="lp-mono show-good text-[10px] sm:text-[11px]">−1 · now</div>
           </div>
         ))}
       </div>
@@ -90,17 +90,17 @@ function StockMock() {
 
 function PricingMock() {
   return (
-    <div className="sc-mock">
-      <div className="sc-row mb-3 flex-wrap gap-y-0 font-semibold">
+    <div className="show-mock">
+      <div className="show-row mb-3 flex-wrap gap-y-0 font-semibold">
         Wool shell · pricing rules{' '}
-        <span className="lp-mono sc-muted font-normal text-[12px]">base $128.00</span>
+        <span className="lp-mono show-muted font-normal text-[12px]">base $128.00</span>
       </div>
       {PRICING_RULES.map(([rule, adjustment], index) => (
         <div
           key={rule}
           className={clsx(
-            'sc-row rounded-[10px] px-3 py-2.5 text-[13.5px]',
-            index === 0 ? 'bg-(--lp-blue-wash) font-medium text-(--lp-blue-deep)' : 'sc-muted',
+            'show-row rounded-[10px] px-3 py-2.5 text-[13.5px]',
+            index === 0 ? 'bg-(--lp-blue-wash) font-medium text-(--lp-blue-deep)' : 'show-muted',
           )}
         >
           <span className="lp-mono text-[12px]">P{index + 1}</span>
@@ -110,9 +110,9 @@ function PricingMock() {
           <span className="lp-mono">{adjustment}</span>
         </div>
       ))}
-      <div className="sc-row sc-foot mt-3 font-semibold">
+      <div className="show-row show-foot mt-3 font-semibold">
         <span className="flex-1">Shopper pays</span>
-        <s className="lp-mono sc-muted font-normal">$128.00</s>
+        <s className="lp-mono show-muted font-normal">$128.00</s>
         <span className="lp-mono text-lg">$115.20</span>
       </div>
     </div>
@@ -167,7 +167,7 @@ const HOME_TOUR_CHAPTERS: TourChapter[] = [
 
 export function HomeTour() {
   return (
-    <Section band>
+    <Section tone="band">
       <CapabilityTour
         eyebrow="The platform"
         title="Everything it takes to run a store, working as one."

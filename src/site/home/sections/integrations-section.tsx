@@ -1,13 +1,13 @@
+import { Section } from '../../blocks/section'
 import { ArrowLink } from '../../kit/arrow-link'
 import { Marquee } from '../../kit/marquee'
 import { SectionHead } from '../../kit/section-head'
-import { Section } from '../../showcase/section'
 import { HOME_RAIL_BRANDS } from '../home-content'
 
 function Chips({ brands }: { brands: typeof HOME_RAIL_BRANDS }) {
   return brands.map(([name, background]) => (
     <span key={name} className="lp-chip h-11 px-5 text-[15px]">
-      <span className="sc-dot" style={{ background }} /> {name}
+      <span className="show-dot" style={{ background }} /> {name}
       {name === 'Stripe' && <span className="lp-tag lp-tag--blue">default</span>}
     </span>
   ))
@@ -15,7 +15,7 @@ function Chips({ brands }: { brands: typeof HOME_RAIL_BRANDS }) {
 
 export function IntegrationsSection() {
   return (
-    <Section band className="py-[88px]">
+    <Section tone="band" className="py-[88px]">
       <SectionHead
         center
         eyebrow="Integrations"

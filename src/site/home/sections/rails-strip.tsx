@@ -9,7 +9,7 @@ export function RailsStrip() {
         <Marquee duration={46} className="min-w-0">
           {HOME_RAIL_BRANDS.map(([name, background]) => (
             <span key={name} className="lp-rail-item">
-              <span className="sc-dot" style={{ background }} /> {name}
+              <span className="show-dot" style={{ background }} /> {name}
             </span>
           ))}
         </Marquee>

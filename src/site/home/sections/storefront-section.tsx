@@ -1,7 +1,8 @@
 import { ArrowDown } from 'lucide-react'
 import { Link } from 'react-router'
+import { Section } from '../../blocks/section'
+import { Serif } from '../../blocks/serif'
 import { ProductTiles } from '../../showcase/product-tiles'
-import { Section } from '../../showcase/section'
 import { PitchColumn } from './pitch-column'
 
 const POINTS = [
@@ -26,13 +27,12 @@ const POINTS = [
 export function StorefrontSection() {
   return (
     <Section>
-      <div className="sc-split">
+      <div className="show-split">
         <PitchColumn
           eyebrow="Power any storefront"
           title={
             <>
-              Your storefront, exactly how you want it. The commerce,{' '}
-              <span className="lp-serif">handled.</span>
+              Your storefront, exactly how you want it. The commerce, <Serif>handled.</Serif>
             </>
           }
           lead="You decide what customers see. Merovant runs the engine behind whatever storefront you put in front of them."
@@ -60,7 +60,7 @@ export function StorefrontSection() {
               <ProductTiles decorative />
             </div>
           </div>
-          <div className="lp-mono sc-muted my-4 flex items-center justify-center gap-2 text-[12px]">
+          <div className="lp-mono show-muted my-4 flex items-center justify-center gap-2 text-[12px]">
             <ArrowDown size={13} aria-hidden="true" /> powered by your commerce engine
           </div>
           <div className="grid grid-cols-3 gap-1.5 rounded-[16px] bg-(--lp-dark) p-3 lg:grid-cols-6">

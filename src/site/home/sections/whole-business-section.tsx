@@ -1,18 +1,18 @@
 import clsx from 'clsx'
 import { Lock } from 'lucide-react'
+import { Section } from '../../blocks/section'
+import { Serif } from '../../blocks/serif'
+import { twoDigits } from '../../blocks/two-digits'
 import { SectionHead } from '../../kit/section-head'
 import { DashboardScreenshot } from '../../showcase/dashboard-screenshot'
-import type { Point } from '../../showcase/numbered-grid'
-import { Section } from '../../showcase/section'
-import { twoDigits } from '../../showcase/two-digits'
 import { CHANNELS } from '../home-content'
 
 const AREAS = ['Catalog', 'Checkout', 'Payments', 'Customers', 'Accounting', 'Reports']
 const CHANNEL_COLORS = ['#2563EB', '#10B981', '#0EA5A4', '#7FA7F5']
-const WIDE_CARD = 'lp-card lp-card--lift span-2 sc-split gap-8'
+const WIDE_CARD = 'lp-card lp-card--lift span-2 show-split gap-8'
 const NARROW_CARD = 'lp-card lp-card--lift flex flex-col justify-between gap-6'
 
-function Caption({ title, text }: Point) {
+function Caption({ title, text }: { title: string; text: string }) {
   return (
     <div>
       <h3 className="lp-h3 mb-2 text-[21px]">{title}</h3>
@@ -25,15 +25,15 @@ function StoreRow({ yours = false }: { yours?: boolean }) {
   return (
     <div
       className={clsx(
-        'sc-tile sc-row text-[14px]',
+        'show-tile show-row text-[14px]',
         yours
           ? 'border-(--lp-blue-line) bg-(--lp-blue-wash) font-semibold text-(--lp-blue-deep)'
-          : 'sc-muted',
+          : 'show-muted',
       )}
     >
       <Lock size={14} aria-hidden="true" />
       <span className="flex-1">{yours ? 'Your store' : 'Another store'}</span>
-      <span className="sc-label text-[10px] text-inherit">ISOLATED</span>
+      <span className="show-label text-[10px] text-inherit">ISOLATED</span>
     </div>
   )
 }
@@ -47,8 +47,7 @@ export function WholeBusinessSection() {
         eyebrow="The whole business"
         title={
           <>
-            Most platforms give you a storefront. We give you the{' '}
-            <span className="lp-serif">whole business</span> behind it.
+            Most platforms give you a storefront. We give you the <Serif>whole business</Serif> behind it.
           </>
         }
         lead="Running a store usually takes five tools and a spreadsheet. Merovant runs all of it in one place, and connects to the storefront and the tools you already use."
@@ -64,20 +63,20 @@ export function WholeBusinessSection() {
           />
           <div className="grid grid-cols-2 gap-2">
             {AREAS.map((area, index) => (
-              <div key={area} className="sc-tile bg-(--lp-bg) font-medium text-[14px]">
-                <div className="lp-index mb-1 text-(--lp-blue)">{twoDigits(index)}</div>
+              <div key={area} className="show-tile bg-(--lp-bg) font-medium text-[14px]">
+                <div className="lp-index mb-1 text-(--lp-blue)">{twoDigits(index + 1)}</div>
                 {area}
               </div>
             ))}
           </div>
         </div>
         <div className={NARROW_CARD}>
-          <div className="sc-rules -mt-2 text-[13.5px]">
+          <div className="show-rules -mt-2 text-[13.5px]">
             {CHANNELS.map((channel, index) => (
-              <div key={channel} className="sc-row py-2">
-                <span className="sc-dot" style={{ background: CHANNEL_COLORS[index] }} />
+              <div key={channel} className="show-row py-2">
+                <span className="show-dot" style={{ background: CHANNEL_COLORS[index] }} />
                 <span className="flex-1 font-medium">{channel}</span>
-                <span className="lp-mono sc-muted text-[12px]">128 in stock</span>
+                <span className="lp-mono show-muted text-[12px]">128 in stock</span>
               </div>
             ))}
           </div>
@@ -89,7 +88,7 @@ export function WholeBusinessSection() {
         <div className={NARROW_CARD}>
           <div className="lp-mono grid grid-cols-5 gap-2 text-(--lp-blue)">
             {['$', '£', '€', '¥', 'A$'].map((sign) => (
-              <span key={sign} className="sc-tile grid aspect-square place-items-center bg-(--lp-bg) p-0">
+              <span key={sign} className="show-tile grid aspect-square place-items-center bg-(--lp-bg) p-0">
                 {sign}
               </span>
             ))}

@@ -1,0 +1,30 @@
+/** Decimal degrees. */
+export interface Coordinates {
+  latitude: number
+  longitude: number
+}
+
+const EARTH_RADIUS_METERS = 6_371_000
+
+export function isValidCoordinates({ latitude, longitude }: Partial<Coordinates>): boolean {
+  return (
+    typeof latitude === 'number' &&
+    typeof longitude === 'number' &&
+    Math.abs(latitude) <= 90 &&
+    Math.abs(longitude) <= 180
+  )
+}
+
+/** Great-circle distance in metres. */
+export function calculateDistance(from: Coordinates, to: Coordinates): number {
+  const radians = (degrees: number) => (degrees * Math.PI) / 180
+  const a =
+    Math.sin(radians(to.latitude - from.latitude) / 2) ** 2 +
+    Math.cos(radians(from.latitude)) *
+      Math.cos(radians(to.latitude)) *
+      Math.sin(radians(to.longitude - from.longitude) / 2) ** 2
+  return EARTH_RADIUS_METERS * 2 * Math.atan2(Math.sqrt(a), Math.sqrt(1 - a))
+}
+
+export const formatDistance = (meters: number) =>
+  meters < 1000 ? `${Math.round(meters)}m` : `${(meters / 1000).toFixed(1)}km`
