@@ -316,6 +316,7 @@ export class Trade {
       payment_reference:
         paid && method !== 'cash_on_delivery' ? random.text('ABCDEFGHJKLMNPQRSTUVWXYZ0123456789', 10) : null,
       paid_at: paid ? paidAt : null,
+      stock_taken: paid,
       order_status: status,
       tracking_number: reached > 2 && !failed ? `KC${random.between(100000, 999999)}` : null,
       shipped_at: reached > 2 && !failed ? shippedAt : null,

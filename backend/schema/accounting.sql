@@ -91,47 +91,6 @@ create table collections (
   constraint collections_store_id_id_key unique (store_id, id)
 );
 
-create table expense_categories (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  name text not null,
-  budget numeric not null default 0,
-  spent numeric not null default 0,
-  deleted_at timestamptz,
-  created_at timestamptz not null default now(),
-  updated_at timestamptz,
-  constraint expense_categories_store_id_id_key unique (store_id, id)
-);
-
-create table expense_category_templates (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  business_type text not null,
-  category_name text not null,
-  default_budget numeric not null default 0,
-  is_essential boolean not null default false,
-  sort_order integer not null default 0,
-  description text,
-  account_code text
-);
-
-create table expenses (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  deleted_at timestamptz,
-  category_id uuid,
-  amount numeric not null,
-  date date not null,
-  description text,
-  notes text,
-  receipt text,
-  payment_method text,
-  status text not null default 'pending' check (status in ('pending', 'approved', 'paid')),
-  approved_by text,
-  created_at timestamptz not null default now(),
-  constraint expenses_store_id_id_key unique (store_id, id)
-);
-
 create table invoice_payment_settings (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
@@ -188,38 +147,6 @@ create table journal_entry_lines (
   debit_amount numeric not null default 0,
   credit_amount numeric not null default 0,
   line_number integer not null
-);
-
-create table recurring_expense_instances (
-  id uuid primary key default gen_random_uuid(),
-  template_id uuid,
-  store_id uuid not null,
-  due_date date not null,
-  amount numeric not null,
-  status text not null default 'pending' check (status in ('pending', 'approved', 'created')),
-  approved_by uuid,
-  approved_at timestamptz,
-  expense_id uuid
-);
-
-create table recurring_expense_templates (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  category_id uuid,
-  name text not null,
-  description text,
-  amount numeric not null,
-  frequency text not null check (frequency in ('daily', 'weekly', 'monthly', 'quarterly', 'yearly')),
-  start_date date not null,
-  end_date date,
-  next_due_date date not null,
-  payment_method text default 'Cash',
-  approval_required boolean default false,
-  auto_approve_threshold numeric default 0,
-  notes text,
-  is_active boolean not null default true,
-  created_by uuid,
-  constraint recurring_expense_templates_store_id_id_key unique (store_id, id)
 );
 
 /** Who may send the lines of an entry: a till those of sales and orders, only a bookkeeper any others. */
@@ -283,32 +210,6 @@ select app.fixed('collections', 'deleted_at', 'sale_id', 'payment_method', 'paym
 alter table collection_types add constraint collection_types_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 create index on collection_types (store_id);
 select app.members('collection_types', '{view_collections}', '{view_collections}', rights := 'insert, update');
-
-alter table recurring_expense_instances add constraint recurring_expense_instances_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table recurring_expense_instances add constraint recurring_expense_instances_template_id_fkey foreign key (store_id, template_id) references recurring_expense_templates (store_id, id) on delete set null (template_id);
-alter table recurring_expense_instances add constraint recurring_expense_instances_expense_id_fkey foreign key (store_id, expense_id) references expenses (store_id, id);
-create index on recurring_expense_instances (store_id);
-select app.members('recurring_expense_instances', '{view_expenses}', '{view_expenses}', rights := 'insert, update');
-
-alter table expenses add constraint expenses_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table expenses add constraint expenses_category_id_fkey foreign key (store_id, category_id) references expense_categories (store_id, id);
-create index on expenses (store_id, date desc);
-select app.members('expenses', '{view_expenses}', '{view_expenses}', rights := 'insert, update');
-select app.fixed('expenses', 'deleted_at');
-
-alter table recurring_expense_templates add constraint recurring_expense_templates_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table recurring_expense_templates add constraint recurring_expense_templates_category_id_fkey foreign key (store_id, category_id) references expense_categories (store_id, id);
-create index on recurring_expense_templates (store_id);
-select app.members('recurring_expense_templates', '{view_expenses}', '{view_expenses}');
-
-alter table expense_categories add constraint expense_categories_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on expense_categories (store_id);
-select app.members('expense_categories', '{view_expenses}', '{view_expenses}', rights := 'insert, update');
-select app.fixed('expense_categories', 'deleted_at');
-
-alter table expense_category_templates add constraint expense_category_templates_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create unique index on expense_category_templates (store_id, business_type, category_name);
-select app.members('expense_category_templates', '{view_expenses}');
 
 alter table invoice_settings add constraint invoice_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 select app.members('invoice_settings');

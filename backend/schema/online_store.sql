@@ -8,6 +8,7 @@ create table ecommerce_inquiries (
   subject text,
   message text,
   inquiry_type text,
+  store_id uuid not null default app.shop(),
   status text,
   product_id uuid,
   order_id uuid,
@@ -22,6 +23,9 @@ create table ecommerce_notifications (
   environment text not null default 'production',
   recipient_type text not null,
   recipient_id uuid not null,
+  store_id uuid not null default app.shop(),
+  title text,
+  message text,
   channels text[] default '{in_app}',
   is_read boolean default false,
   read_at timestamptz,
@@ -62,10 +66,14 @@ create table online_orders (
   order_date timestamptz,
   payment_reference text,
   estimated_delivery text,
+  -- Whether the order's goods are out of stock, and which coded units: see app.set_order_stock.
+  stock_taken boolean not null default false,
+  stock_unit_ids uuid[] not null default '{}',
   shipped_at timestamptz,
   delivered_at timestamptz,
   created_at timestamptz not null default now(),
   updated_at timestamptz default now(),
+  unique (store_id, id),
   constraint online_orders_order_number_key unique (order_number)
 );
 
@@ -85,7 +93,7 @@ create table ecommerce_message_threads (
   subject text,
   status text not null default 'active' check (status in ('active', 'pending', 'escalated', 'resolved', 'closed', 'open')),
   priority text default 'normal' check (priority in ('urgent', 'high', 'normal', 'low')),
-  last_message_at timestamptz,
+  last_message_at timestamptz not null default now(),
   last_message_by text,
   unread_count_customer integer not null default 0,
   unread_count_store integer not null default 0,
@@ -98,7 +106,8 @@ create table ecommerce_message_threads (
   first_response_time_minutes numeric,
   customer_satisfaction numeric,
   created_at timestamptz not null default now(),
-  updated_at timestamptz default now()
+  updated_at timestamptz default now(),
+  unique (store_id, id)
 );
 
 create table ecommerce_message_feedback (
@@ -217,18 +226,18 @@ create table stock_reservations (
 alter table online_orders add constraint online_orders_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table online_orders add constraint online_orders_marketplace_order_group_id_fkey foreign key (marketplace_order_group_id) references marketplace_order_groups (id);
 alter table ecommerce_message_threads add constraint ecommerce_message_threads_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table ecommerce_message_threads add constraint ecommerce_message_threads_product_id_fkey foreign key (product_id) references products (id);
-alter table ecommerce_message_threads add constraint ecommerce_message_threads_order_id_fkey foreign key (order_id) references online_orders (id);
+alter table ecommerce_message_threads add constraint ecommerce_message_threads_product_id_fkey foreign key (store_id, product_id) references products (store_id, id);
+alter table ecommerce_message_threads add constraint ecommerce_message_threads_order_id_fkey foreign key (store_id, order_id) references online_orders (store_id, id);
 alter table ecommerce_message_feedback add constraint ecommerce_message_feedback_thread_id_fkey foreign key (thread_id) references ecommerce_message_threads (id) on delete cascade;
-alter table ecommerce_messages add constraint ecommerce_messages_thread_id_fkey foreign key (thread_id) references ecommerce_message_threads (id) on delete cascade;
+alter table ecommerce_messages add constraint ecommerce_messages_thread_id_fkey foreign key (store_id, thread_id) references ecommerce_message_threads (store_id, id) on delete cascade;
 alter table ecommerce_messages add constraint ecommerce_messages_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table online_order_items add constraint online_order_items_order_id_fkey foreign key (order_id) references online_orders (id) on delete cascade;
-alter table online_order_items add constraint online_order_items_product_id_fkey foreign key (product_id) references products (id);
-alter table online_order_items add constraint online_order_items_variant_id_fkey foreign key (variant_id) references product_variants (id);
+alter table online_order_items add constraint online_order_items_order_id_fkey foreign key (store_id, order_id) references online_orders (store_id, id) on delete cascade;
+alter table online_order_items add constraint online_order_items_product_id_fkey foreign key (store_id, product_id) references products (store_id, id);
+alter table online_order_items add constraint online_order_items_variant_id_fkey foreign key (store_id, variant_id) references product_variants (store_id, id);
 alter table online_order_items add constraint online_order_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table order_status_note_presets add constraint order_status_note_presets_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table order_status_note_presets add constraint order_status_note_presets_category_id_fkey foreign key (category_id) references categories (id);
-alter table order_status_note_presets add constraint order_status_note_presets_subcategory_id_fkey foreign key (subcategory_id) references subcategories (id);
+alter table order_status_note_presets add constraint order_status_note_presets_category_id_fkey foreign key (store_id, category_id) references categories (store_id, id);
+alter table order_status_note_presets add constraint order_status_note_presets_subcategory_id_fkey foreign key (store_id, subcategory_id) references subcategories (store_id, id);
 alter table order_status_notes add constraint order_status_notes_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table order_status_notes add constraint order_status_notes_order_id_fkey foreign key (order_id) references online_orders (id);
 alter table order_status_notes add constraint order_status_notes_preset_id_fkey foreign key (preset_id) references order_status_note_presets (id) on delete set null;
