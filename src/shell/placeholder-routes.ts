@@ -15,8 +15,6 @@ export default {
     { path: 'advertisements', permission: PERMISSIONS.VIEW_ADVERTISING, load },
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
     { path: 'ecommerce', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
-    { path: 'collections', permission: PERMISSIONS.VIEW_COLLECTIONS, load },
-    { path: 'accounting', permission: PERMISSIONS.VIEW_ACCOUNTING, load },
     { path: 'reports', permission: PERMISSIONS.VIEW_REPORTS, load },
     {
       path: 'analytics',

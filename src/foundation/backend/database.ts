@@ -522,9 +522,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'collection_types_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       collections: {
-        Row: { amount: number; amount_paid: number; balance: number | null; collection_type_id: string | null; created_at: string | null; customer_id: string | null; deleted_at: string | null; description: string | null; due_date: string; id: string; invoice_pdf_url: string | null; invoice_sent_at: string | null; issue_date: string | null; notes: string | null; payment_method: string | null; payment_reference: string | null; reference_number: string | null; sale_id: string | null; status: string; store_id: string }
-        Insert: { amount: number; amount_paid?: number; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; status?: string; store_id: string }
-        Update: { amount?: number; amount_paid?: number; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date?: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; status?: string; store_id?: string }
+        Row: { amount: number; amount_paid: number; balance: number | null; collection_type_id: string | null; created_at: string | null; customer_id: string | null; deleted_at: string | null; description: string | null; due_date: string; id: string; invoice_pdf_url: string | null; invoice_sent_at: string | null; issue_date: string | null; notes: string | null; payment_method: string | null; payment_reference: string | null; reference_number: string | null; sale_id: string | null; sold_at: string | null; status: string; store_id: string; tax_rate: number | null }
+        Insert: { amount: number; amount_paid?: number; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; sold_at?: string | null; status?: string; store_id: string; tax_rate?: number | null }
+        Update: { amount?: number; amount_paid?: number; collection_type_id?: string | null; created_at?: string | null; customer_id?: string | null; deleted_at?: string | null; description?: string | null; due_date?: string; id?: string; invoice_pdf_url?: string | null; invoice_sent_at?: string | null; issue_date?: string | null; notes?: string | null; payment_method?: string | null; payment_reference?: string | null; reference_number?: string | null; sale_id?: string | null; sold_at?: string | null; status?: string; store_id?: string; tax_rate?: number | null }
         Relationships: [{ foreignKeyName: 'collections_collection_type_id_fkey'; columns: ["store_id","collection_type_id"]; isOneToOne: false; referencedRelation: 'collection_types'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'collections_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'collections_sale_id_fkey'; columns: ["store_id","sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'collections_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       contact_replies: {
@@ -751,6 +751,12 @@ export interface Database {
         Insert: { account_id: string; credit_amount?: number; debit_amount?: number; description?: string | null; id?: string; journal_entry_id: string; line_number: number; store_id: string }
         Update: { account_id?: string; credit_amount?: number; debit_amount?: number; description?: string | null; id?: string; journal_entry_id?: string; line_number?: number; store_id?: string }
         Relationships: [{ foreignKeyName: 'journal_entry_lines_account_id_fkey'; columns: ["store_id","account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'journal_entry_lines_journal_entry_id_fkey'; columns: ["store_id","journal_entry_id"]; isOneToOne: false; referencedRelation: 'journal_entries'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'journal_entry_lines_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      ledger_days: {
+        Row: { account_id: string; credit: number; debit: number; entry_date: string; line_count: number; reference_type: string; store_id: string }
+        Insert: { account_id: string; credit: number; debit: number; entry_date: string; line_count: number; reference_type: string; store_id: string }
+        Update: { account_id?: string; credit?: number; debit?: number; entry_date?: string; line_count?: number; reference_type?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'ledger_days_account_id_fkey'; columns: ["store_id","account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'ledger_days_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       marketplace_collection_items: {
         Row: { collection_id: string; id: string; merchant_store_id: string; product_id: string | null; promotion_id: string | null; sort_order: number }
@@ -1338,6 +1344,10 @@ export interface Database {
         Row: { author_avatar: string | null; author_id: string | null; author_name: string | null; author_type: string | null; category_id: string | null; category_name: string | null; content: Json | null; created_at: string; deleted_at: string | null; excerpt: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; product_count: number; published_at: string | null; scheduled_at: string | null; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; slug: string; status: string | null; store_id: string; title: string; updated_at: string | null; view_count: number | null }
         Relationships: []
       }
+      collection_list: {
+        Row: { amount: number; amount_paid: number; balance: number; collection_type_id: string | null; collection_type_name: string | null; created_at: string | null; customer_address: string | null; customer_email: string | null; customer_id: string | null; customer_name: string | null; customer_phone: string | null; description: string | null; due_date: string; has_items: boolean; id: string; invoice_pdf_url: string | null; invoice_sent_at: string | null; issue_date: string | null; notes: string | null; payment_method: string | null; payment_reference: string | null; reference_number: string | null; sale_id: string | null; sold_at: string | null; status: string; store_id: string; tax_rate: number | null }
+        Relationships: []
+      }
       general_ledger: {
         Row: { account_code: string; account_id: string; account_name: string; created_at: string; credit_amount: number; debit_amount: number; entry_date: string; entry_description: string | null; line_description: string | null; reference_type: string; running_balance: number; store_id: string }
         Relationships: []
@@ -1391,6 +1401,11 @@ export interface Database {
       change_variant_stock: { Args: { p_store_id: string | null; p_variant_id: string | null; p_changes: Json | null }; Returns: { tracking: { variant_id: string; store_id: string; stock: number; threshold: number } } }
       check_store_is_open: { Args: { store_id_param: string | null; check_time_param?: string | null }; Returns: { is_open: boolean; is_online_enabled: boolean; can_accept_orders: boolean; next_open_time: string | null; message: string } }
       close_operator_sessions: { Args: { p_user_id?: string | null }; Returns: undefined }
+      collection_summary: { Args: { p_store_id: string | null }; Returns: {
+  count: number; amount: number; collected: number; active_customers: number
+  by_status: Record<"pending" | "partial" | "paid" | "overdue" | "cancelled", number>
+  by_month: { month: string; amount: number }[]
+} }
       compute_checkout_totals: { Args: { p_store_id: string | null; p_input: Json | null }; Returns: {
   subtotal: number; subtotal_before_tax: number; tax: number; tax_rate: number; prices_include_tax: boolean
   promotion_discount: number; campaign_discount: number; automation_discount: number; gift_card_discount: number
@@ -1437,6 +1452,19 @@ export interface Database {
       get_applicable_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: Database['public']['Tables']['delivery_zones']['Row'] | null }
       get_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: { name: string; display_name: string; short_name: string
   geometry: { type: "Polygon" | "MultiPolygon"; coordinates: Json[] } }[] }
+      get_general_ledger: { Args: { p_store_id: string | null; p_account_id?: string | null; p_start_date?: string | null; p_end_date?: string | null; p_limit?: number | null; p_offset?: number | null }; Returns: {
+  count: number
+  data: {
+    id: string; store_id: string; account_id: string; account_code: string; account_name: string
+    entry_date: string; created_at: string; reference_type: string; entry_description: string | null
+    line_description: string | null; debit_amount: number; credit_amount: number; running_balance: number
+  }[]
+} }
+      get_ledger_sums: { Args: { p_store_id: string | null; p_start_date: string | null; p_end_date: string | null }; Returns: {
+  account_id: string; account_code: string; account_name: string; type_name: string; category: string
+  normal_balance: string; is_active: boolean; opening_balance: number; has_postings: boolean
+  net_debit: number; net_debit_by_type: Record<string, number>; closing_net_debit: number
+}[] }
       get_messaging_stats: { Args: { p_owner_id: string | null; p_side: string | null }; Returns: { totalThreads: number; activeThreads: number; resolvedThreads: number; avgResponseTime: number; customerSatisfaction: number; unreadMessages: number; unreadInInbox: number }[] }
       get_online_order_analytics: { Args: { p_store_id: string | null; p_start: string | null; p_end: string | null }; Returns: { totalOrders: number; totalRevenue: number; averageOrderValue: number; conversionRate: number; statusCounts: Record<string, number>; topProducts: { product_id: string | null; name: string; quantity: number; revenue: number }[] } }
       get_online_order_stats: { Args: { p_store_id: string | null; p_order_status?: string | null; p_payment_status?: string | null; p_from?: string | null; p_to?: string | null }; Returns: { total: number; awaiting: number; paid_revenue: number; refunded: number }[] }
@@ -1472,6 +1500,7 @@ export interface Database {
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
       mark_thread_read: { Args: { p_thread_id: string | null; p_reader: string | null; p_again?: boolean | null }; Returns: undefined }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
+      order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
       post_campaign_budget_journal: { Args: { p_store_id: string | null; p_campaign_id: string | null; p_change: number | null; p_is_increase: boolean | null }; Returns: string }
       post_collection_journal: { Args: { p_store_id: string | null; p_collection_id: string | null }; Returns: string }
@@ -1484,6 +1513,7 @@ export interface Database {
       provision_spec_templates: { Args: { p_store_id: string | null }; Returns: number }
       provision_store_categories: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_store_defaults: { Args: { p_store_id: string | null; p_owner_id?: string | null; p_business_type?: string | null; p_country?: string | null }; Returns: undefined }
+      record_collection_payment: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payment: Json | null }; Returns: undefined }
       reject_return_item: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_id: string | null; p_reason?: string | null; p_actor?: string | null }; Returns: undefined }
       release_checkout_holds: { Args: { p_store_id: string | null; p_checkout_key: string | null }; Returns: undefined }
       repair_store_provisioning: { Args: { p_store_id: string | null }; Returns: undefined }
@@ -1498,6 +1528,7 @@ export interface Database {
       resolve_storefront_builder: { Args: { p_store_id: string | null }; Returns: { url: string; label: string; logo_url: string | null; source: string }[] }
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string; taken?: string } }
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
+      save_collection: { Args: { p_store_id: string | null; p_collection_id: string | null; p_values: Json | null; p_items: Json | null }; Returns: string }
       search_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null; p_search: string | null; p_offset: number | null; p_limit: number | null }; Returns: { total: number; rows: (Database["public"]["Tables"]["expenses"]["Row"] & { category_name: string | null; approver_name: string | null })[] } }
       search_products: { Args: { p_store_id: string | null; p_search?: string | null; p_online_only?: boolean | null; p_first?: string[] | null; p_offset?: number | null; p_limit?: number | null }; Returns: { total: number; rows: { id: string; name: string; image: string | null; price: number | null }[] } }
       set_categories_active_bulk: { Args: { p_store_id: string | null; p_active_ids: string[] | null }; Returns: number }
@@ -1531,6 +1562,7 @@ export interface Database {
       upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }
       validate_order_threshold: { Args: { store_id_param: string | null; order_total_param: number | null; order_type_param: string | null }; Returns: { valid: boolean; minimum_required: number; shortfall: number; message: string; can_proceed_with_fee: boolean; small_order_fee: number } }
       validate_supplier_invite: { Args: { p_token: string | null }; Returns: ({ valid: boolean | null; reason: string | null; applicant_email: string | null; business_name: string | null; vendor_type: string | null })[] }
+      write_off_collection: { Args: { p_store_id: string | null; p_collection_id: string | null }; Returns: undefined }
       write_product_rows: { Args: { p_store_id: string | null; p_rows: Json | null; p_save_key?: string | null; p_is_import?: boolean | null }; Returns: ({ product_id: string; variant_ids: string[]; refused_fields: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[] }
       write_store_hmac_secret: { Args: { p_secret: string | null; p_name: string | null }; Returns: string }
     }
