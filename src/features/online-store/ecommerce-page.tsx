@@ -12,10 +12,30 @@ import { OnlineStoreSettingsSection } from './hours/online-store-settings-sectio
 import { ProductWebsiteManagement } from './products/product-website-management'
 
 const SECTIONS = [
-  { value: 'products', label: 'Products', icon: <Package aria-hidden="true" />, Body: ProductWebsiteManagement },
-  { value: 'collections', label: 'Collections', icon: <Layers aria-hidden="true" />, Body: ProductCollections },
-  { value: 'location', label: 'Location & Delivery', icon: <MapPin aria-hidden="true" />, Body: StoreLocationSettings },
-  { value: 'settings', label: 'Store Settings', icon: <Settings aria-hidden="true" />, Body: OnlineStoreSettingsSection },
+  {
+    value: 'products',
+    label: 'Products',
+    icon: <Package aria-hidden="true" />,
+    Body: ProductWebsiteManagement,
+  },
+  {
+    value: 'collections',
+    label: 'Collections',
+    icon: <Layers aria-hidden="true" />,
+    Body: ProductCollections,
+  },
+  {
+    value: 'location',
+    label: 'Location & Delivery',
+    icon: <MapPin aria-hidden="true" />,
+    Body: StoreLocationSettings,
+  },
+  {
+    value: 'settings',
+    label: 'Store Settings',
+    icon: <Settings aria-hidden="true" />,
+    Body: OnlineStoreSettingsSection,
+  },
 ] as const
 
 export default function EcommercePage() {

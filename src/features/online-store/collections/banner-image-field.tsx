@@ -15,7 +15,15 @@ interface BannerImageFieldProps {
   aspect: number
 }
 
-export function BannerImageField({ label, icon, url, uploading, onPick, onRemove, aspect }: BannerImageFieldProps) {
+export function BannerImageField({
+  label,
+  icon,
+  url,
+  uploading,
+  onPick,
+  onRemove,
+  aspect,
+}: BannerImageFieldProps) {
   return (
     <fieldset className="flex min-w-0 flex-col gap-1.5 text-sm">
       <legend className="mb-1.5 flex items-center gap-1.5 text-ink-soft [&_svg]:size-4">
@@ -24,7 +32,12 @@ export function BannerImageField({ label, icon, url, uploading, onPick, onRemove
       </legend>
       {url ? (
         <>
-          <img src={url} alt={label} style={{ aspectRatio: aspect }} className="w-full rounded-lg object-cover" />
+          <img
+            src={url}
+            alt={label}
+            style={{ aspectRatio: aspect }}
+            className="w-full rounded-lg object-cover"
+          />
           <div className="flex items-center gap-1">
             <Button size="sm" className="mr-auto" busy={uploading} onClick={onPick}>
               Replace

@@ -53,7 +53,13 @@ function useBanner(
   return { field, chooser }
 }
 
-export function CollectionDialog({ collection, onClose }: { collection?: ProductCollection; onClose: () => void }) {
+export function CollectionDialog({
+  collection,
+  onClose,
+}: {
+  collection?: ProductCollection
+  onClose: () => void
+}) {
   const assistant = useAssistantDisplayName()
   const save = useStoreMutation({
     mutationFn: saveProductCollection,
@@ -91,7 +97,13 @@ export function CollectionDialog({ collection, onClose }: { collection?: Product
       submitDisabled={desktop.field.uploading || mobile.field.uploading}
       onClose={onClose}
     >
-      <TextField form={form} name="name" label="Name" required placeholder="e.g. Featured Products, Trending Now, Summer Collection" />
+      <TextField
+        form={form}
+        name="name"
+        label="Name"
+        required
+        placeholder="e.g. Featured Products, Trending Now, Summer Collection"
+      />
       <TextField
         form={form}
         name="collection_type"
@@ -109,7 +121,8 @@ export function CollectionDialog({ collection, onClose }: { collection?: Product
       <div>
         <h3 className="font-medium text-sm">Banner images (optional)</h3>
         <p className="text-ink-faint text-xs">
-          The desktop banner is used everywhere and is the fallback; add a mobile banner to fine-tune how the collection looks on phones.
+          The desktop banner is used everywhere and is the fallback; add a mobile banner to fine-tune how the
+          collection looks on phones.
         </p>
       </div>
       <div className="grid gap-4 sm:grid-cols-[7fr_4fr]">

@@ -8,7 +8,13 @@ import { COLLECTION_KEYS, type ProductCollection, saveCollectionMembers } from '
 
 const schema = z.object({ members: z.array(z.string()) })
 
-export function CollectionMembersDialog({ collection, onClose }: { collection: ProductCollection; onClose: () => void }) {
+export function CollectionMembersDialog({
+  collection,
+  onClose,
+}: {
+  collection: ProductCollection
+  onClose: () => void
+}) {
   const save = useStoreMutation({
     mutationFn: saveCollectionMembers,
     invalidates: COLLECTION_KEYS,
@@ -33,7 +39,8 @@ export function CollectionMembersDialog({ collection, onClose }: { collection: P
     >
       {collection.collection_type === 'featured_collections' && (
         <Notice>
-          These products appear on your storefront as Featured. The first product you pick is shown first; reorder by removing and re-adding.
+          These products appear on your storefront as Featured. The first product you pick is shown first;
+          reorder by removing and re-adding.
         </Notice>
       )}
       {collection.rules?.type === 'auto' && (

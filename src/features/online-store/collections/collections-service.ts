@@ -3,7 +3,7 @@ import { backendClient, setStoreContext } from '@/foundation/backend/backend-cli
 import type { Database } from '@/foundation/backend/database'
 import type { NewRow } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { softDeleteRow } from '@/services/soft-deletion'
+import { listDeletedRows, restoreRow, softDeleteRow } from '@/services/soft-deletion'
 
 export type ProductCollection =
   Database['public']['Functions']['get_store_collections_with_members']['Returns'][number]
@@ -39,7 +39,10 @@ export async function saveProductCollection(
   return unwrap(await write.select().single())
 }
 
-export async function saveCollectionMembers(storeId: string, { id, members }: { id: string; members: string[] }) {
+export async function saveCollectionMembers(
+  storeId: string,
+  { id, members }: { id: string; members: string[] },
+) {
   await setStoreContext(storeId)
   unwrap(
     await backendClient.rpc('set_collection_members', {
@@ -53,4 +56,15 @@ export async function saveCollectionMembers(storeId: string, { id, members }: { 
 export async function deleteProductCollection(storeId: string, { id }: ProductCollection): Promise<void> {
   const { ok } = await softDeleteRow('product_collections', id, storeId)
   if (!ok) throw new Error('This collection could not be deleted — it may already have been removed.')
+}
+
+export const deletedCollectionsQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'product-collections', 'deleted'],
+    queryFn: () => listDeletedRows('product_collections', storeId),
+  })
+
+export async function restoreProductCollection(storeId: string, id: string): Promise<void> {
+  const { ok } = await restoreRow('product_collections', id, storeId)
+  if (!ok) throw new Error('This collection can no longer be restored.')
 }

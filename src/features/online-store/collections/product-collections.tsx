@@ -22,7 +22,14 @@ import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { CollectionDialog } from './collection-dialog'
 import { CollectionMembersDialog } from './collection-members-dialog'
-import { COLLECTION_KEYS, collectionsQuery, deleteProductCollection, type ProductCollection } from './collections-service'
+import {
+  COLLECTION_KEYS,
+  collectionsQuery,
+  deleteProductCollection,
+  type ProductCollection,
+} from './collections-service'
+
+import { DeletedCollections } from './deleted-collections'
 
 const HOMEPAGE_FILTERS = [
   { value: 'all', label: 'All collections' },
@@ -46,7 +53,12 @@ const COLUMNS: DataListColumn<ProductCollection>[] = [
       </>
     ),
   },
-  { key: 'type', header: 'Type', mobile: 'meta', cell: (row) => row.collection_type?.replaceAll('_', ' ') || '—' },
+  {
+    key: 'type',
+    header: 'Type',
+    mobile: 'meta',
+    cell: (row) => row.collection_type?.replaceAll('_', ' ') || '—',
+  },
   {
     key: 'source',
     header: 'Source',
@@ -146,7 +158,12 @@ export function ProductCollections() {
                   <Button size="sm" onClick={() => setFilled(row)}>
                     Manage products
                   </Button>
-                  <IconButton size="sm" label="Edit collection" icon={<Pencil />} onClick={() => setEdited(row)} />
+                  <IconButton
+                    size="sm"
+                    label="Edit collection"
+                    icon={<Pencil />}
+                    onClick={() => setEdited(row)}
+                  />
                   <IconButton
                     size="sm"
                     label="Delete collection"
@@ -161,6 +178,7 @@ export function ProductCollections() {
           </>
         )}
       </QueryState>
+      <DeletedCollections />
       {edited && <CollectionDialog collection={edited} onClose={() => setEdited(null)} />}
       {filled && <CollectionMembersDialog collection={filled} onClose={() => setFilled(null)} />}
       {dialog}

@@ -19,12 +19,22 @@ interface DeliveryPriceRowProps {
   onDelete: () => void
 }
 
-export function DeliveryPriceRow({ noun, name, swatch, badge, facts, freeOver, onEdit, onDelete }: DeliveryPriceRowProps) {
+export function DeliveryPriceRow({
+  noun,
+  name,
+  swatch,
+  badge,
+  facts,
+  freeOver,
+  onEdit,
+  onDelete,
+}: DeliveryPriceRowProps) {
   const { formatPrice } = useCurrency()
   const { confirm, dialog } = useConfirmDialog()
   const askToDelete = async () => {
     const message = `Are you sure you want to delete "${name}"?`
-    if (await confirm({ title: `Delete ${noun}`, message, confirmLabel: 'Delete', tone: 'danger' })) onDelete()
+    if (await confirm({ title: `Delete ${noun}`, message, confirmLabel: 'Delete', tone: 'danger' }))
+      onDelete()
   }
   return (
     <li className="flex items-center gap-1 py-2.5 text-sm">

@@ -12,7 +12,9 @@ const price = {
     'Enter the fee as an amount',
     z.number().min(0, 'Delivery fee cannot be negative'),
   ).transform((fee) => fee ?? 0),
-  free_delivery_threshold: optionalMoneyAmount('Enter an amount of 0 or more').transform((total) => total || null),
+  free_delivery_threshold: optionalMoneyAmount('Enter an amount of 0 or more').transform(
+    (total) => total || null,
+  ),
   priority: z
     .number()
     .nullable()
@@ -36,8 +38,11 @@ export const zoneSchema = (isNew: boolean) =>
   z.object({
     zone_name: requiredText('Zone name is required'),
     color: z.string(),
-    zone_polygon: z.custom<ZoneShape | null>().refine((shape) => !isNew || shape, 'Please draw a zone on the map'),
+    zone_polygon: z
+      .custom<ZoneShape | null>()
+      .refine((shape) => !isNew || shape, 'Please draw a zone on the map'),
     ...price,
   })
 
-export const nextPriority = (rows: { priority: number }[]) => Math.max(0, ...rows.map((row) => row.priority)) + 1
+export const nextPriority = (rows: { priority: number }[]) =>
+  Math.max(0, ...rows.map((row) => row.priority)) + 1

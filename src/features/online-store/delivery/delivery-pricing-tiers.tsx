@@ -5,7 +5,11 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatDistance } from '@/services/online-store/coordinates'
-import { DeliveryPricing, type DeliveryPricingTier, pricingTiersQuery } from '@/services/online-store/delivery-pricing'
+import {
+  DeliveryPricing,
+  type DeliveryPricingTier,
+  pricingTiersQuery,
+} from '@/services/online-store/delivery-pricing'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -16,7 +20,8 @@ import { DeliveryPriceRow, PRICE_LIST } from './delivery-price-row'
 import { nextPriority } from './delivery-price-schemas'
 import { TierDialog } from './tier-dialog'
 
-const band = (tier: DeliveryPricingTier) => [tier.min_distance_meters, tier.max_distance_meters].map(formatDistance)
+const band = (tier: DeliveryPricingTier) =>
+  [tier.min_distance_meters, tier.max_distance_meters].map(formatDistance)
 
 export function DeliveryPricingTiers() {
   const query = useQuery(pricingTiersQuery(useStoreId()))
@@ -35,10 +40,16 @@ export function DeliveryPricingTiers() {
   }
 
   return (
-    <QueryState query={query} loading={<ListRowsSkeleton rows={3} />} errorTitle="Failed to load pricing tiers">
+    <QueryState
+      query={query}
+      loading={<ListRowsSkeleton rows={3} />}
+      errorTitle="Failed to load pricing tiers"
+    >
       {(tiers) => (
         <div className="flex flex-col gap-3">
-          <Notice title="Your Delivery Pricing:">{tiers.map(summary).join(', ') || 'No pricing tiers configured'}</Notice>
+          <Notice title="Your Delivery Pricing:">
+            {tiers.map(summary).join(', ') || 'No pricing tiers configured'}
+          </Notice>
           <div className="flex items-center justify-between gap-2">
             <h3 className="font-medium text-sm">Distance-Based Tiers</h3>
             <Button size="sm" icon={<Plus />} onClick={() => setOpen({})}>
@@ -67,7 +78,9 @@ export function DeliveryPricingTiers() {
               ))}
             </ul>
           )}
-          {open && <TierDialog tier={open.tier} priority={nextPriority(tiers)} onClose={() => setOpen(null)} />}
+          {open && (
+            <TierDialog tier={open.tier} priority={nextPriority(tiers)} onClose={() => setOpen(null)} />
+          )}
         </div>
       )}
     </QueryState>

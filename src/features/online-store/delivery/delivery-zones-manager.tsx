@@ -4,7 +4,11 @@ import { useState } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { DeliveryPricing, type DeliveryZone, deliveryZonesQuery } from '@/services/online-store/delivery-pricing'
+import {
+  DeliveryPricing,
+  type DeliveryZone,
+  deliveryZonesQuery,
+} from '@/services/online-store/delivery-pricing'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -25,7 +29,11 @@ export function DeliveryZonesManager() {
   })
 
   return (
-    <QueryState query={query} loading={<ListRowsSkeleton rows={3} />} errorTitle="Failed to load delivery zones">
+    <QueryState
+      query={query}
+      loading={<ListRowsSkeleton rows={3} />}
+      errorTitle="Failed to load delivery zones"
+    >
       {(zones) => (
         <div className="flex flex-col gap-3">
           <div className="flex items-center justify-between gap-2">

@@ -32,7 +32,10 @@ export function PlaceSearch({ onPick }: { onPick: (place: Place) => void }) {
         />
       </Field>
       {!picked && places && (
-        <ul aria-label="Places" className="max-h-52 divide-y divide-line-soft overflow-y-auto rounded-lg border border-line text-sm">
+        <ul
+          aria-label="Places"
+          className="max-h-52 divide-y divide-line-soft overflow-y-auto rounded-lg border border-line text-sm"
+        >
           {places.length === 0 && <li className="px-3 py-2 text-ink-soft">No places found</li>}
           {places.map((place, at) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: two places may share a name, and the list is never reordered

@@ -7,7 +7,11 @@ import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
-import { LocationService, type StoreLocation, storeLocationQuery } from '@/services/online-store/location-service'
+import {
+  LocationService,
+  type StoreLocation,
+  storeLocationQuery,
+} from '@/services/online-store/location-service'
 import { NumberField, SwitchField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { requiredNumber } from '@/shared/forms/schemas'
@@ -24,6 +28,7 @@ import { DeliveryGuidance } from './delivery-guidance'
 import { DeliveryPricingTiers } from './delivery-pricing-tiers'
 import { DeliveryZonesManager } from './delivery-zones-manager'
 
+const SOURCE = z.enum(['gps', 'manual', 'geocoded'])
 const SOURCES = { gps: 'GPS Detected', manual: 'Manually Entered', geocoded: 'Address Geocoded' }
 
 function degrees(name: string, limit: number) {
@@ -35,7 +40,7 @@ const schema = z.object({
   latitude: degrees('Latitude', 90),
   longitude: degrees('Longitude', 180),
   delivery_radius_meters: z.number(),
-  location_source: z.enum(['gps', 'manual', 'geocoded']),
+  location_source: SOURCE,
   allow_delivery: z.boolean(),
   allow_pickup: z.boolean(),
 })
@@ -49,13 +54,25 @@ async function detectLocation() {
 export function StoreLocationSettings() {
   const query = useQuery(storeLocationQuery(useStoreId()))
   return (
-    <QueryState query={query} loading={<FormSkeleton fields={6} />} errorTitle="Failed to load location settings">
+    <QueryState
+      query={query}
+      loading={<FormSkeleton fields={6} />}
+      errorTitle="Failed to load location settings"
+    >
       {(stored) => <LocationForm stored={stored} />}
     </QueryState>
   )
 }
 
-function Section({ title, description, children }: { title: string; description: string; children: ReactNode }) {
+function Section({
+  title,
+  description,
+  children,
+}: {
+  title: string
+  description: string
+  children: ReactNode
+}) {
   const [isOpen, setIsOpen] = useState(true)
   const toggle = (
     <IconButton
@@ -86,7 +103,7 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
       latitude: stored.latitude,
       longitude: stored.longitude,
       delivery_radius_meters: stored.delivery_radius_meters || 5000,
-      location_source: stored.location_source ?? 'manual',
+      location_source: SOURCE.parse(stored.location_source ?? 'manual'),
       allow_delivery: stored.allow_delivery ?? true,
       allow_pickup: stored.allow_pickup ?? true,
     },
@@ -125,22 +142,42 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
     <div className="grid items-start gap-4 xl:grid-cols-2">
       <Form form={form}>
         <Notice>
-          Setting your store location enables customers to find you on the local marketplace and see if you deliver to their area. Your exact location is used only for distance calculations and is not publicly displayed.
+          Setting your store location enables customers to find you on the local marketplace and see if you
+          deliver to their area. Your exact location is used only for distance calculations and is not
+          publicly displayed.
         </Notice>
-        <Card title="Store Location" description="Enter your store's coordinates or detect them automatically">
+        <Card
+          title="Store Location"
+          description="Enter your store's coordinates or detect them automatically"
+        >
           <div className="flex flex-col gap-4">
             <div className="flex flex-col items-start gap-1.5">
               <Button icon={<LocateFixed />} busy={detect.isPending} onClick={() => detect.mutate()}>
                 {detect.isPending ? 'Detecting Location...' : 'Detect My Location'}
               </Button>
-              <p className="text-ink-faint text-xs">Click to automatically detect your current location using GPS</p>
+              <p className="text-ink-faint text-xs">
+                Click to automatically detect your current location using GPS
+              </p>
             </div>
             <div className="grid grid-cols-2 gap-4">
-              <NumberField {...coordinate} name="latitude" label="Latitude" placeholder="40.712776" hint="Range: -90 to 90" />
-              <NumberField {...coordinate} name="longitude" label="Longitude" placeholder="-74.005974" hint="Range: -180 to 180" />
+              <NumberField
+                {...coordinate}
+                name="latitude"
+                label="Latitude"
+                placeholder="40.712776"
+                hint="Range: -90 to 90"
+              />
+              <NumberField
+                {...coordinate}
+                name="longitude"
+                label="Longitude"
+                placeholder="-74.005974"
+                hint="Range: -180 to 180"
+              />
             </div>
             <p className="text-ink-soft text-xs">
-              <strong className="font-medium text-ink">Need help finding coordinates?</strong> You can use Google Maps: Right-click on your store location → Click the coordinates to copy them.
+              <strong className="font-medium text-ink">Need help finding coordinates?</strong> You can use
+              Google Maps: Right-click on your store location → Click the coordinates to copy them.
             </p>
             {hasPoint && (
               <Notice tone="success" title="Location Configured">
@@ -185,7 +222,9 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
                 max={50_000}
                 step={50}
                 value={delivery_radius_meters}
-                onChange={(event) => form.setValue('delivery_radius_meters', event.target.valueAsNumber, edit)}
+                onChange={(event) =>
+                  form.setValue('delivery_radius_meters', event.target.valueAsNumber, edit)
+                }
                 className="focus-ring tap-height w-full accent-brand-600"
               />
               <p className="flex justify-between">
@@ -194,7 +233,8 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
                 <span>50 km</span>
               </p>
               <p>
-                Customers within this radius will see your store as available for delivery. You can adjust this based on your delivery capabilities.
+                Customers within this radius will see your store as available for delivery. You can adjust
+                this based on your delivery capabilities.
               </p>
             </div>
           </Card>
@@ -208,7 +248,10 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
       </Form>
       {allow_delivery && (
         <div className="flex min-w-0 flex-col gap-4">
-          <Section title="Delivery Pricing" description="Configure how much to charge for delivery based on distance">
+          <Section
+            title="Delivery Pricing"
+            description="Configure how much to charge for delivery based on distance"
+          >
             <DeliveryPricingTiers />
           </Section>
           <Section

@@ -47,12 +47,24 @@ export function TierDialog({ tier, priority, onClose }: TierDialogProps) {
       submitLabel={tier ? 'Update Tier' : 'Create Tier'}
       onClose={onClose}
     >
-      <TextField form={form} name="tier_name" label="Tier Name" required placeholder="e.g., Local Delivery, Extended Zone" />
+      <TextField
+        form={form}
+        name="tier_name"
+        label="Tier Name"
+        required
+        placeholder="e.g., Local Delivery, Extended Zone"
+      />
       <div className="grid grid-cols-2 gap-4">
         <NumberField form={form} name="min_distance_meters" label="Min Distance (m)" required step={10} />
         <NumberField form={form} name="max_distance_meters" label="Max Distance (m)" required step={10} />
       </div>
-      <MoneyField form={form} name="delivery_fee" label={`Delivery Fee (${currencyCode})`} required placeholder="0 for free delivery" />
+      <MoneyField
+        form={form}
+        name="delivery_fee"
+        label={`Delivery Fee (${currencyCode})`}
+        required
+        placeholder="0 for free delivery"
+      />
       <MoneyField
         form={form}
         name="free_delivery_threshold"

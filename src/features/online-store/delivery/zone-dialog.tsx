@@ -83,7 +83,13 @@ export function ZoneDialog({ zone, zones, onClose }: ZoneDialogProps) {
     >
       <div className="grid gap-6 md:grid-cols-[2fr_3fr]">
         <div className="flex flex-col gap-4">
-          <TextField form={form} name="zone_name" label="Zone Name" required placeholder="e.g., CBD Zone, Westlands Area" />
+          <TextField
+            form={form}
+            name="zone_name"
+            label="Zone Name"
+            required
+            placeholder="e.g., CBD Zone, Westlands Area"
+          />
           <MoneyField form={form} name="delivery_fee" label={`Delivery Fee (${currencyCode})`} required />
           <MoneyField
             form={form}
@@ -91,7 +97,12 @@ export function ZoneDialog({ zone, zones, onClose }: ZoneDialogProps) {
             label={`Free Delivery Threshold (${currencyCode}, optional)`}
             placeholder="e.g., 800"
           />
-          <NumberField form={form} name="priority" label="Priority" hint="Lower number = higher priority for overlapping zones" />
+          <NumberField
+            form={form}
+            name="priority"
+            label="Priority"
+            hint="Lower number = higher priority for overlapping zones"
+          />
           <fieldset className="flex flex-wrap gap-2">
             <legend className="mb-2 font-medium text-sm">Zone Color</legend>
             {ZONE_COLORS.map((swatch) => (
@@ -114,9 +125,18 @@ export function ZoneDialog({ zone, zones, onClose }: ZoneDialogProps) {
           <PlaceSearch onPick={pickPlace} />
           <h3 className="mt-2 font-medium">Zone Preview</h3>
           <Suspense fallback={<Skeleton className="h-80" />}>
-            <ZoneMap store={{ name: store?.store_name ?? '', ...location }} shape={shape} color={color} onShapeChange={setShape} />
+            <ZoneMap
+              store={{ name: store?.store_name ?? '', ...location }}
+              shape={shape}
+              color={color}
+              onShapeChange={setShape}
+            />
           </Suspense>
-          <details open={isHintOpen} onToggle={(event) => setIsHintOpen(event.currentTarget.open)} className="text-ink-soft">
+          <details
+            open={isHintOpen}
+            onToggle={(event) => setIsHintOpen(event.currentTarget.open)}
+            className="text-ink-soft"
+          >
             <summary className="focus-ring cursor-pointer rounded-sm">Advanced: Draw Custom Polygon</summary>
             <p className="pt-1">Use the polygon tool on the map to manually draw a custom delivery zone</p>
           </details>

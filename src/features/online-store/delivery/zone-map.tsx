@@ -23,7 +23,10 @@ function markStore(map: L.Map, point: L.LatLngTuple, name: string): void {
   const popup = document.createElement('div')
   popup.append(Object.assign(document.createElement('strong'), { textContent: name }))
   popup.append(document.createElement('br'), 'Your Store Location')
-  L.marker(point, { icon: MARKER, alt: name, pmIgnore: true }).addTo(map).bindPopup(popup, { autoPan: false }).openPopup()
+  L.marker(point, { icon: MARKER, alt: name, pmIgnore: true })
+    .addTo(map)
+    .bindPopup(popup, { autoPan: false })
+    .openPopup()
 }
 
 function addDrawingTools(map: L.Map): void {
@@ -43,7 +46,12 @@ function addDrawingTools(map: L.Map): void {
 }
 
 /** A map on which one area is drawn, reshaped or removed. It works without its tiles too. */
-export default function ZoneMap({ store: { name, latitude, longitude }, shape, color, onShapeChange }: ZoneMapProps) {
+export default function ZoneMap({
+  store: { name, latitude, longitude },
+  shape,
+  color,
+  onShapeChange,
+}: ZoneMapProps) {
   const container = useRef<HTMLDivElement>(null)
   const [view, setView] = useState<{ map: L.Map; group: L.FeatureGroup } | null>(null)
   const [areTilesMissing, setAreTilesMissing] = useState(false)
@@ -58,7 +66,10 @@ export default function ZoneMap({ store: { name, latitude, longitude }, shape, c
   useEffect(() => {
     if (!container.current) return
     const point: L.LatLngTuple | null = latitude != null && longitude != null ? [latitude, longitude] : null
-    const map = L.map(container.current, { zoomAnimation: false }).setView(point ?? WITHOUT_LOCATION, point ? 13 : 4)
+    const map = L.map(container.current, { zoomAnimation: false }).setView(
+      point ?? WITHOUT_LOCATION,
+      point ? 13 : 4,
+    )
     L.tileLayer(settings.mapTilesUrl, { maxZoom: 19, attribution: '© OpenStreetMap contributors' })
       .on('tileerror', () => setAreTilesMissing(true))
       .on('tileload', () => setAreTilesMissing(false))
@@ -108,7 +119,9 @@ export default function ZoneMap({ store: { name, latitude, longitude }, shape, c
     <>
       <section ref={container} aria-label="Zone map" className="isolate h-80 rounded-lg border border-line" />
       {areTilesMissing && (
-        <p className="text-ink-faint text-xs">The map's background could not be loaded. You can still draw the zone.</p>
+        <p className="text-ink-faint text-xs">
+          The map's background could not be loaded. You can still draw the zone.
+        </p>
       )}
     </>
   )

@@ -4,7 +4,10 @@ import { useState } from 'react'
 import * as z from 'zod'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { closureExceptionsQuery, OnlineStoreSettingsService } from '@/services/online-store/online-store-settings-service'
+import {
+  closureExceptionsQuery,
+  OnlineStoreSettingsService,
+} from '@/services/online-store/online-store-settings-service'
 import { formatDate } from '@/services/online-store/opening-hours'
 import { DateField, SelectField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
@@ -70,14 +73,23 @@ export function ClosureExceptionsCard() {
                 <div className="min-w-0 flex-1">
                   <p className="flex flex-wrap items-center gap-x-2 font-medium">
                     {formatDate(exception_date, 'long')}
-                    {exception_type === 'closed' ? <Badge tone="danger">CLOSED</Badge> : <Badge tone="warning">SPECIAL HOURS</Badge>}
+                    {exception_type === 'closed' ? (
+                      <Badge tone="danger">CLOSED</Badge>
+                    ) : (
+                      <Badge tone="warning">SPECIAL HOURS</Badge>
+                    )}
                   </p>
                   <p className="text-ink-soft">{reason || 'No reason specified'}</p>
                   {exception_type === 'special_hours' && open_time && close_time && (
                     <p className="text-ink-soft tabular-nums">{`${open_time} - ${close_time}`}</p>
                   )}
                 </div>
-                <IconButton label="Delete exception" icon={<Trash2 />} busy={remove.pendingInput === id} onClick={() => remove.mutate(id)} />
+                <IconButton
+                  label="Delete exception"
+                  icon={<Trash2 />}
+                  busy={remove.pendingInput === id}
+                  onClick={() => remove.mutate(id)}
+                />
               </li>
             ))}
           </ul>
@@ -99,7 +111,13 @@ function ExceptionDialog({ onClose }: { onClose: () => void }) {
   })
   const form = useZodForm({
     schema,
-    defaultValues: { exception_date: '', exception_type: 'closed', reason: '', open_time: '', close_time: '' },
+    defaultValues: {
+      exception_date: '',
+      exception_type: 'closed',
+      reason: '',
+      open_time: '',
+      close_time: '',
+    },
     onSubmit: add.mutateAsync,
   })
   return (

@@ -49,7 +49,11 @@ export function OnlineStoreSettingsSection() {
   const query = useQuery(onlineStoreSettingsQuery(useStoreId()))
   return (
     <div className="grid items-start gap-4 xl:grid-cols-2">
-      <QueryState query={query} loading={<FormSkeleton fields={6} />} errorTitle="Failed to load store settings">
+      <QueryState
+        query={query}
+        loading={<FormSkeleton fields={6} />}
+        errorTitle="Failed to load store settings"
+      >
         {(stored) => <SettingsForm stored={stored} />}
       </QueryState>
       <div className="flex min-w-0 flex-col gap-4">
@@ -125,7 +129,13 @@ function SettingsForm({ stored }: { stored: OnlineStoreSettings }) {
             hint="Let customers schedule orders for future pickup/delivery"
           />
           {values.allow_order_scheduling && (
-            <NumberField form={form} name="max_advance_order_days" label="Max advance order days" min={1} max={30} />
+            <NumberField
+              form={form}
+              name="max_advance_order_days"
+              label="Max advance order days"
+              min={1}
+              max={30}
+            />
           )}
           <PoliciesHelp />
         </div>
@@ -135,7 +145,12 @@ function SettingsForm({ stored }: { stored: OnlineStoreSettings }) {
           <div className="grid gap-4 sm:grid-cols-2">
             <MoneyField form={form} name="min_delivery_amount" label="Minimum delivery amount" />
             <MoneyField form={form} name="min_pickup_amount" label="Minimum pickup amount" />
-            <MoneyField form={form} name="small_order_threshold" label="Small order threshold" placeholder="Optional" />
+            <MoneyField
+              form={form}
+              name="small_order_threshold"
+              label="Small order threshold"
+              placeholder="Optional"
+            />
             <MoneyField form={form} name="small_order_fee" label="Small order fee" />
           </div>
           {threshold > 0 && fee > 0 && (

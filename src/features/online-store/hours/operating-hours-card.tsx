@@ -3,7 +3,10 @@ import { Plus, X } from 'lucide-react'
 import { useFieldArray } from 'react-hook-form'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { OnlineStoreSettingsService, operatingHoursQuery } from '@/services/online-store/online-store-settings-service'
+import {
+  OnlineStoreSettingsService,
+  operatingHoursQuery,
+} from '@/services/online-store/online-store-settings-service'
 import { WEEKDAYS } from '@/services/online-store/opening-hours'
 import { TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
@@ -23,7 +26,11 @@ export function OperatingHoursCard() {
   // The form reads the week once, so it must not start from an outdated copy.
   const query = useQuery({ ...operatingHoursQuery(useStoreId()), gcTime: 0 })
   return (
-    <QueryState query={query} loading={<FormSkeleton fields={6} />} errorTitle="Failed to load operating hours">
+    <QueryState
+      query={query}
+      loading={<FormSkeleton fields={6} />}
+      errorTitle="Failed to load operating hours"
+    >
       {(rows) => <WeekForm stored={toWeek(rows)} />}
     </QueryState>
   )
@@ -85,7 +92,9 @@ function DayRow({ form, day, name }: { form: ZodForm<Week, Week>; day: number; n
               <TextField {...time} name={`days.${day}.slots.${at}.open_time`} label={`${name} opens`} />
               to
               <TextField {...time} name={`days.${day}.slots.${at}.close_time`} label={`${name} closes`} />
-              {fields.length > 1 && <IconButton size="sm" label="Remove slot" icon={<X />} onClick={() => remove(at)} />}
+              {fields.length > 1 && (
+                <IconButton size="sm" label="Remove slot" icon={<X />} onClick={() => remove(at)} />
+              )}
               <IconButton
                 size="sm"
                 label="Add Slot"

@@ -84,7 +84,8 @@ export function ProductWebsiteManagement() {
                 </Link>
               }
             >
-              They won't appear on your storefront, public feed, or sales channels until you set a price greater than 0.
+              They won't appear on your storefront, public feed, or sales channels until you set a price
+              greater than 0.
             </Notice>
           )}
           <SelectionBar count={selected.length} onClear={actions.clear}>
@@ -95,7 +96,9 @@ export function ProductWebsiteManagement() {
                   key={verb}
                   size="sm"
                   busy={runningBulk === verb}
-                  onClick={() => (field === 'featured' ? actions.bulkSetFeatured(to) : actions.bulkSetOnline(to))}
+                  onClick={() =>
+                    field === 'featured' ? actions.bulkSetFeatured(to) : actions.bulkSetOnline(to)
+                  }
                 >
                   {label}
                 </Button>
@@ -175,7 +178,9 @@ export function ProductWebsiteManagement() {
               </>
             )}
           </QueryState>
-          {edited && <WebsiteDetailsEditor product={edited} onSave={actions.onSaved} onClose={() => setEdited(null)} />}
+          {edited && (
+            <WebsiteDetailsEditor product={edited} onSave={actions.onSaved} onClose={() => setEdited(null)} />
+          )}
         </div>
       )}
     </QueryState>

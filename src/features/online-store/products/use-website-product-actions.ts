@@ -31,7 +31,11 @@ export function useWebsiteProductActions(featuredCount: number) {
     setSelected((rows) =>
       rows.map((row) =>
         row.productId === product.id
-          ? { ...row, websiteEnabled: product.is_online_enabled === true, featured: product.featured === true }
+          ? {
+              ...row,
+              websiteEnabled: product.is_online_enabled === true,
+              featured: product.featured === true,
+            }
           : row,
       ),
     )
@@ -98,7 +102,10 @@ export function useWebsiteProductActions(featuredCount: number) {
         return toastError('Product Not Online', 'You must enable the product online before featuring it.')
       }
       if (!featured && featuredCount + pending >= FEATURED_PRODUCT_LIMIT) {
-        return toastError('Limit Reached', `You can only feature up to ${FEATURED_PRODUCT_LIMIT} products at a time.`)
+        return toastError(
+          'Limit Reached',
+          `You can only feature up to ${FEATURED_PRODUCT_LIMIT} products at a time.`,
+        )
       }
       setFeatured.mutate({ productId, fields: { featured: !featured } })
     },

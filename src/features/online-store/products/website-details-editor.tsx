@@ -60,7 +60,12 @@ export function WebsiteDetailsEditor({ product, onSave, onClose }: WebsiteDetail
     >
       <Tabs label="Website details" items={TABS} value={openTab} onValueChange={setTab}>
         <TabPanel value="basic" className={PANEL}>
-          <TextField form={form} name="online_name" label="Display Name" placeholder="Name shown on website" />
+          <TextField
+            form={form}
+            name="online_name"
+            label="Display Name"
+            placeholder="Name shown on website"
+          />
           <MoneyField
             form={form}
             name="online_price"
@@ -76,7 +81,12 @@ export function WebsiteDetailsEditor({ product, onSave, onClose }: WebsiteDetail
           <Card title="Visibility Settings">
             <div className={PANEL}>
               <SwitchField form={form} name="is_online_enabled" label="Show on Website" />
-              <SwitchField form={form} name="featured" label="Featured Product" disabled={!form.watch('is_online_enabled')} />
+              <SwitchField
+                form={form}
+                name="featured"
+                label="Featured Product"
+                disabled={!form.watch('is_online_enabled')}
+              />
             </div>
           </Card>
         </TabPanel>
@@ -88,10 +98,20 @@ export function WebsiteDetailsEditor({ product, onSave, onClose }: WebsiteDetail
             rows={6}
             placeholder="Detailed description for website visitors"
           />
-          <TextField form={form} name="tags" label="Tags" placeholder="Comma separated tags (e.g. summer, sale, new)" />
+          <TextField
+            form={form}
+            name="tags"
+            label="Tags"
+            placeholder="Comma separated tags (e.g. summer, sale, new)"
+          />
         </TabPanel>
         <TabPanel value="seo" className={PANEL}>
-          <TextField form={form} name="seo_title" label="SEO Title" placeholder="Page title for search engines" />
+          <TextField
+            form={form}
+            name="seo_title"
+            label="SEO Title"
+            placeholder="Page title for search engines"
+          />
           <TextareaField
             form={form}
             name="seo_description"

@@ -42,6 +42,8 @@ export function changedDetails(row: WebsiteProductRow, details: WebsiteDetails):
   const shown = { ...websiteDetailsSchema.safeParse(toDetailsFormValues(row)).data, featured: row.featured }
   const before = new Map(Object.entries(shown))
   return Object.fromEntries(
-    Object.entries(details).filter(([key, value]) => JSON.stringify(value) !== JSON.stringify(before.get(key))),
+    Object.entries(details).filter(
+      ([key, value]) => JSON.stringify(value) !== JSON.stringify(before.get(key)),
+    ),
   )
 }

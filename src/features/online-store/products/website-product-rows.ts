@@ -64,7 +64,10 @@ export function bulkSummary(
     return { title: 'Bulk Update Complete', description: sentences.filter(Boolean).join(' ') }
   }
   if (failed === 0) {
-    return { title: 'No Changes Needed', description: 'Selected products were already in the requested state.' }
+    return {
+      title: 'No Changes Needed',
+      description: 'Selected products were already in the requested state.',
+    }
   }
   return {
     title: 'Bulk Update Failed',

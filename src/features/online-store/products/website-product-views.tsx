@@ -60,7 +60,10 @@ export function WebsiteProductGrid(props: ViewProps) {
             props.selectedProducts.has(row.id) && 'border-brand-600 ring-1 ring-brand-600',
           )}
         >
-          <ProductPicture url={row.image} className={cn('w-full rounded-none', !row.websiteEnabled && 'opacity-50')} />
+          <ProductPicture
+            url={row.image}
+            className={cn('w-full rounded-none', !row.websiteEnabled && 'opacity-50')}
+          />
           <div className="absolute inset-x-2 top-2 flex items-start justify-between">
             <SelectBox {...props} row={row} />
             <div className="flex flex-col items-end gap-1 *:bg-surface">
@@ -99,7 +102,10 @@ export function WebsiteProductList(props: ViewProps) {
   const { formatPrice } = useCurrency()
   return (
     <div className="overflow-hidden rounded-xl border border-line bg-surface text-sm">
-      <div aria-hidden="true" className={cn(COLUMNS, 'hidden border-line border-b py-2.5 font-medium text-ink-soft text-xs')}>
+      <div
+        aria-hidden="true"
+        className={cn(COLUMNS, 'hidden border-line border-b py-2.5 font-medium text-ink-soft text-xs')}
+      >
         <span className="w-4" />
         <span>Product</span>
         <span className="text-right">Price</span>
@@ -111,13 +117,20 @@ export function WebsiteProductList(props: ViewProps) {
         {props.products.map((row) => (
           <li
             key={row.id}
-            className={cn(COLUMNS, 'flex flex-wrap py-2', props.selectedProducts.has(row.id) && 'bg-brand-50/60')}
+            className={cn(
+              COLUMNS,
+              'flex flex-wrap py-2',
+              props.selectedProducts.has(row.id) && 'bg-brand-50/60',
+            )}
           >
             <SelectBox {...props} row={row} />
             <div className="flex min-w-0 items-center gap-3 max-md:grow max-md:basis-3/4">
               <ProductPicture url={row.image} className={cn(!row.websiteEnabled && 'opacity-50')} />
               <div className="min-w-0">
-                <p title={row.displayName} className={cn('truncate font-medium', !row.websiteEnabled && 'text-ink-soft')}>
+                <p
+                  title={row.displayName}
+                  className={cn('truncate font-medium', !row.websiteEnabled && 'text-ink-soft')}
+                >
                   {row.displayName}
                 </p>
                 <p className="truncate text-ink-faint text-xs">{row.sku}</p>

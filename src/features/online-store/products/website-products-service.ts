@@ -9,7 +9,7 @@ import { type RowState, toWebsiteProductRow } from './website-product-rows'
 export type WebsiteFilters = Record<'search' | 'category' | 'website' | 'stock', string>
 
 /** The queries that a change of a product's online settings outdates. */
-export const WEBSITE_PRODUCT_KEYS = [['website-products'], ['product-collections'], ['inventory']]
+export const WEBSITE_PRODUCT_KEYS = [['website-products'], ['product-collections'], ['products']]
 
 /** Small enough that no other request waits long behind one. */
 const BATCH_SIZE = 100
@@ -44,7 +44,9 @@ export const websiteCountsQuery = (storeId: string) =>
 
 export async function getMatchingRows(storeId: string, filters: WebsiteFilters): Promise<RowState[]> {
   await setStoreContext(storeId)
-  return unwrap(await backendClient.rpc('list_website_product_states', { p_store_id: storeId, p_filters: filters }))
+  return unwrap(
+    await backendClient.rpc('list_website_product_states', { p_store_id: storeId, p_filters: filters }),
+  )
 }
 
 export interface ProductChange {
