@@ -2,7 +2,7 @@ import type { Queries, Row } from '../server/database/database.ts'
 import { cashOrBank } from './books.ts'
 import { DEMO_PEOPLE } from './known.ts'
 import { insertRows } from './rows.ts'
-import type { Purchase, Shop } from './trade.ts'
+import { type Purchase, type Shop, taxWithin } from './trade.ts'
 
 const REASONS = [
   { code: 'damaged', condition: 'damaged', words: 'Arrived with a dent in the side.' },
@@ -38,6 +38,7 @@ export function takeReturns({ store, random, stockroom, books }: Shop, purchases
     const { article } = line
     const quantity = 1
     const amount = article.price * quantity
+    const tax = taxWithin(amount)
     const asCredit = Boolean(purchase.customer) && random.chance(0.25)
     const restocked = settled && reason.condition === 'sellable'
     const id = random.uuid()
@@ -66,11 +67,13 @@ export function takeReturns({ store, random, stockroom, books }: Shop, purchases
     items.push({
       id: random.uuid(),
       return_id: id,
+      source_item_id: line.lineId,
       inventory_id: article.id,
       product_name: article.name,
       quantity_returned: quantity,
       unit_price: article.price,
       return_amount: amount,
+      tax_amount: tax,
       condition: reason.condition,
       item_status: settled || status === 'approved' ? 'approved' : 'pending',
       restocked,
@@ -81,7 +84,8 @@ export function takeReturns({ store, random, stockroom, books }: Shop, purchases
     if (!settled) continue
     const way = asCredit ? '2300' : cashOrBank(purchase.paidBy)
     books.post(settledAt, 'RET', 'RETURN', id, `Return ${number}`, [
-      ['4004', amount, 0, 'Goods returned by customer'],
+      ['4004', Math.round(100 * (amount - tax)) / 100, 0, 'Goods returned by customer'],
+      ['2101', tax, 0, 'Sales tax reversed'],
       [way, 0, amount, asCredit ? 'Store credit issued' : `Refund via ${purchase.paidBy}`],
     ])
     if (restocked) {

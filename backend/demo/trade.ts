@@ -51,7 +51,7 @@ const WEEK = [15, 18, 20, 22, 25, 31, 38]
 /** How busy each hour is, from seven in the morning. */
 const HOURS = [4, 9, 8, 6, 5, 7, 8, 5, 4, 5, 8, 9, 5]
 
-const taxWithin = (amount: number): number => cents((amount * TAX_PERCENT) / (100 + TAX_PERCENT))
+export const taxWithin = (amount: number): number => cents((amount * TAX_PERCENT) / (100 + TAX_PERCENT))
 
 const spent = (basket: Basket[]): number =>
   basket.reduce((sum, { article, quantity }) => sum + article.price * quantity, 0)
@@ -316,6 +316,7 @@ export class Trade {
       payment_reference:
         paid && method !== 'cash_on_delivery' ? random.text('ABCDEFGHJKLMNPQRSTUVWXYZ0123456789', 10) : null,
       paid_at: paid ? paidAt : null,
+      stock_taken: paid,
       order_status: status,
       tracking_number: reached > 2 && !failed ? `KC${random.between(100000, 999999)}` : null,
       shipped_at: reached > 2 && !failed ? shippedAt : null,

@@ -224,8 +224,6 @@ export async function letCustomersSpeak(
       priority,
       last_message_at: said.at(-1)?.at,
       last_message_by: said.at(-1)?.shop ? DEMO_STORE.name : customer.name,
-      unread_count_store: unread,
-      unread_count_customer: 0,
       is_pinned: n === 2,
       first_response_time_minutes: answered ? 11 : null,
       customer_satisfaction: status === 'resolved' ? 5 : null,

@@ -32,7 +32,7 @@ create table collection_items (
   id uuid primary key default gen_random_uuid(),
   collection_id uuid not null,
   store_id uuid not null,
-  line_total numeric generated always as (quantity * unit_price) stored,
+  line_total numeric generated always as (round(quantity * unit_price, 2)) stored,
   sort_order integer default 0,
   created_at timestamptz not null default now(),
   is_product boolean not null,
@@ -82,54 +82,16 @@ create table collections (
   due_date date not null,
   description text,
   notes text,
+  -- Per cent, on top of the lines; null without lines.
+  tax_rate numeric,
   sale_id uuid,
+  sold_at timestamptz,
   payment_method text,
   payment_reference text,
   invoice_pdf_url text,
   invoice_sent_at timestamptz,
   created_at timestamptz default now(),
   constraint collections_store_id_id_key unique (store_id, id)
-);
-
-create table expense_categories (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  name text not null,
-  budget numeric not null default 0,
-  spent numeric not null default 0,
-  deleted_at timestamptz,
-  created_at timestamptz not null default now(),
-  updated_at timestamptz,
-  constraint expense_categories_store_id_id_key unique (store_id, id)
-);
-
-create table expense_category_templates (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  business_type text not null,
-  category_name text not null,
-  default_budget numeric not null default 0,
-  is_essential boolean not null default false,
-  sort_order integer not null default 0,
-  description text,
-  account_code text
-);
-
-create table expenses (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  deleted_at timestamptz,
-  category_id uuid,
-  amount numeric not null,
-  date date not null,
-  description text,
-  notes text,
-  receipt text,
-  payment_method text,
-  status text not null default 'pending' check (status in ('pending', 'approved', 'paid')),
-  approved_by text,
-  created_at timestamptz not null default now(),
-  constraint expenses_store_id_id_key unique (store_id, id)
 );
 
 create table invoice_payment_settings (
@@ -190,38 +152,6 @@ create table journal_entry_lines (
   line_number integer not null
 );
 
-create table recurring_expense_instances (
-  id uuid primary key default gen_random_uuid(),
-  template_id uuid,
-  store_id uuid not null,
-  due_date date not null,
-  amount numeric not null,
-  status text not null default 'pending' check (status in ('pending', 'approved', 'created')),
-  approved_by uuid,
-  approved_at timestamptz,
-  expense_id uuid
-);
-
-create table recurring_expense_templates (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  category_id uuid,
-  name text not null,
-  description text,
-  amount numeric not null,
-  frequency text not null check (frequency in ('daily', 'weekly', 'monthly', 'quarterly', 'yearly')),
-  start_date date not null,
-  end_date date,
-  next_due_date date not null,
-  payment_method text default 'Cash',
-  approval_required boolean default false,
-  auto_approve_threshold numeric default 0,
-  notes text,
-  is_active boolean not null default true,
-  created_by uuid,
-  constraint recurring_expense_templates_store_id_id_key unique (store_id, id)
-);
-
 /** Who may send the lines of an entry: a till those of sales and orders, only a bookkeeper any others. */
 create function app.posting_permissions(reference_type text) returns text[] language sql immutable as $$
   select array['view_accounting'] || case
@@ -264,51 +194,25 @@ select app.members('account_types', '{}', '{view_accounting,manage_settings}', r
 alter table collection_payments add constraint collection_payments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table collection_payments add constraint collection_payments_collection_id_fkey foreign key (store_id, collection_id) references collections (store_id, id) on delete cascade;
 create index on collection_payments (collection_id);
-select app.members('collection_payments', '{view_collections}', '{view_collections}', rights := 'insert');
+select app.members('collection_payments', '{view_collections}');
 
 alter table collection_items add constraint collection_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table collection_items add constraint collection_items_collection_id_fkey foreign key (store_id, collection_id) references collections (store_id, id) on delete cascade;
 alter table collection_items add constraint collection_items_variant_id_fkey foreign key (store_id, variant_id) references product_variants (store_id, id);
 create index on collection_items (collection_id);
-select app.members('collection_items', '{view_collections}', '{view_collections}', rights := 'insert, delete');
+select app.members('collection_items', '{view_collections}');
 
 alter table collections add constraint collections_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table collections add constraint collections_customer_id_fkey foreign key (customer_id) references customers (id);
 alter table collections add constraint collections_collection_type_id_fkey foreign key (store_id, collection_type_id) references collection_types (store_id, id);
 alter table collections add constraint collections_sale_id_fkey foreign key (store_id, sale_id) references sales (store_id, id);
 create index on collections (store_id, due_date);
-select app.members('collections', '{view_collections}', '{view_collections}', rights := 'insert, update');
-select app.fixed('collections', 'deleted_at', 'sale_id', 'payment_method', 'payment_reference');
+select app.members('collections', '{view_collections}', '{view_collections}', rights := 'update');
+select app.settable('collections', 'invoice_pdf_url');
 
 alter table collection_types add constraint collection_types_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 create index on collection_types (store_id);
 select app.members('collection_types', '{view_collections}', '{view_collections}', rights := 'insert, update');
-
-alter table recurring_expense_instances add constraint recurring_expense_instances_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table recurring_expense_instances add constraint recurring_expense_instances_template_id_fkey foreign key (store_id, template_id) references recurring_expense_templates (store_id, id) on delete set null (template_id);
-alter table recurring_expense_instances add constraint recurring_expense_instances_expense_id_fkey foreign key (store_id, expense_id) references expenses (store_id, id);
-create index on recurring_expense_instances (store_id);
-select app.members('recurring_expense_instances', '{view_expenses}', '{view_expenses}', rights := 'insert, update');
-
-alter table expenses add constraint expenses_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table expenses add constraint expenses_category_id_fkey foreign key (store_id, category_id) references expense_categories (store_id, id);
-create index on expenses (store_id, date desc);
-select app.members('expenses', '{view_expenses}', '{view_expenses}', rights := 'insert, update');
-select app.fixed('expenses', 'deleted_at');
-
-alter table recurring_expense_templates add constraint recurring_expense_templates_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table recurring_expense_templates add constraint recurring_expense_templates_category_id_fkey foreign key (store_id, category_id) references expense_categories (store_id, id);
-create index on recurring_expense_templates (store_id);
-select app.members('recurring_expense_templates', '{view_expenses}', '{view_expenses}');
-
-alter table expense_categories add constraint expense_categories_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on expense_categories (store_id);
-select app.members('expense_categories', '{view_expenses}', '{view_expenses}', rights := 'insert, update');
-select app.fixed('expense_categories', 'deleted_at');
-
-alter table expense_category_templates add constraint expense_category_templates_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create unique index on expense_category_templates (store_id, business_type, category_name);
-select app.members('expense_category_templates', '{view_expenses}');
 
 alter table invoice_settings add constraint invoice_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 select app.members('invoice_settings');
@@ -321,14 +225,6 @@ create index on invoice_payment_settings (store_id);
 create view account_balances with (security_invoker = true) as
 select store_id, account_code, balance as current_balance from chart_of_accounts;
 
--- Opening balances post no entry, so they stay out and the two columns come to the same sum.
-create view trial_balance with (security_invoker = true) as
-select a.store_id, a.account_code, a.account_name, t.category,
-  greatest(net.debit, 0) as debit_balance, greatest(-net.debit, 0) as credit_balance
-from chart_of_accounts a
-join account_types t on t.store_id = a.store_id and t.id = a.account_type_id
-cross join lateral (select case t.normal_balance when 'DEBIT' then a.balance else -a.balance end as debit) net;
-
 create view general_ledger with (security_invoker = true) as
 select l.store_id, l.account_id, a.account_code, a.account_name, e.entry_date, e.created_at, e.reference_type,
   e.description as entry_description, l.description as line_description, l.debit_amount, l.credit_amount,
@@ -340,9 +236,8 @@ join journal_entries e on e.id = l.journal_entry_id and e.status = 'POSTED'
 join chart_of_accounts a on a.id = l.account_id
 join account_types t on t.store_id = a.store_id and t.id = a.account_type_id;
 
-grant select on account_balances, trial_balance, general_ledger to authenticated;
+grant select on account_balances, general_ledger to authenticated;
 select app.always('account_balances', 'store_id', 'account_code', 'current_balance');
-select app.always('trial_balance', 'store_id', 'account_code', 'account_name', 'category', 'debit_balance', 'credit_balance');
 select app.always('general_ledger', 'store_id', 'account_id', 'account_code', 'account_name', 'entry_date', 'created_at', 'reference_type',
   'debit_amount', 'credit_amount', 'running_balance');
 
@@ -522,9 +417,9 @@ begin
   select sum(line_total) into lines_total from collection_items where collection_id = invoice.id;
   if lines_total is null then raise exception 'This invoice has no items'; end if;
 
-  insert into sales (store_id, customer_id, total, subtotal_before_tax, tax_amount, discount_total, total_cogs,
+  insert into sales (store_id, checkout_key, customer_id, total, subtotal_before_tax, tax_amount, discount_total, total_cogs,
     payment_method, payment_provider, payment_reference, created_by, processed_by_name)
-  select p_store_id, invoice.customer_id, invoice.amount, lines_total, greatest(0, invoice.amount - lines_total),
+  select p_store_id, (p_payload ->> 'checkout_key')::uuid, invoice.customer_id, invoice.amount, lines_total, greatest(0, invoice.amount - lines_total),
     greatest(0, lines_total - invoice.amount), (select sum(cost_price * quantity) from collection_items where collection_id = invoice.id),
     p_payload ->> 'payment_method', 'manual', p_payload ->> 'payment_reference', app.user_id(), (select name from users where id = app.user_id())
   returning id into sale;
@@ -536,7 +431,10 @@ begin
   perform app.take_stock(p_store_id, variant_id, sum(quantity))
   from collection_items where collection_id = invoice.id and variant_id is not null group by variant_id order by variant_id;
 
-  update collections set status = 'paid', amount_paid = amount, sale_id = sale,
+  -- Counts the purchase for the customer.
+  perform app.settle_offers(p_store_id, jsonb_build_object('total', invoice.amount), invoice.customer_id);
+
+  update collections set status = 'paid', amount_paid = amount, sale_id = sale, sold_at = now(),
     payment_method = p_payload ->> 'payment_method', payment_reference = p_payload ->> 'payment_reference'
   where id = invoice.id;
   -- It may have been posted as a plain receivable before it got its lines.

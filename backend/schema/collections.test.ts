@@ -34,7 +34,9 @@ afterAll(() => backend.close())
 const owner = () => backend.client(shop.token)
 
 async function newArrivals() {
-  const { data } = await owner().rpc('get_store_collections_with_members', { p_store_id: shop.id }).throwOnError()
+  const { data } = await owner()
+    .rpc('get_store_collections_with_members', { p_store_id: shop.id })
+    .throwOnError()
   return data.find(({ slug }) => slug === 'new-arrivals')
 }
 
@@ -42,7 +44,11 @@ test('picks override a rule in their order, and a refused save changes nothing',
   const automatic = await newArrivals()
   expect(automatic?.members).toEqual([cup, bowl, apron])
   const pick = (p_product_ids: string[], client = owner()) =>
-    client.rpc('set_collection_members', { p_store_id: shop.id, p_collection_id: automatic?.id ?? '', p_product_ids })
+    client.rpc('set_collection_members', {
+      p_store_id: shop.id,
+      p_collection_id: automatic?.id ?? '',
+      p_product_ids,
+    })
 
   await pick([bowl, apron, bowl]).throwOnError()
   expect((await pick([cup, foreign])).error?.code).toBe('23503')

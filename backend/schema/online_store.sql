@@ -8,6 +8,7 @@ create table ecommerce_inquiries (
   subject text,
   message text,
   inquiry_type text,
+  store_id uuid not null default app.shop(),
   status text,
   product_id uuid,
   order_id uuid,
@@ -22,6 +23,9 @@ create table ecommerce_notifications (
   environment text not null default 'production',
   recipient_type text not null,
   recipient_id uuid not null,
+  store_id uuid not null default app.shop(),
+  title text,
+  message text,
   channels text[] default '{in_app}',
   is_read boolean default false,
   read_at timestamptz,
@@ -62,10 +66,14 @@ create table online_orders (
   order_date timestamptz,
   payment_reference text,
   estimated_delivery text,
+  -- Whether the order's goods are out of stock, and which coded units: see app.set_order_stock.
+  stock_taken boolean not null default false,
+  stock_unit_ids uuid[] not null default '{}',
   shipped_at timestamptz,
   delivered_at timestamptz,
   created_at timestamptz not null default now(),
   updated_at timestamptz default now(),
+  unique (store_id, id),
   constraint online_orders_order_number_key unique (order_number)
 );
 
@@ -85,7 +93,7 @@ create table ecommerce_message_threads (
   subject text,
   status text not null default 'active' check (status in ('active', 'pending', 'escalated', 'resolved', 'closed', 'open')),
   priority text default 'normal' check (priority in ('urgent', 'high', 'normal', 'low')),
-  last_message_at timestamptz,
+  last_message_at timestamptz not null default now(),
   last_message_by text,
   unread_count_customer integer not null default 0,
   unread_count_store integer not null default 0,
@@ -98,7 +106,8 @@ create table ecommerce_message_threads (
   first_response_time_minutes numeric,
   customer_satisfaction numeric,
   created_at timestamptz not null default now(),
-  updated_at timestamptz default now()
+  updated_at timestamptz default now(),
+  unique (store_id, id)
 );
 
 create table ecommerce_message_feedback (
@@ -148,49 +157,6 @@ create table online_order_items (
   product_options jsonb,
   created_at timestamptz not null default now()
 );
-
-create table returns (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production',
-  original_sale_id uuid,
-  online_order_id uuid,
-  customer_id uuid,
-  return_number text,
-  channel text check (channel in ('online', 'pos')),
-  return_type text check (return_type in ('full_refund', 'partial_refund', 'exchange', 'store_credit')),
-  reason_code text,
-  reason_description text,
-  status text not null default 'pending' check (status in ('pending', 'approved', 'processed', 'cancelled')),
-  total_return_amount numeric,
-  refund_amount numeric,
-  refund_method text,
-  credit_offer_status text check (credit_offer_status in ('pending', 'accepted', 'refund_requested')),
-  credit_offer_amount numeric,
-  notes text,
-  return_date timestamptz default now(),
-  processed_at timestamptz,
-  processed_by text,
-  created_at timestamptz not null default now()
-);
-
-create table return_items (
-  id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
-  return_id uuid not null,
-  inventory_id uuid,
-  product_name text,
-  quantity_returned numeric,
-  unit_price numeric,
-  return_amount numeric,
-  condition text check (condition in ('sellable', 'damaged', 'defective', 'expired')),
-  item_status text not null default 'pending' check (item_status in ('pending', 'approved', 'rejected')),
-  rejection_reason text,
-  restocked boolean default false,
-  restock_date timestamptz,
-  media jsonb
-);
-comment on column return_items.media is '{string[]}';
 
 create table order_status_note_presets (
   id uuid primary key default gen_random_uuid(),
@@ -260,23 +226,18 @@ create table stock_reservations (
 alter table online_orders add constraint online_orders_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table online_orders add constraint online_orders_marketplace_order_group_id_fkey foreign key (marketplace_order_group_id) references marketplace_order_groups (id);
 alter table ecommerce_message_threads add constraint ecommerce_message_threads_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table ecommerce_message_threads add constraint ecommerce_message_threads_product_id_fkey foreign key (product_id) references products (id);
-alter table ecommerce_message_threads add constraint ecommerce_message_threads_order_id_fkey foreign key (order_id) references online_orders (id);
+alter table ecommerce_message_threads add constraint ecommerce_message_threads_product_id_fkey foreign key (store_id, product_id) references products (store_id, id);
+alter table ecommerce_message_threads add constraint ecommerce_message_threads_order_id_fkey foreign key (store_id, order_id) references online_orders (store_id, id);
 alter table ecommerce_message_feedback add constraint ecommerce_message_feedback_thread_id_fkey foreign key (thread_id) references ecommerce_message_threads (id) on delete cascade;
-alter table ecommerce_messages add constraint ecommerce_messages_thread_id_fkey foreign key (thread_id) references ecommerce_message_threads (id) on delete cascade;
+alter table ecommerce_messages add constraint ecommerce_messages_thread_id_fkey foreign key (store_id, thread_id) references ecommerce_message_threads (store_id, id) on delete cascade;
 alter table ecommerce_messages add constraint ecommerce_messages_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table online_order_items add constraint online_order_items_order_id_fkey foreign key (order_id) references online_orders (id) on delete cascade;
-alter table online_order_items add constraint online_order_items_product_id_fkey foreign key (product_id) references products (id);
-alter table online_order_items add constraint online_order_items_variant_id_fkey foreign key (variant_id) references product_variants (id);
+alter table online_order_items add constraint online_order_items_order_id_fkey foreign key (store_id, order_id) references online_orders (store_id, id) on delete cascade;
+alter table online_order_items add constraint online_order_items_product_id_fkey foreign key (store_id, product_id) references products (store_id, id);
+alter table online_order_items add constraint online_order_items_variant_id_fkey foreign key (store_id, variant_id) references product_variants (store_id, id);
 alter table online_order_items add constraint online_order_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table returns add constraint returns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table returns add constraint returns_original_sale_id_fkey foreign key (original_sale_id) references sales (id);
-alter table returns add constraint returns_online_order_id_fkey foreign key (online_order_id) references online_orders (id);
-alter table returns add constraint returns_customer_id_fkey foreign key (customer_id) references customers (id);
-alter table return_items add constraint return_items_return_id_fkey foreign key (return_id) references returns (id) on delete cascade;
 alter table order_status_note_presets add constraint order_status_note_presets_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table order_status_note_presets add constraint order_status_note_presets_category_id_fkey foreign key (category_id) references categories (id);
-alter table order_status_note_presets add constraint order_status_note_presets_subcategory_id_fkey foreign key (subcategory_id) references subcategories (id);
+alter table order_status_note_presets add constraint order_status_note_presets_category_id_fkey foreign key (store_id, category_id) references categories (store_id, id);
+alter table order_status_note_presets add constraint order_status_note_presets_subcategory_id_fkey foreign key (store_id, subcategory_id) references subcategories (store_id, id);
 alter table order_status_notes add constraint order_status_notes_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table order_status_notes add constraint order_status_notes_order_id_fkey foreign key (order_id) references online_orders (id);
 alter table order_status_notes add constraint order_status_notes_preset_id_fkey foreign key (preset_id) references order_status_note_presets (id) on delete set null;
@@ -300,11 +261,6 @@ create index on online_order_items (store_id, created_at desc);
 create index on online_order_items (order_id);
 create index on online_order_items (product_id);
 create index on online_order_items (variant_id);
-create index on returns (store_id, created_at desc);
-create index on returns (original_sale_id);
-create index on returns (online_order_id);
-create index on returns (customer_id);
-create index on return_items (return_id);
 create index on order_status_note_presets (store_id);
 create index on order_status_note_presets (category_id);
 create index on order_status_note_presets (subcategory_id);

@@ -87,6 +87,20 @@ create function app.expense_account(category text) returns text language sql imm
     else '6010' end
 $$;
 
+create function app.adjust_expense(expense expenses, category text, account text, change numeric, method text)
+returns uuid language plpgsql set search_path = public as $$
+declare
+  direction text := case when change > 0 then 'increase' else 'decrease' end;
+begin
+  return app.post_transfer(expense.store_id, 'EXPENSE_ADJUSTMENT', expense.id, 'EXP-ADJ',
+    category || ' expense adjustment',
+    format('%s expense adjustment (%s: %s) - Expense %s', category, direction,
+      app.money_text(expense.store_id, abs(change)), expense.id),
+    change, array[account, format('Expense adjustment (%s)', direction)],
+    array[app.cash_or_bank(method), concat(
+      case when change > 0 then 'Additional payment via ' else 'Expense correction refund via ' end, method)]);
+end $$;
+
 /** A paid expense that is not deleted stands in the ledger at its amount, any other at 0. Null when it does already. */
 create function app.post_expense(store uuid, expense_id uuid) returns uuid
 language plpgsql set search_path = public as $$
@@ -96,7 +110,9 @@ declare
   due numeric;
   account text;
   change numeric;
-  direction text;
+  other_method text;
+  elsewhere numeric := 0;
+  entry uuid;
 begin
   select * into expense from expenses e where e.id = expense_id and e.store_id = store for no key update;
   if not found then raise exception 'Expense not found'; end if;
@@ -125,14 +141,14 @@ begin
   end if;
 
   change := due - app.posted_for(store, expense.id, '{EXPENSE,EXPENSE_ADJUSTMENT}', account);
-  direction := case when change > 0 then 'increase' else 'decrease' end;
-  return app.post_transfer(store, 'EXPENSE_ADJUSTMENT', expense.id, 'EXP-ADJ', category || ' expense adjustment',
-    format('%s expense adjustment (%s: %s) - Expense %s', category, direction, app.money_text(store, abs(change)),
-      expense.id),
-    change, array[account, format('Expense adjustment (%s)', direction)],
-    array[app.cash_or_bank(expense.payment_method), concat(
-      case when change > 0 then 'Additional payment via ' else 'Expense correction refund via ' end,
-      expense.payment_method)]);
+  if change < 0 then
+    -- Money goes back where it came from, though the payment method may have been edited since.
+    other_method := case app.cash_or_bank(expense.payment_method) when '1001' then 'Bank Transfer' else 'Cash' end;
+    elsewhere := least(0, change - least(0,
+      app.posted_for(store, expense.id, '{EXPENSE,EXPENSE_ADJUSTMENT}', app.cash_or_bank(expense.payment_method))));
+    entry := app.adjust_expense(expense, category, account, elsewhere, other_method);
+  end if;
+  return coalesce(app.adjust_expense(expense, category, account, change - elsewhere, expense.payment_method), entry);
 end $$;
 
 create function post_expense_journal(p_store_id uuid, p_expense_id uuid) returns uuid

@@ -14,12 +14,6 @@ export default {
     { path: 'marketing', permission: PERMISSIONS.VIEW_CAMPAIGNS, load },
     { path: 'advertisements', permission: PERMISSIONS.VIEW_ADVERTISING, load },
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
-    { path: 'orders', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
-    { path: 'returns', permission: PERMISSIONS.VIEW_RETURNS, load },
-    { path: 'returns/new', permission: PERMISSIONS.VIEW_RETURNS, load },
-    { path: 'collections', permission: PERMISSIONS.VIEW_COLLECTIONS, load },
-    { path: 'expenses', permission: PERMISSIONS.VIEW_EXPENSES, load },
-    { path: 'accounting', permission: PERMISSIONS.VIEW_ACCOUNTING, load },
     { path: 'reports', permission: PERMISSIONS.VIEW_REPORTS, load },
     {
       path: 'analytics',

@@ -1,26 +1,23 @@
 import type { Page } from '@playwright/test'
-import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/fixtures.ts'
+import { expect, expectAccessible, openStore, signIn, test } from '../support/fixtures.ts'
+import { shelve } from '../support/shop.ts'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const row = (page: Page, text: string) => page.getByRole('listitem').filter({ hasText: text })
-
-async function addProducts({ client, id }: FreshStore, prices: Record<string, number>): Promise<void> {
-  for (const [name, price] of Object.entries(prices)) {
-    await client
-      .rpc('save_product', {
-        p_store_id: id,
-        p_product: { name, is_online_enabled: false },
-        p_variants: [{ sku: name, price, is_default: true }],
-      })
-      .throwOnError()
-  }
-}
 
 test('products go online in bulk, are edited, and fill a collection in the order picked', async ({
   page,
 }) => {
   const store = await openStore()
-  await addProducts(store, { Apron: 12, Bowl: 8, Cup: 5, Sample: 0 })
+  await shelve(
+    store,
+    Object.entries({ Apron: 12, Bowl: 8, Cup: 5, Sample: 0 }).map(([name, price]) => ({ name, price })),
+  )
+  await store.client
+    .from('products')
+    .update({ is_online_enabled: false })
+    .eq('store_id', store.id)
+    .throwOnError()
   await signIn(page, store, '/ecommerce')
   await page.getByLabel('Select All').click()
   await button(page, 'Enable Online').click()
@@ -32,6 +29,7 @@ test('products go online in bulk, are edited, and fill a collection in the order
   await page.getByRole('switch', { name: 'Featured Product' }).click()
   await page.getByRole('tab', { name: 'Website Content' }).click()
   await page.getByLabel('Tags').fill('summer,, sale ')
+  await page.getByRole('tab', { name: 'Reviews' }).click()
   await button(page, 'Save Changes').click()
   await expect(page.getByText('4 products · 1 featured')).toBeVisible()
   const saved = await store.client
@@ -140,6 +138,7 @@ test('a split shift, a closure and thresholds are saved', async ({ page }) => {
   await button(page, 'Add Your First Exception').click()
   await page.getByRole('dialog').getByLabel('Date').fill('2025-12-25')
   await page.getByRole('dialog').getByRole('button', { name: 'Add Exception' }).click()
+  await expect(page.getByRole('dialog')).toBeHidden()
   await page.getByLabel('Small order threshold').fill('500')
   await page.getByLabel('Small order fee').fill('50')
   await button(page, 'Save Settings').click()
@@ -151,6 +150,10 @@ test('a split shift, a closure and thresholds are saved', async ({ page }) => {
   await expect(page.getByText(/Orders under .*500.00 will incur a .*50.00 small order fee/)).toBeVisible()
   await expectAccessible(page)
 
+  for (const name of ['Messages', 'Reviews']) {
+    await page.getByRole('tab', { name }).click()
+    await expect(page.getByRole('tabpanel', { name })).toContainText(/No /)
+  }
   await page.goto('/ecommerce?section=orders')
   await expect(page).toHaveURL(/\/orders$/)
 })

@@ -104,3 +104,12 @@ exception when others then
   -- A code of its own tells rows that don't fit from a schema that doesn't load.
   raise exception '%', sqlerrm using errcode = 'MV001';
 end $$;
+
+-- Rows move with triggers off, so a database from before the ledger's daily sums gets them here.
+do $$
+begin
+  if to_regproc('app.rebuild_ledger_days') is not null then
+    perform app.rebuild_ledger_days(s.id) from public.stores s
+    where not exists (select from public.ledger_days d where d.store_id = s.id);
+  end if;
+end $$;

@@ -1,7 +1,9 @@
-import { Layers, MapPin, Package, Plus, Settings } from 'lucide-react'
+import { Layers, MapPin, MessageSquare, Package, Plus, Settings, Star } from 'lucide-react'
 import { useState } from 'react'
 import { Link, Navigate, useSearchParams } from 'react-router'
 import { useTabParam } from '@/shared/lists/use-tab-param'
+import { CustomerMessaging } from '@/shared/messaging/customer-messaging'
+import { ReviewModeration } from '@/shared/reviews/review-moderation'
 import { Button, buttonStyles } from '@/ui/button'
 import { PageHeader } from '@/ui/page-header'
 import { TabPanel, Tabs } from '@/ui/tabs'
@@ -24,6 +26,13 @@ const SECTIONS = [
     icon: <Layers aria-hidden="true" />,
     Body: ProductCollections,
   },
+  {
+    value: 'messaging',
+    label: 'Messages',
+    icon: <MessageSquare aria-hidden="true" />,
+    Body: CustomerMessaging,
+  },
+  { value: 'reviews', label: 'Reviews', icon: <Star aria-hidden="true" />, Body: ReviewModeration },
   {
     value: 'location',
     label: 'Location & Delivery',

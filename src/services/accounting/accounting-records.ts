@@ -72,6 +72,7 @@ export async function getJournalEntries(pageSize = 50, offset = 0, storeId?: str
   const response = await (storeId ? entries.eq('store_id', storeId) : entries)
     .order('entry_date', { ascending: false })
     .order('created_at', { ascending: false })
+    .order('id', { ascending: false })
     .range(offset, offset + pageSize - 1)
   return { data: unwrap(response, 'Error fetching journal entries:'), count: response.count ?? 0 }
 }

@@ -1,6 +1,7 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import type { Row } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { type PostingTable, postingRows } from '@/services/accounting/posting-rows'
 
 export type AccountingStatus = Row<'sales'>['accounting_status']
@@ -28,11 +29,10 @@ async function newestRows<Table extends PostingTable>(
     .from(table)
     .select('*')
     .match({ ...postingRows(table, storeId), ...(status ? { accounting_status: status } : {}) })
-  const { data } = await rows.order('created_at', { ascending: false }).limit(limit)
-  return data ?? []
+  return unwrap(await rows.order('created_at', { ascending: false }).limit(limit))
 }
 
-/** What waits, failed or was posted lately, the newest first; an empty list where it can't be read. */
+/** What waits, failed or was posted lately, the newest first. */
 export async function getPostingQueueItems(
   storeId: string,
   status?: AccountingStatus,
@@ -60,8 +60,9 @@ async function countRows(table: PostingTable, storeId: string, status: Accountin
     .from(table)
     .select('*', { count: 'exact', head: true })
     .match({ ...postingRows(table, storeId), accounting_status: status })
-  const { count } = await (since ? rows.gte('accounting_completed_at', since) : rows)
-  return count ?? 0
+  const response = await (since ? rows.gte('accounting_completed_at', since) : rows)
+  unwrap(response)
+  return response.count ?? 0
 }
 
 export async function getPostingQueueCounts(storeId: string): Promise<PostingQueueCounts> {

@@ -26,8 +26,20 @@ describe('delivery', () => {
   const HOME = { latitude: 0, longitude: 30 }
   const north = (meters: number) => ({ ...HOME, latitude: ((meters / 6_371_000) * 180) / Math.PI })
   const square = (x: number, half: number) =>
-    [[-1, -1], [1, -1], [1, 1], [-1, 1], [-1, -1]].map(([dx = 0, dy = 0]) => [x + dx * half, dy * half])
-  const tier = (tier_name: string, min: number, max: number, delivery_fee: number, free_delivery_threshold = 0) =>
+    [
+      [-1, -1],
+      [1, -1],
+      [1, 1],
+      [-1, 1],
+      [-1, -1],
+    ].map(([dx = 0, dy = 0]) => [x + dx * half, dy * half])
+  const tier = (
+    tier_name: string,
+    min: number,
+    max: number,
+    delivery_fee: number,
+    free_delivery_threshold = 0,
+  ) =>
     pricing.createPricingTier({
       store_id: shop.id,
       tier_name,
@@ -71,7 +83,9 @@ describe('delivery', () => {
 
   test('a visitor finds the store and the zone at a point', async () => {
     asVisitor()
-    expect(await location.findNearbyStores(north(900), 1000)).toMatchObject([{ id: shop.id, distance_meters: 900 }])
+    expect(await location.findNearbyStores(north(900), 1000)).toMatchObject([
+      { id: shop.id, distance_meters: 900 },
+    ])
     expect(await location.findNearbyStores(north(1100), 1000)).toEqual([])
     expect(await pricing.getApplicableDeliveryZone(shop.id, HOME)).toBeNull()
     const found = await pricing.getApplicableDeliveryZone(shop.id, { latitude: 0, longitude: 31.375 })
@@ -79,17 +93,26 @@ describe('delivery', () => {
   })
 
   test('touching bands and shapes that are no area are refused', async () => {
-    await expect(tier('Middle', 1000, 1500, 20)).rejects.toThrow('Overlaps with existing tier "Near" (0-1000m)')
+    await expect(tier('Middle', 1000, 1500, 20)).rejects.toThrow(
+      'Overlaps with existing tier "Near" (0-1000m)',
+    )
     await expect(zone('Dot', 1, 1, { type: 'Point', coordinates: [1, 2] })).rejects.toThrow('Unsupported')
     const broken = { store_id: shop.id, zone_name: 'Broken', delivery_fee: 1, zone_polygon: 'POLYGON((a b))' }
     await expect(
-      backend.database.query('insert into delivery_zones (store_id, zone_name, delivery_fee, zone_polygon) values ($1, $2, $3, to_jsonb($4::text))', Object.values(broken)),
+      backend.database.query(
+        'insert into delivery_zones (store_id, zone_name, delivery_fee, zone_polygon) values ($1, $2, $3, to_jsonb($4::text))',
+        Object.values(broken),
+      ),
     ).rejects.toThrow('Invalid polygon coordinates')
   })
 })
 
 describe('opening hours', () => {
-  const slot = (day_of_week: number, open_time: string, close_time: string) => ({ day_of_week, open_time, close_time })
+  const slot = (day_of_week: number, open_time: string, close_time: string) => ({
+    day_of_week,
+    open_time,
+    close_time,
+  })
 
   beforeAll(async () => {
     actAs(backend, shop.token)
@@ -138,8 +161,14 @@ describe('opening hours', () => {
   })
 
   test('a store closed by hand takes no orders and shows its message', async () => {
-    await settings.updateStoreSettings(shop.id, { online_store_status: 'closed', closure_message: 'Back soon' })
-    expect(await settings.checkStoreIsOpen(shop.id)).toMatchObject({ can_accept_orders: false, message: 'Back soon' })
+    await settings.updateStoreSettings(shop.id, {
+      online_store_status: 'closed',
+      closure_message: 'Back soon',
+    })
+    expect(await settings.checkStoreIsOpen(shop.id)).toMatchObject({
+      can_accept_orders: false,
+      message: 'Back soon',
+    })
   })
 
   test.each([

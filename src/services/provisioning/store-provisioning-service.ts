@@ -4,7 +4,7 @@ import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import type { Row } from '@/foundation/backend/records'
 import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
 import { settings } from '@/foundation/runtime/settings'
-import { provisionExpenseCategories } from '@/services/accounting/expense-categories'
+import { provisionExpenseCategories } from '@/services/expenses/category-templates'
 import { provisionSpecTemplates } from '@/services/provisioning/spec-templates'
 
 export interface StoreSetupOptions {

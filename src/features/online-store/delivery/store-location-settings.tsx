@@ -20,8 +20,8 @@ import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
+import { cn } from '@/ui/cn'
 import { FormSkeleton } from '@/ui/form-skeleton'
-import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
 import { toastError } from '@/ui/toast'
 import { DeliveryGuidance } from './delivery-guidance'
@@ -75,15 +75,18 @@ function Section({
 }) {
   const [isOpen, setIsOpen] = useState(true)
   const toggle = (
-    <IconButton
-      label={title}
+    <button
+      type="button"
       aria-expanded={isOpen}
-      icon={<ChevronDown className={isOpen ? 'rotate-180' : undefined} />}
+      className="focus-ring tap-height flex items-center gap-2 rounded-sm"
       onClick={() => setIsOpen(!isOpen)}
-    />
+    >
+      {title}
+      <ChevronDown aria-hidden="true" className={cn('size-4 text-ink-soft', isOpen && 'rotate-180')} />
+    </button>
   )
   return (
-    <Card title={title} description={description} actions={toggle}>
+    <Card title={toggle} description={description}>
       {isOpen && children}
     </Card>
   )

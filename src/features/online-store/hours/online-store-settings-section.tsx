@@ -48,7 +48,7 @@ const schema = z.object({
 export function OnlineStoreSettingsSection() {
   const query = useQuery(onlineStoreSettingsQuery(useStoreId()))
   return (
-    <div className="grid items-start gap-4 xl:grid-cols-2">
+    <div className="grid items-start gap-4 xl:grid-cols-[2fr_3fr]">
       <QueryState
         query={query}
         loading={<FormSkeleton fields={6} />}

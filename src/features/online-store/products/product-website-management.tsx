@@ -158,6 +158,7 @@ export function ProductWebsiteManagement() {
                 <div className="flex items-center gap-3 pl-3 text-sm">
                   <Checkbox
                     label="Select All"
+                    className="shrink-0"
                     checked={selected.length === total}
                     onCheckedChange={(all) => (all ? actions.selectAll.mutate(filters) : actions.clear())}
                   />

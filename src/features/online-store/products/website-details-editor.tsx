@@ -1,10 +1,12 @@
 import { useState } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import type { Product } from '@/services/products/product-records'
 import { MoneyField, SwitchField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { ProductReviewsPanel } from '@/shared/reviews/product-reviews-panel'
 import { Card } from '@/ui/card'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import { changedDetails, toDetailsFormValues, websiteDetailsSchema } from './website-details'
@@ -15,6 +17,7 @@ const TABS = [
   { value: 'basic', label: 'Basic Info' },
   { value: 'content', label: 'Website Content' },
   { value: 'seo', label: 'SEO' },
+  { value: 'reviews', label: 'Reviews' },
 ]
 
 const PANEL = 'flex flex-col gap-4'
@@ -26,6 +29,7 @@ interface WebsiteDetailsEditorProps {
 }
 
 export function WebsiteDetailsEditor({ product, onSave, onClose }: WebsiteDetailsEditorProps) {
+  const storeId = useStoreId()
   const { formatPrice } = useCurrency()
   const [tab, setTab] = useState('basic')
   const save = useStoreMutation({
@@ -119,6 +123,9 @@ export function WebsiteDetailsEditor({ product, onSave, onClose }: WebsiteDetail
             rows={4}
             placeholder="Meta description for search engines (max 160 chars)"
           />
+        </TabPanel>
+        <TabPanel value="reviews">
+          <ProductReviewsPanel storeId={storeId} productId={product.productId} />
         </TabPanel>
       </Tabs>
     </FormDialog>

@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest'
 import { planFeaturing } from './website-product-rows'
 
-const row = (id: string, websiteEnabled = true, featured = false) => ({ id, productId: id, websiteEnabled, featured })
+const row = (id: string, websiteEnabled = true, featured = false) => ({
+  id,
+  productId: id,
+  websiteEnabled,
+  featured,
+})
 
 test('featuring fills the remaining places with online rows, in the order of selection', () => {
   const selected = [row('offline', false), row('c'), row('featured', true, true), row('a'), row('b')]

@@ -1,0 +1,126 @@
+-- Conversations between a store and its customers.
+
+-- == keys and policies ==
+
+select app.members('ecommerce_message_threads', '{view_ecommerce}', '{view_ecommerce}', rights := 'insert, update');
+select app.settable('ecommerce_message_threads', 'subject', 'status', 'priority', 'thread_type', 'is_archived',
+  'archived_at', 'is_muted', 'muted_at', 'is_pinned', 'pinned_at', 'customer_satisfaction');
+create index on ecommerce_message_threads (store_id, is_pinned desc, last_message_at desc);
+
+select app.members('ecommerce_messages', '{view_ecommerce}', '{view_ecommerce}', rights := 'insert');
+-- What a customer wrote is never edited or deleted by the store.
+select app.members('ecommerce_messages', null, '{view_ecommerce}', rights := 'update',
+  only_rows := $$sender_type = 'store'$$);
+select app.settable('ecommerce_messages', 'message_content', 'is_edited', 'edited_at', 'is_deleted', 'deleted_at',
+  'attachments', 'metadata');
+
+alter table ecommerce_message_feedback add check (rating between 1 and 5);
+select app.members('ecommerce_message_feedback', '{view_ecommerce}', '{view_ecommerce}', rights := 'insert',
+  store := '(select t.store_id from ecommerce_message_threads t where t.id = thread_id)');
+
+alter table ecommerce_inquiries add foreign key (store_id) references stores (id) on delete cascade;
+create index on ecommerce_inquiries (store_id, created_at desc);
+select app.members('ecommerce_inquiries', '{view_ecommerce}', '{view_ecommerce}', rights := 'insert, update');
+
+alter table ecommerce_notifications add foreign key (store_id) references stores (id) on delete cascade;
+create index on ecommerce_notifications (store_id, recipient_id, created_at desc);
+select app.members('ecommerce_notifications', '{view_ecommerce}', '{view_ecommerce}', rights := 'insert, update');
+
+-- == procedures ==
+
+select app.touched('ecommerce_message_threads', 'ecommerce_messages', 'ecommerce_inquiries', 'ecommerce_notifications');
+
+/** A message belongs to its thread's store, whichever the writer named; the policy then judges that store. */
+create function app.place_message() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  new.store_id := coalesce((select store_id from ecommerce_message_threads where id = new.thread_id), new.store_id);
+  return new;
+end $$;
+create trigger place before insert on ecommerce_messages for each row execute function app.place_message();
+
+/** Keeps the thread's figures, and mails the store's messages to the customer, who has no inbox here. */
+create function app.follow_message() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  from_store boolean := new.sender_type = 'store';
+  unread boolean := new.message_status is distinct from 'read';
+  thread ecommerce_message_threads;
+begin
+  update ecommerce_message_threads t set
+    last_message_at = greatest(t.last_message_at, new.created_at),
+    last_message_by = coalesce(new.sender_name, new.sender_type),
+    unread_count_store = t.unread_count_store + (unread and not from_store)::integer,
+    unread_count_customer = t.unread_count_customer + (unread and from_store)::integer,
+    first_response_time_minutes = coalesce(t.first_response_time_minutes, (
+      select round(extract(epoch from new.created_at - min(m.created_at)) / 60, 2) from ecommerce_messages m
+      where from_store and m.thread_id = t.id and m.sender_type = 'customer' and m.created_at <= new.created_at))
+  where t.id = new.thread_id returning * into thread;
+  if from_store and unread and new.environment = 'production' then
+    perform app.queue_customer_message(new.store_id, jsonb_build_object('to', thread.customer_email,
+      'subject', coalesce(nullif(thread.subject, ''), 'A message for you'), 'text', array[new.message_content]));
+  end if;
+  return null;
+end $$;
+create trigger follow after insert on ecommerce_messages for each row
+  when (new.is_internal_note is not true) execute function app.follow_message();
+
+/** Clears the reader's unread count and marks the other side's messages read; with `p_again` also those read before. */
+create function mark_thread_read(p_thread_id uuid, p_reader text, p_again boolean default false) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  thread ecommerce_message_threads;
+begin
+  select * into thread from ecommerce_message_threads
+  where id = p_thread_id and environment = 'production' for no key update;
+  if p_reader = 'store' then
+    perform app.require(thread.store_id, 'view_ecommerce');
+  elsif p_reader is distinct from 'customer' or not coalesce(thread.customer_id = app.user_id() or exists (
+    select from marketplace_customers c where c.id = thread.customer_id and c.user_id = app.user_id()), false) then
+    perform app.refuse('This is not your conversation.');
+  end if;
+  update ecommerce_message_threads set
+    unread_count_store = case when p_reader = 'store' then 0 else unread_count_store end,
+    unread_count_customer = case when p_reader = 'customer' then 0 else unread_count_customer end
+  where id = thread.id and case when p_reader = 'store' then unread_count_store else unread_count_customer end > 0;
+  update ecommerce_messages set message_status = 'read', read_at = now()
+  where thread_id = thread.id and sender_type <> p_reader and (p_again or message_status is distinct from 'read');
+end $$;
+select app.callable('mark_thread_read');
+
+/** Over the threads of a store or of a customer, as far as the caller may read them. */
+create function get_messaging_stats(p_owner_id uuid, p_side text) returns table (
+  "totalThreads" integer, "activeThreads" integer, "resolvedThreads" integer, "avgResponseTime" numeric,
+  "customerSatisfaction" numeric, "unreadMessages" integer, "unreadInInbox" integer
+) language sql stable set search_path = public as $$
+  select count(*)::integer, (count(*) filter (where status = 'active'))::integer,
+    (count(*) filter (where status = 'resolved'))::integer, coalesce(avg(first_response_time_minutes), 0),
+    coalesce(avg(customer_satisfaction), 0), coalesce(sum(unread), 0)::integer,
+    coalesce(sum(unread) filter (where not is_archived), 0)::integer
+  from ecommerce_message_threads,
+    lateral (select case when p_side = 'customer' then unread_count_customer else unread_count_store end as unread) side
+  where environment = 'production'
+    and (p_side = 'customer' and customer_id = p_owner_id or p_side <> 'customer' and store_id = p_owner_id)
+$$;
+comment on function get_messaging_stats is
+  '{{ totalThreads: number; activeThreads: number; resolvedThreads: number; avgResponseTime: number; customerSatisfaction: number; unreadMessages: number; unreadInInbox: number }[]}';
+select app.callable('get_messaging_stats');
+
+/** Opens a thread with an inquiry's text as its first message. A second call answers the same thread. */
+create function convert_inquiry_to_thread(p_inquiry_id uuid) returns setof ecommerce_message_threads
+language plpgsql set search_path = public as $$
+declare
+  i ecommerce_inquiries;
+begin
+  select * into i from ecommerce_inquiries where id = p_inquiry_id for update;
+  if not found then raise exception 'Inquiry not found' using errcode = 'P0002'; end if;
+  insert into ecommerce_message_threads (id, store_id, store_name, customer_id, customer_name, customer_email,
+    customer_phone, subject, order_id, product_id, priority)
+  values (i.id, i.store_id, 'Store', i.customer_id, i.customer_name, i.customer_email, i.customer_phone, i.subject,
+    i.order_id, i.product_id, coalesce(i.priority, 'normal')) on conflict (id) do nothing;
+  if found then
+    insert into ecommerce_messages (store_id, thread_id, message_content, sender_type, sender_id, sender_name, attachments)
+    values (i.store_id, i.id, coalesce(i.message, ''), 'customer', i.customer_id, i.customer_name, i.attachments);
+    update ecommerce_inquiries set status = 'responded' where id = i.id;
+  end if;
+  return query select * from ecommerce_message_threads where id = i.id;
+end $$;
+select app.callable('convert_inquiry_to_thread');

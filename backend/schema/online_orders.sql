@@ -1,0 +1,414 @@
+-- The merchant's side of online orders: status moves, notes, saved messages and product reviews.
+
+-- == keys and policies ==
+
+-- Staff may draft and correct an order until it has moved money or goods; from then on only procedures change it.
+select app.members('online_orders', null, '{view_ecommerce}', rights := 'insert, delete', only_rows := $$
+  payment_status in ('pending', 'failed') and order_status in ('pending', 'cancelled') and paid_at is null
+  and not stock_taken and accounting_status = 'pending' and marketplace_order_group_id is null$$);
+select app.members('online_order_items', null, '{view_ecommerce}', only_rows := $$
+  quantity > 0 and exists (
+    select from online_orders o
+    where o.id = order_id and o.paid_at is null and not o.stock_taken
+      and o.payment_status in ('pending', 'failed') and o.marketplace_order_group_id is null)$$);
+
+select app.members('order_status_notes', '{view_ecommerce}');
+select app.members('order_status_note_presets', '{view_ecommerce}', '{view_ecommerce}');
+select app.fixed('order_status_note_presets', 'is_system_template');
+
+select app.members('product_reviews', '{view_ecommerce}', '{view_ecommerce}', rights := 'update, delete');
+select app.settable('product_reviews', 'status', 'rejection_reason');
+
+create index journal_entries_of_order_reversals on journal_entries (store_id, reference_id)
+  where reference_type in ('ONLINE_ORDER_REFUND', 'ONLINE_ORDER_RESTOCK');
+
+-- == procedures ==
+
+grant select on product_reviews_summary to authenticated;
+select app.touched('order_status_note_presets', 'product_reviews');
+
+-- == stock ==
+
+/** An order's units by variant, less those that came back through a return. */
+create function app.order_units(order_key uuid) returns table (variant_id uuid, units numeric)
+language sql stable set search_path = public as $$
+  select i.variant_id, greatest(0, sum(i.quantity) - coalesce((
+    select sum(ri.quantity_returned) from returns r join return_items ri on ri.return_id = r.id
+    where r.online_order_id = order_key and r.status <> 'cancelled' and ri.item_status = 'approved'
+      and ri.inventory_id = i.variant_id), 0))
+  from online_order_items i where i.order_id = order_key and i.variant_id is not null
+  group by i.variant_id order by i.variant_id
+$$;
+
+/** Takes an order's goods out of stock, or gives them back. Idempotent: `stock_taken` says where they are. */
+create function app.set_order_stock(order_key uuid, taken boolean) returns void
+language plpgsql set search_path = public as $$
+declare
+  store uuid;
+  line record;
+begin
+  update online_orders set stock_taken = taken where id = order_key and stock_taken <> taken
+  returning store_id into store;
+  if not found then return; end if;
+  for line in
+    select u.variant_id, u.units, v.tracking_mode from app.order_units(order_key) u
+    join product_variants v on v.id = u.variant_id and v.store_id = store where u.units > 0 order by u.variant_id
+  loop
+    if taken then
+      perform app.take_stock(store, line.variant_id, line.units);
+      -- The units that this transaction has just sold.
+      update online_orders set stock_unit_ids = stock_unit_ids || array(
+        select id from barcode_inventory where variant_id = line.variant_id and status = 'sold' and updated_at = now()
+          and id <> all (stock_unit_ids) order by created_at desc limit line.units)
+      where id = order_key and line.tracking_mode = 'barcode';
+    elsif line.tracking_mode = 'barcode' then
+      update barcode_inventory set status = 'available' where id in (
+        select u.id from barcode_inventory u, online_orders o
+        where o.id = order_key and u.variant_id = line.variant_id and u.status = 'sold'
+        order by u.id = any (o.stock_unit_ids) desc, u.updated_at desc limit line.units);
+    else
+      update inventory_tracking set stock = stock + line.units where variant_id = line.variant_id;
+    end if;
+  end loop;
+  if not taken then update online_orders set stock_unit_ids = '{}' where id = order_key; end if;
+end $$;
+
+-- == the ledger ==
+
+/** Debits less credits on some accounts: of the order's own entries, of its returns, and of its reversals. */
+create function app.posted_for_order(o online_orders, codes text[], out sold numeric, out returned numeric,
+  out reversed numeric) language sql stable set search_path = public as $$
+  with entries as (
+    select id, 'sold' as kind from journal_entries where store_id = o.store_id and reference_id = o.id::text
+      and reference_type in ('ONLINE_ORDER', 'ONLINE_ORDER_COGS')
+    union all
+    select id, 'reversed' from journal_entries where store_id = o.store_id and reference_id = o.id::text
+      and reference_type in ('ONLINE_ORDER_REFUND', 'ONLINE_ORDER_RESTOCK')
+    union all
+    select e.id, 'returned' from returns r
+    join journal_entries e on e.store_id = o.store_id and e.reference_id = r.id::text where r.online_order_id = o.id
+  )
+  select coalesce(sum(l.debit_amount - l.credit_amount) filter (where e.kind = 'sold'), 0),
+    coalesce(sum(l.debit_amount - l.credit_amount) filter (where e.kind = 'returned'), 0),
+    coalesce(sum(l.debit_amount - l.credit_amount) filter (where e.kind = 'reversed'), 0)
+  from entries e join journal_entry_lines l on l.journal_entry_id = e.id
+  join chart_of_accounts a on a.id = l.account_id and a.account_code = any (codes)
+$$;
+
+/**
+ * Posts what the ledger lacks of an order's reversal: for a refunded order the money that no return has given back, for
+ * a cancelled one the cost of the goods that are in stock again. Undoing either status undoes its entry.
+ */
+create function app.post_order_reversal(o online_orders) returns void language plpgsql set search_path = public as $$
+declare
+  money record;
+  tax record;
+  cost record;
+  gift_card numeric := (app.posted_for_order(o, '{2003}')).sold;
+  returned numeric := (app.posted_for_order(o, '{1001,1002,2003,2300}')).returned;
+  refund numeric := 0;
+  refund_tax numeric := 0;
+  restocked numeric := 0;
+  lines jsonb;
+begin
+  select * into money from app.posted_for_order(o, '{1001,1002}');
+  select * into tax from app.posted_for_order(o, '{2101}');
+  select * into cost from app.posted_for_order(o, '{5001}');
+  if o.payment_status = 'refunded' and money.sold + returned > 0 then
+    refund := money.sold + returned;
+    -- What a gift card paid is not refunded, nor is its share of the tax.
+    refund_tax := round(greatest(0, -tax.sold - tax.returned) * refund / (refund + greatest(0, gift_card)), 2);
+  end if;
+  refund := refund + money.reversed;
+  refund_tax := refund_tax - tax.reversed;
+  select jsonb_agg(jsonb_build_object('account_id', a.id, 'description', l.label,
+    'debit_amount', greatest(0, l.amount), 'credit_amount', greatest(0, -l.amount))) into lines
+  from (values ('4004', 'Order refunded', refund - refund_tax), ('2101', 'Sales tax reversed', refund_tax),
+    (app.cash_or_bank(o.payment_method), 'Refund to the customer', -refund)) l (code, label, amount)
+  left join chart_of_accounts a on a.store_id = o.store_id and a.account_code = l.code where l.amount <> 0;
+  if lines is not null then
+    perform app.post_entry(o.store_id, jsonb_build_object(
+      'entry_number', concat_ws('-', 'REF', o.order_number, left(gen_random_uuid()::text, 4)),
+      'entry_date', (now() at time zone 'UTC')::date, 'created_by', (select email from app.actor()),
+      'description', concat('Refund of online order ', o.order_number, case when refund < 0 then ' undone' end),
+      'reference_type', 'ONLINE_ORDER_REFUND', 'reference_id', o.id), lines);
+  end if;
+
+  if o.order_status = 'cancelled' then
+    select coalesce(round(cost.sold * sum(u.units * v.cost_price) / nullif(sum(v.cost_price * (
+      select sum(i.quantity) from online_order_items i where i.order_id = o.id and i.variant_id = v.id)), 0), 2), 0)
+    into restocked from app.order_units(o.id) u join product_variants v on v.id = u.variant_id;
+  end if;
+  perform app.post_transfer(o.store_id, 'ONLINE_ORDER_RESTOCK', o.id, 'COGS-REV', 'order cancellation',
+    'Goods of cancelled online order ' || o.order_number, restocked + cost.reversed,
+    '{1201,Inventory restored}', '{5001,Cost of goods sold reversed}');
+end $$;
+
+/** The posting queue may finish with an order after it was refunded or cancelled. */
+create function app.reverse_late_posting() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  perform app.post_order_reversal(new);
+  return null;
+end $$;
+create trigger reverse_late_posting after update of accounting_status on online_orders for each row
+  when (new.accounting_status = 'complete' and old.accounting_status <> 'complete'
+    and (new.payment_status = 'refunded' or new.order_status = 'cancelled'))
+  execute function app.reverse_late_posting();
+
+-- == status moves ==
+
+create function app.emit_order(o online_orders, type text) returns void language sql set search_path = public as $$
+  select app.emit(o.store_id, type, jsonb_build_object(
+    'id', o.id, 'order_number', o.order_number, 'order_status', o.order_status, 'payment_status', o.payment_status,
+    'total_amount', o.total_amount, 'customer_id', o.customer_id, 'customer_name', o.customer_name,
+    'customer_email', o.customer_email, 'tracking_number', o.tracking_number))
+  where type is not null and o.environment = 'production'
+$$;
+
+create function app.mail_order_status(o online_orders) returns void language sql set search_path = public as $$
+  select app.queue_customer_message(o.store_id, jsonb_build_object(
+    'to', o.customer_email, 'subject', format('Your order %s %s', o.order_number, news),
+    'text', array_remove(array[
+      format('Hi %s,', coalesce(nullif(trim(o.customer_name), ''), 'there')),
+      format('Your order %s %s.', o.order_number, news),
+      case when o.order_status = 'shipped' then 'Tracking number: ' || nullif(o.tracking_number, '') end], null)))
+  from (values ('confirmed', 'is confirmed'), ('processing', 'is being prepared'), ('shipped', 'has been shipped'),
+    ('delivered', 'has been delivered'), ('cancelled', 'has been cancelled')) step (status, news)
+  where step.status = o.order_status and o.environment = 'production'
+$$;
+
+/**
+ * The one way to change an order's status or payment status (null keeps it): stamps, stock, ledger, the customer's mail,
+ * the store's bell and events. The caller has checked who asks. A move to where the order already is does nothing.
+ */
+create function app.move_order(order_key uuid, to_status text default null, to_payment text default null)
+returns online_orders language plpgsql set search_path = public as $$
+declare
+  was online_orders;
+  o online_orders;
+  requeue boolean;
+begin
+  select * into was from online_orders where id = order_key for no key update;
+  if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
+  to_status := coalesce(to_status, was.order_status, 'pending');
+  to_payment := coalesce(to_payment, was.payment_status, 'pending');
+  if to_status = was.order_status and to_payment = was.payment_status then return was; end if;
+
+  if to_status = 'cancelled' then
+    perform app.set_order_stock(was.id, false);
+  elsif to_payment = 'paid' or to_status in ('shipped', 'delivered') then
+    perform app.set_order_stock(was.id, true);
+  end if;
+
+  requeue := to_payment = 'paid' and was.payment_status is distinct from 'paid'
+    and coalesce(was.accounting_status, 'pending') not in ('complete', 'processing');
+  update online_orders set order_status = to_status, payment_status = to_payment, updated_at = now(),
+    shipped_at = coalesce(shipped_at, case when to_status in ('shipped', 'delivered') then now() end),
+    delivered_at = case when to_status = 'delivered' then coalesce(delivered_at, now()) end,
+    paid_at = coalesce(paid_at, case when to_payment = 'paid' then now() end),
+    accounting_status = case when requeue then 'pending' else accounting_status end,
+    accounting_retry_count = case when requeue then 0 else accounting_retry_count end,
+    last_accounting_error = case when not requeue then last_accounting_error end
+  where id = was.id returning * into o;
+
+  if array[was.order_status, was.payment_status, to_status, to_payment] && '{cancelled,refunded}' then
+    perform app.post_order_reversal(o);
+  end if;
+  if to_status is distinct from was.order_status then
+    perform app.mail_order_status(o);
+    perform app.notify(o.store_id, 'order_status_changed', o.id) where o.environment = 'production';
+    perform app.emit_order(o, case to_status when 'shipped' then 'order.shipped'
+      when 'delivered' then 'order.fulfilled' when 'cancelled' then 'order.cancelled' end);
+  end if;
+  if to_payment is distinct from was.payment_status then
+    perform app.emit_order(o, case when to_payment = 'paid' then 'order.paid'
+      when to_payment in ('refunded', 'partially_refunded') then 'order.refunded' end);
+  end if;
+  perform app.emit_order(o, 'order.updated');
+  return o;
+end $$;
+
+select app.emits('online_orders', 'order.created', 'insert',
+  '{id,order_number,order_status,payment_status,total_amount,customer_id,customer_name,customer_email}');
+
+/** Changes an order's statuses and its details, never its amounts. No row when the store has no such order. */
+create function update_online_order(p_store_id uuid, p_order_id uuid, p_changes jsonb) returns setof online_orders
+language plpgsql security definer set search_path = public as $$
+declare
+  details jsonb := p_changes - '{order_status,payment_status}'::text[];
+begin
+  perform app.require(p_store_id, 'view_ecommerce');
+  if details - '{tracking_number,estimated_delivery,notes,customer_name,customer_email,customer_phone,shipping_address,
+    billing_address}'::text[] <> '{}' then
+    perform app.refuse('Only the statuses and the delivery details of an order can be changed.');
+  end if;
+  update online_orders set updated_at = now()
+  where id = p_order_id and store_id = p_store_id and environment = 'production';
+  if not found then return; end if;
+  perform app.write_given('online_orders', p_order_id, details);
+  return next app.move_order(p_order_id, p_changes ->> 'order_status', p_changes ->> 'payment_status');
+end $$;
+select app.callable('update_online_order');
+
+/** The figures above the order list. The dates are UTC days, both included. */
+create function get_online_order_stats(
+  p_store_id uuid, p_order_status text default null, p_payment_status text default null,
+  p_from date default null, p_to date default null
+) returns table (total integer, awaiting integer, paid_revenue numeric, refunded integer)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_ecommerce');
+  return query
+  select count(*)::integer, (count(*) filter (where order_status in ('pending', 'processing')))::integer,
+    coalesce(sum(total_amount) filter (where payment_status = 'paid'), 0),
+    (count(*) filter (where payment_status in ('refunded', 'partially_refunded')))::integer
+  from online_orders where store_id = p_store_id and environment = 'production'
+    and (p_order_status is null or coalesce(order_status, 'pending') = p_order_status)
+    and (p_payment_status is null or coalesce(payment_status, 'pending') = p_payment_status)
+    and (p_from is null or created_at >= p_from::timestamp at time zone 'UTC')
+    and (p_to is null or created_at < (p_to + 1)::timestamp at time zone 'UTC');
+end $$;
+comment on function get_online_order_stats is
+  '{{ total: number; awaiting: number; paid_revenue: number; refunded: number }[]}';
+select app.callable('get_online_order_stats');
+
+/** Order counts, revenue and best sellers of a period, both ends included, under the caller's own rights. */
+create function get_online_order_analytics(p_store_id uuid, p_start timestamptz, p_end timestamptz) returns jsonb
+language sql stable set search_path = public as $$
+  with orders as (
+    select id, order_status, total_amount, created_at from online_orders
+    where store_id = p_store_id and environment = 'production' and created_at between p_start and p_end
+  ), best as (
+    select i.product_id, (array_agg(i.product_name order by o.created_at desc))[1] as name, sum(i.quantity) as quantity,
+      sum(i.quantity * i.unit_price) as revenue, max(o.created_at) as latest
+    from orders o join online_order_items i on i.order_id = o.id
+    group by i.product_id order by 3 desc, 5 desc limit 10
+  )
+  select jsonb_build_object('totalOrders', count(*), 'totalRevenue', coalesce(sum(total_amount), 0),
+    'averageOrderValue', coalesce(avg(total_amount), 0), 'conversionRate', 0,
+    'statusCounts', (select coalesce(jsonb_object_agg(status, n), '{}') from (
+      select coalesce(order_status, 'pending') as status, count(*) as n from orders group by 1) counted),
+    'topProducts', (
+      select coalesce(jsonb_agg(to_jsonb(best) - 'latest' order by quantity desc, latest desc), '[]') from best))
+  from orders
+$$;
+comment on function get_online_order_analytics is '{{ totalOrders: number; totalRevenue: number; averageOrderValue: number; conversionRate: number; statusCounts: Record<string, number>; topProducts: { product_id: string | null; name: string; quantity: number; revenue: number }[] }}';
+select app.callable('get_online_order_analytics');
+
+-- == saved messages and notes ==
+
+/** They start switched off: nothing is proposed in the merchant's name until they have read it. */
+create function app.add_starter_messages() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  insert into order_status_note_presets (store_id, to_status, name, body, enabled, is_system_template)
+  select new.id, step, name, 'Hi {{customer_name}}, ' || body, false, true from (values
+    ('confirmed', 'Order confirmed', 'thank you for shopping with {{store_name}}. We have confirmed order {{order_number}}.'),
+    ('processing', 'Being prepared', 'we are preparing order {{order_number}} and will tell you when it is on its way.'),
+    ('shipped', 'On its way', 'order {{order_number}} has left us and is on its way to you.'),
+    ('delivered', 'Delivered', 'order {{order_number}} has been delivered. If anything is not right, please tell us.'),
+    ('cancelled', 'Order cancelled', 'order {{order_number}} has been cancelled. Write to us if you have any questions.')
+  ) starter (step, name, body);
+  return null;
+end $$;
+create trigger add_starter_messages after insert on stores for each row execute function app.add_starter_messages();
+
+/**
+ * The enabled saved message that fits an order best: the subcategory nearest to one of its products, else a category, else
+ * the one for all orders. Saved messages are per target status, so `p_from_status` decides nothing.
+ */
+create function resolve_order_status_preset(p_order_id uuid, p_to_status text, p_from_status text default null)
+returns setof order_status_note_presets language sql stable set search_path = public as $$
+  with recursive goods as (
+    select p.category_id, p.subcategory_id from online_order_items i join products p on p.id = i.product_id
+    where i.order_id = p_order_id
+  ), branch (id, distance) as (
+    select subcategory_id, 0 from goods
+    union
+    select s.parent_id, b.distance + 1 from branch b join subcategories s on s.id = b.id where b.distance < 20
+  )
+  select m.* from online_orders o join order_status_note_presets m on m.store_id = o.store_id
+  where o.id = p_order_id and m.environment = 'production' and m.enabled and m.to_status = p_to_status and case
+    when m.subcategory_id is not null then m.subcategory_id in (select id from branch)
+    else m.category_id is null or m.category_id in (select category_id from goods) end
+  order by (select min(distance) from branch where id = m.subcategory_id), m.category_id is null,
+    m.is_system_template, m.updated_at desc nulls last
+  limit 1
+$$;
+select app.callable('resolve_order_status_preset');
+
+/** The order's conversation, else its customer's latest, else a new one; null for a customer who can't be reached. */
+create function ensure_order_thread(p_store_id uuid, p_order_id uuid) returns uuid
+language plpgsql security definer set search_path = public as $$
+declare
+  o online_orders;
+  mailbox text;
+  thread uuid;
+begin
+  perform app.require(p_store_id, 'view_ecommerce');
+  select * into o from online_orders
+  where id = p_order_id and store_id = p_store_id and environment = 'production' for no key update;
+  if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
+  mailbox := nullif(trim(o.customer_email), '');
+  select t.id into thread from ecommerce_message_threads t
+  where t.store_id = p_store_id and t.environment = 'production' and (t.order_id = o.id
+    or case when o.customer_id is null then t.customer_email = mailbox else t.customer_id = o.customer_id end)
+  order by t.order_id is not distinct from o.id desc, t.last_message_at desc limit 1;
+  if thread is null and mailbox is not null then
+    insert into ecommerce_message_threads (
+      store_id, order_id, customer_id, customer_name, customer_email, customer_phone, store_name, subject, thread_type)
+    select p_store_id, o.id, o.customer_id, o.customer_name, mailbox, o.customer_phone, s.store_name,
+      trim('Order ' || o.order_number), 'order_inquiry'
+    from stores s where s.id = p_store_id returning id into thread;
+  end if;
+  return thread;
+end $$;
+select app.callable('ensure_order_thread');
+
+/** Stores a note and, if asked, sends it into the order's conversation. `p_note_id` is the idempotency key. */
+create function add_order_status_note(p_store_id uuid, p_order_id uuid, p_note_id uuid, p_note jsonb)
+returns setof order_status_notes language plpgsql security definer set search_path = public as $$
+declare
+  note order_status_notes;
+  thread uuid;
+begin
+  perform app.require(p_store_id, 'view_ecommerce');
+  perform from online_orders where id = p_order_id and store_id = p_store_id and environment = 'production';
+  if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
+  if coalesce(trim(p_note ->> 'body'), '') = '' then raise exception 'A note needs a text.'; end if;
+
+  insert into order_status_notes (
+    id, store_id, order_id, from_status, to_status, body, is_customer_visible, preset_id, created_by)
+  values (p_note_id, p_store_id, p_order_id, p_note ->> 'from_status', p_note ->> 'to_status', p_note ->> 'body',
+    p_note -> 'is_customer_visible' is distinct from 'false',
+    (select id from order_status_note_presets where id = (p_note ->> 'preset_id')::uuid and store_id = p_store_id),
+    app.user_id())
+  on conflict (id) do nothing returning * into note;
+
+  if note.is_customer_visible and p_note -> 'send_message' = 'true' then
+    thread := ensure_order_thread(p_store_id, p_order_id);
+  end if;
+  if thread is not null then
+    insert into ecommerce_messages (store_id, thread_id, message_content, sender_type, sender_id, sender_name)
+    select s.id, thread, note.body, 'store', s.id, s.store_name from stores s where s.id = p_store_id;
+    update order_status_notes set thread_id = thread, messaged_at = now() where id = note.id;
+  end if;
+  return query select * from order_status_notes where id = p_note_id and order_id = p_order_id;
+end $$;
+select app.callable('add_order_status_note');
+
+-- == reviews ==
+
+create function get_review_stats(p_store_id uuid)
+returns table (total integer, pending integer, approved integer, rejected integer, average_rating numeric)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_ecommerce');
+  return query
+  select count(*)::integer, (count(*) filter (where status = 'pending'))::integer,
+    (count(*) filter (where status = 'approved'))::integer, (count(*) filter (where status = 'rejected'))::integer,
+    coalesce(round(avg(rating) filter (where status = 'approved'), 2), 0)
+  from product_reviews where store_id = p_store_id and environment = 'production';
+end $$;
+comment on function get_review_stats is
+  '{{ total: number; pending: number; approved: number; rejected: number; average_rating: number }[]}';
+select app.callable('get_review_stats');

@@ -1,0 +1,770 @@
+-- Returns of sales and online orders, and the store credit that they issue.
+
+create table returns (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production',
+  original_sale_id uuid,
+  online_order_id uuid,
+  exchange_sale_id uuid,
+  customer_id uuid,
+  idempotency_key uuid,
+  return_number text,
+  channel text check (channel in ('online', 'pos')),
+  return_type text check (return_type in ('full_refund', 'partial_refund', 'exchange', 'store_credit')),
+  reason_code text,
+  reason_description text,
+  status text not null default 'pending' check (status in ('pending', 'approved', 'processed', 'cancelled')),
+  total_return_amount numeric,
+  refund_amount numeric,
+  refund_method text,
+  gift_card_refund numeric not null default 0,
+  credit_offer_status text check (credit_offer_status in ('pending', 'accepted', 'refund_requested')),
+  credit_offer_amount numeric,
+  notes text,
+  return_date timestamptz default now(),
+  processed_at timestamptz,
+  processed_by text,
+  created_at timestamptz not null default now()
+);
+comment on column returns.gift_card_refund is 'The share of refund_amount that went back onto a gift card.';
+
+create table return_items (
+  id uuid primary key default gen_random_uuid(),
+  environment text not null default 'production',
+  return_id uuid not null,
+  source_item_id uuid,
+  inventory_id uuid,
+  product_name text,
+  image text,
+  quantity_returned numeric,
+  unit_price numeric,
+  return_amount numeric,
+  tax_amount numeric not null default 0,
+  added_tax numeric not null default 0,
+  condition text check (condition in ('sellable', 'damaged', 'defective', 'expired')),
+  item_status text not null default 'pending' check (item_status in ('pending', 'approved', 'rejected')),
+  rejection_reason text,
+  restocked boolean default false,
+  restock_date timestamptz,
+  media jsonb
+);
+comment on column return_items.media is '{string[]}';
+comment on column return_items.source_item_id is 'The line of the sale or online order.';
+comment on column return_items.return_amount is 'What was paid for these units: after discounts, with tax_amount.';
+comment on column return_items.added_tax is 'tax_amount where it was charged on top of the price, else 0.';
+
+-- == keys and policies ==
+
+alter table returns
+  add constraint returns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade,
+  add constraint returns_original_sale_id_fkey foreign key (store_id, original_sale_id) references sales (store_id, id),
+  add constraint returns_exchange_sale_id_fkey foreign key (store_id, exchange_sale_id) references sales (store_id, id),
+  add constraint returns_online_order_id_fkey foreign key (online_order_id) references online_orders (id),
+  add constraint returns_customer_id_fkey foreign key (customer_id) references customers (id);
+alter table return_items
+  add constraint return_items_return_id_fkey foreign key (return_id) references returns (id) on delete cascade;
+
+create unique index returns_return_number_key on returns (store_id, return_number);
+create unique index returns_idempotency_key on returns (store_id, idempotency_key);
+create index on returns (store_id, created_at desc);
+create index on returns (original_sale_id);
+create index on returns (exchange_sale_id);
+create index on returns (online_order_id);
+create index on returns (customer_id);
+create index on return_items (return_id);
+create index on return_items (source_item_id);
+create index on store_credits (source_return_id);
+
+select app.members('returns', '{view_returns}', '{view_returns}', rights := 'delete',
+  only_rows := $$status = 'pending'$$);
+select app.members('return_items', '{view_returns}',
+  store := '(select r.store_id from returns r where r.id = return_id)');
+select app.members('store_credits', '{view_returns}');
+create policy "returns staff read" on online_orders for select to authenticated
+  using (id in (select online_order_id from returns));
+
+create view returns_list with (security_invoker = true) as
+select r.id, r.store_id, r.environment, r.return_number, coalesce(r.channel, 'pos') as channel, r.return_type,
+  r.reason_code, r.status, r.total_return_amount, r.credit_offer_status, r.return_date, r.created_at,
+  c.name as customer_name,
+  concat_ws(E'\n', r.return_number, c.name collate "default", r.reason_description, r.reason_code) as search_text
+from returns r left join customers c on c.id = r.customer_id;
+select app.always('returns_list', 'id', 'channel', 'status', 'created_at');
+
+create view store_credits_list with (security_invoker = true) as
+select s.id, s.store_id, s.environment, s.customer_id, c.name as customer_name, c.email as customer_email,
+  coalesce(s.amount, 0) as amount, coalesce(s.balance, 0) as balance, s.status, s.source_type,
+  s.source_return_id, r.return_number, s.created_at,
+  concat_ws(E'\n', c.name collate "default", c.email, r.return_number) as search_text
+from store_credits s
+left join customers c on c.id = s.customer_id
+left join returns r on r.id = s.source_return_id;
+select app.always('store_credits_list', 'id', 'amount', 'balance', 'created_at');
+grant select on returns_list, store_credits_list to authenticated, service_role;
+
+-- == procedures ==
+
+-- == what is left to return ==
+
+/**
+ * The lines of a sale or order, each with its share of what was paid (gift cards included, shipping not) and of
+ * the tax. Shares are differences of rounded running totals, so they add up to the cent.
+ */
+create function app.paid_lines(store uuid, is_order boolean, source uuid) returns table (
+  id uuid, variant_id uuid, name text, image text, quantity numeric, paid numeric, tax numeric, is_tax_added boolean
+) language sql stable set search_path = public as $$
+  with lines as (
+    select i.id, i.inventory_id as variant_id, i.quantity, i.subtotal as value, sold.line ->> 'image' as image,
+      coalesce(nullif(sold.line ->> 'name', ''), p.name collate "default") as product,
+      nullif(coalesce(nullif(sold.line ->> 'variant_name', ''), v.name collate "default"), 'Default') as variant
+    from sale_items i cross join lateral (select app.read_line(i.items) as line) sold
+    left join product_variants v on v.id = i.inventory_id
+    left join products p on p.id = v.product_id
+    where not is_order and i.sale_id = source and i.store_id = store
+    union all
+    select i.id, i.variant_id, i.quantity, i.total_price, null, i.product_name, null
+    from online_order_items i
+    where is_order and i.order_id = source and i.store_id = store and i.environment = 'production'
+  ), running as (
+    select *, sum(value) over (order by id) as upto, nullif(sum(value) over (), 0) as whole from lines
+  ), purchase as (
+    select goods, least(goods, coalesce(t.tax, 0)) as tax, coalesce(t.discount, 0) as discount
+    from app.takings(store, is_order, source) t, greatest(0, t.total + t.gift_card
+      - coalesce((select shipping_amount from online_orders o where is_order and o.id = source), 0)) goods
+  )
+  select l.id, l.variant_id,
+    case when strpos(l.product, l.variant) = 0 then l.product || ' – ' || l.variant
+      else coalesce(l.product, l.variant, 'Unknown Product') end,
+    l.image, l.quantity,
+    coalesce(round(p.goods * l.upto / l.whole, 2) - round(p.goods * (l.upto - l.value) / l.whole, 2), 0),
+    coalesce(round(p.tax * l.upto / l.whole, 2) - round(p.tax * (l.upto - l.value) / l.whole, 2), 0),
+    coalesce(p.goods + p.discount - l.whole > p.tax / 2, false)
+  from running l, purchase p
+$$;
+
+/** What returns hold of a line. An item counts from the moment it is recorded until it is rejected or deleted. */
+create function app.claimed(line uuid, but uuid default null, out units numeric, out amount numeric, out tax numeric)
+language sql stable set search_path = public as $$
+  select coalesce(sum(i.quantity_returned), 0), coalesce(sum(i.return_amount), 0), coalesce(sum(i.tax_amount), 0)
+  from return_items i join returns r on r.id = i.return_id
+  where i.source_item_id = line and i.id is distinct from but and i.item_status <> 'rejected'
+    and r.status <> 'cancelled'
+$$;
+
+create function app.count_returned() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  line uuid := coalesce(new.source_item_id, old.source_item_id);
+begin
+  -- Locked first, so that the sum sees what a concurrent return has just written.
+  perform from sale_items where id = line for no key update;
+  update sale_items set quantity_returned = (app.claimed(line)).units where id = line;
+  return null;
+end $$;
+create trigger count_returned after insert or delete or update of item_status on return_items
+for each row execute function app.count_returned();
+
+/** Prices an item from its line, and refuses more units than are left. The last unit takes the remaining cents. */
+create function app.price_return_item(request returns, item return_items) returns return_items
+language plpgsql stable set search_path = public as $$
+declare
+  line record;
+  held record := app.claimed(item.source_item_id, item.id);
+  part numeric;
+begin
+  select * into line from app.paid_lines(request.store_id, request.online_order_id is not null,
+    coalesce(request.online_order_id, request.original_sale_id)) l where l.id = item.source_item_id;
+  if not found then raise exception 'One of the items is not part of this purchase.'; end if;
+  if held.units + item.quantity_returned > line.quantity then
+    raise exception 'Only % of "%" can still be returned.', trim_scale(line.quantity - held.units), line.name;
+  end if;
+  part := (held.units + item.quantity_returned) / line.quantity;
+  item.inventory_id := line.variant_id;
+  item.product_name := line.name;
+  item.image := line.image;
+  item.unit_price := round(line.paid / line.quantity, 2);
+  item.return_amount := greatest(0, round(line.paid * part, 2) - held.amount);
+  item.tax_amount := least(item.return_amount, greatest(0, round(line.tax * part, 2) - held.tax));
+  item.added_tax := case when line.is_tax_added then item.tax_amount else 0 end;
+  return item;
+end $$;
+
+/** The newest 50 sales that match an id, a customer's name or a total, and how many match in all. */
+create function find_sales_to_return(p_store_id uuid, p_search text) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  wanted text := lower(trim(coalesce(p_search, '')));
+begin
+  perform app.require(p_store_id, 'view_returns');
+  return (
+    with matches as not materialized (
+      select s.id, s.created_at, s.total, s.customer_id from sales s
+      where s.store_id = p_store_id and (wanted = ''
+        or wanted ~ '^[0-9a-f-]+$' and strpos(s.id::text, wanted) > 0
+        or wanted ~ '^[0-9.]+$' and strpos(trim_scale(s.total)::text, wanted) > 0
+        or s.customer_id in (select id from customers where deleted_at is null and strpos(lower(name), wanted) > 0))
+    )
+    select jsonb_build_object('total', (select count(*) from matches), 'rows', coalesce(jsonb_agg(
+      to_jsonb(m) || jsonb_build_object('customer_id', c.id, 'customer_name', c.name) order by m.created_at desc), '[]'))
+    from (select * from matches order by created_at desc limit 50) m
+    left join customers c on c.id = m.customer_id and c.deleted_at is null);
+end $$;
+select app.callable('find_sales_to_return');
+comment on function find_sales_to_return is '{{
+  total: number
+  rows: { id: string; created_at: string; total: number; customer_id: string | null; customer_name: string | null }[]
+}}';
+
+create function list_returnable_sale_items(p_store_id uuid, p_sale_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_returns');
+  return (
+    select coalesce(jsonb_agg(jsonb_build_object('id', l.id, 'product_name', l.name, 'sku', v.sku,
+      'image', coalesce(l.image, v.variant_image, v.image), 'quantity', l.quantity, 'unit_price', l.paid / l.quantity,
+      'returnable_quantity', l.quantity - held.units) order by l.name, l.id), '[]')
+    from app.paid_lines(p_store_id, false, p_sale_id) l
+    join inventory_view v on v.variant_id = l.variant_id
+    cross join app.claimed(l.id) held
+    where l.quantity > held.units);
+end $$;
+select app.callable('list_returnable_sale_items');
+comment on function list_returnable_sale_items is '{{
+  id: string; product_name: string; sku: string | null; image: string | null; quantity: number
+  unit_price: number; returnable_quantity: number
+}[]}';
+
+-- == the store's switch and window ==
+
+create function app.returns_enabled(store uuid) returns boolean language sql stable set search_path = public as $$
+  select exists (select from stores where id = store and settings -> 'returns_enabled' = 'true')
+$$;
+
+create function app.require_returns_enabled(store uuid) returns void language plpgsql stable as $$
+begin
+  if not app.returns_enabled(store) then raise exception 'Returns automation is not enabled for this store.'; end if;
+end $$;
+
+/** The window is counted in calendar days of the store's zone, and its last day is included. */
+create function app.require_return_window(store uuid, since timestamptz) returns void
+language plpgsql stable set search_path = public as $$
+declare
+  zone text;
+  days integer;
+  last_day date;
+begin
+  select coalesce(nullif(timezone, ''), 'America/New_York'),
+    nullif(substring(settings ->> 'returns_window_days' from '^(\d{1,5})(?:\.\d+)?$')::integer, 0)
+  into zone, days from stores where id = store;
+  last_day := (since at time zone zone)::date + days;
+  if (app.now() at time zone zone)::date > last_day then
+    raise exception 'The return window for this purchase closed on %.', to_char(last_day, 'FMMonth FMDD, YYYY');
+  end if;
+end $$;
+
+/** Merges the one key, so that a concurrent change of another setting survives. Null means no limit. */
+create function set_returns_window_days(p_store_id uuid, p_days integer default null) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'manage_returns', 'manage_settings');
+  if p_days not between 1 and 365 then raise exception 'A returns window must be between 1 and 365 days.'; end if;
+  update stores set updated_at = now(), settings = coalesce(nullif(settings, 'null'), '{}') - 'returns_window_days'
+    || jsonb_strip_nulls(jsonb_build_object('returns_window_days', p_days))
+  where id = p_store_id;
+end $$;
+select app.callable('set_returns_window_days');
+
+-- == recording ==
+
+/** Locks the sale or order, so that its returns take turns, and answers when its return window began. */
+create function app.lock_purchase(request returns) returns timestamptz language plpgsql set search_path = public as $$
+declare
+  bought online_orders;
+  sold_at timestamptz;
+begin
+  if request.online_order_id is null then
+    select created_at into sold_at from sales
+    where id = request.original_sale_id and store_id = request.store_id for no key update;
+    if not found then raise exception 'Sale not found'; end if;
+    return sold_at;
+  end if;
+  select * into bought from online_orders
+  where id = request.online_order_id and store_id = request.store_id and environment = 'production' for no key update;
+  if not found then raise exception 'Order not found'; end if;
+  if bought.order_status = 'cancelled' or bought.payment_status not in ('paid', 'partially_refunded') then
+    raise exception 'This order is unpaid, cancelled or already refunded.';
+  end if;
+  return coalesce(bought.delivered_at, bought.order_date, bought.created_at);
+end $$;
+
+/** Whom to write to about a return; no row without an e-mail address. */
+create function app.return_recipient(request returns) returns table (email text, name text)
+language sql stable set search_path = public as $$
+  select trim(c.email), c.name::text from customers c where c.id = request.customer_id and trim(c.email) <> ''
+$$;
+
+/**
+ * Records a pending return. Of `p_items` only {source_item_id, quantity, condition, media} is read: goods, prices
+ * and the customer are the purchase's own, and the refund method follows from how it was paid.
+ */
+create function create_return(
+  p_store_id uuid, p_channel text, p_return_type text, p_reason_code text, p_items jsonb,
+  p_sale_id uuid default null, p_online_order_id uuid default null, p_reason_description text default null,
+  p_notes text default null, p_idempotency_key uuid default null
+) returns uuid language plpgsql security definer set search_path = public as $$
+declare
+  request returns;
+  item return_items;
+  asked record;
+  earlier uuid;
+begin
+  perform app.require(p_store_id, 'view_returns');
+  -- One at a time in a store, for the number and the idempotency key.
+  perform pg_advisory_xact_lock(hashtextextended('returns:' || p_store_id, 0));
+  select id into earlier from returns where store_id = p_store_id and idempotency_key = p_idempotency_key;
+  if found then return earlier; end if;
+
+  perform app.require_returns_enabled(p_store_id);
+  if num_nonnulls(p_sale_id, p_online_order_id) <> 1
+    or p_channel is distinct from (case when p_sale_id is null then 'online' else 'pos' end) then
+    raise exception 'A return is for one in-store sale or one online order.';
+  end if;
+  if p_return_type is null or coalesce(trim(p_reason_code), '') = '' then
+    raise exception 'A return needs a type and a reason.';
+  end if;
+  if coalesce(jsonb_array_length(p_items), 0) = 0 then raise exception 'Add at least one item'; end if;
+
+  request.store_id := p_store_id;
+  request.original_sale_id := p_sale_id;
+  request.online_order_id := p_online_order_id;
+  perform app.require_return_window(p_store_id, app.lock_purchase(request));
+
+  insert into returns (store_id, channel, original_sale_id, online_order_id, return_type, reason_code,
+    reason_description, notes, idempotency_key, customer_id, return_number)
+  values (p_store_id, p_channel, p_sale_id, p_online_order_id, p_return_type, p_reason_code,
+    nullif(p_reason_description, ''), nullif(p_notes, ''), p_idempotency_key,
+    (select id from customers where deleted_at is null and id = coalesce(
+      (select customer_id from sales where id = p_sale_id),
+      (select customer_id from online_orders where id = p_online_order_id))),
+    (select 'RET-' || to_char(coalesce(max(substring(return_number from '^RET-(\d+)$')::numeric), 0) + 1, 'FM99999900000')
+     from returns where store_id = p_store_id))
+  returning * into request;
+
+  for asked in
+    select * from jsonb_to_recordset(p_items) i (source_item_id uuid, quantity numeric, condition text, media text[])
+  loop
+    if not coalesce(asked.quantity > 0 and asked.quantity = trunc(asked.quantity), false) then
+      raise exception 'Quantities must be whole numbers above 0.' using errcode = '22023';
+    end if;
+    if cardinality(asked.media) > 10 or not 'http' = all (select left(url, 4) from unnest(asked.media) url) then
+      raise exception 'An item takes up to 10 photos, each with a web address.';
+    end if;
+    item.source_item_id := asked.source_item_id;
+    item.quantity_returned := asked.quantity;
+    item := app.price_return_item(request, item);
+    insert into return_items (return_id, source_item_id, inventory_id, product_name, image, quantity_returned,
+      unit_price, return_amount, tax_amount, added_tax, condition, media)
+    values (request.id, item.source_item_id, item.inventory_id, item.product_name, item.image, item.quantity_returned,
+      item.unit_price, item.return_amount, item.tax_amount, item.added_tax, coalesce(asked.condition, 'sellable'),
+      to_jsonb(coalesce(asked.media, '{}')));
+  end loop;
+  update returns set total_return_amount = (select sum(return_amount) from return_items where return_id = request.id)
+  where id = request.id;
+
+  perform app.queue_customer_message(p_store_id, jsonb_build_object('to', r.email,
+    'subject', format('We received your return %s', request.return_number),
+    'text', jsonb_build_array(format('Hello %s,', r.name), 'We will write again once we have reviewed your return.')))
+  from app.return_recipient(request) r where p_channel = 'online';
+  return request.id;
+end $$;
+select app.callable('create_return');
+
+-- == deciding ==
+
+/** Authorises the caller and locks a return that is still open and not waiting for its customer. */
+create function app.open_return(store uuid, wanted uuid) returns returns
+language plpgsql set search_path = public as $$
+declare
+  request returns;
+begin
+  perform app.require(store, 'view_returns');
+  select * into request from returns where id = wanted and store_id = store and environment = 'production' for update;
+  if not found then raise exception 'Return not found'; end if;
+  if request.status not in ('pending', 'approved') then
+    raise exception 'This return is already %.', request.status;
+  end if;
+  if request.credit_offer_status = 'pending' then
+    raise exception 'Store credit was offered for this return. Wait for the customer''s answer.';
+  end if;
+  return request;
+end $$;
+
+/** `p_actor` is ignored here and below: the actor is the signed-in user. */
+create function approve_return_items(p_return_id uuid, p_store_id uuid, p_item_ids uuid[], p_actor text default null)
+returns integer language plpgsql security definer set search_path = public as $$
+declare
+  request returns := app.open_return(p_store_id, p_return_id);
+  item return_items;
+begin
+  if coalesce(cardinality(p_item_ids), 0) = 0 then raise exception 'This return has no item to approve.'; end if;
+  if not p_item_ids <@ array(select id from return_items where return_id = request.id) then
+    raise exception 'This item is not part of the return.';
+  end if;
+  perform app.lock_purchase(request);
+  for item in select * from return_items where id = any (p_item_ids) and item_status <> 'approved' order by id loop
+    -- Its units were free meanwhile, and another return may have taken them.
+    if item.item_status = 'rejected' then item := app.price_return_item(request, item); end if;
+    update return_items set item_status = 'approved', rejection_reason = null, return_amount = item.return_amount,
+      tax_amount = item.tax_amount, added_tax = item.added_tax
+    where id = item.id;
+  end loop;
+  update returns set status = 'approved',
+    total_return_amount = (select sum(return_amount) from return_items where return_id = request.id)
+  where id = request.id;
+  return cardinality(p_item_ids);
+end $$;
+select app.callable('approve_return_items');
+
+/** Approves every item that has not been rejected. */
+create function approve_return(p_return_id uuid, p_store_id uuid, p_actor text default null) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  if (app.open_return(p_store_id, p_return_id)).status <> 'pending' then
+    raise exception 'This return is already approved.';
+  end if;
+  perform approve_return_items(p_return_id, p_store_id,
+    array(select id from return_items where return_id = p_return_id and item_status <> 'rejected'));
+end $$;
+select app.callable('approve_return');
+
+create function reject_return_item(
+  p_return_id uuid, p_store_id uuid, p_item_id uuid, p_reason text default null, p_actor text default null
+) returns void language plpgsql security definer set search_path = public as $$
+begin
+  perform app.open_return(p_store_id, p_return_id);
+  update return_items set item_status = 'rejected', rejection_reason = nullif(trim(p_reason), '')
+  where id = p_item_id and return_id = p_return_id;
+  if not found then raise exception 'This item is not part of the return.'; end if;
+end $$;
+select app.callable('reject_return_item');
+
+-- == settling ==
+
+/** What the approved items come to. Refuses a return that can't be settled, and locks its purchase. */
+create function app.approved_value(request returns, out amount numeric, out tax numeric, out added_tax numeric)
+language plpgsql set search_path = public as $$
+begin
+  if request.status <> 'approved' then raise exception 'Approve this return first.'; end if;
+  perform app.lock_purchase(request);
+  select sum(i.return_amount), sum(i.tax_amount), sum(i.added_tax) into amount, tax, added_tax
+  from return_items i where i.return_id = request.id and i.item_status = 'approved';
+  if amount is null then raise exception 'This return has no approved items.'; end if;
+end $$;
+
+/** Posts lines of [account code, amount, text]: debits above 0, credits below, none for 0. */
+create function app.post_return_entry(store uuid, kind text, reference uuid, description text, variadic lines jsonb[])
+returns void language plpgsql set search_path = public as $$
+declare
+  resolved jsonb;
+  missing text;
+begin
+  select string_agg(l.line ->> 0, ', ') filter (where a.id is null),
+    jsonb_agg(jsonb_build_object('account_id', a.id, 'description', l.line ->> 2,
+      'debit_amount', greatest(0, (l.line -> 1)::numeric), 'credit_amount', greatest(0, -(l.line -> 1)::numeric))
+      order by l.position)
+  into missing, resolved
+  from unnest(lines) with ordinality l (line, position)
+  left join chart_of_accounts a on a.store_id = store and a.account_code = l.line ->> 0 and a.is_active
+  where (l.line -> 1)::numeric <> 0;
+  if missing is not null then raise exception 'Cannot post the return: chart of accounts is missing %.', missing; end if;
+  if resolved is null then return; end if;
+  perform app.post_entry(store, jsonb_build_object(
+    'entry_number', concat_ws('-', 'RET', to_char(now() at time zone 'UTC', 'YYYYMMDD'), left(gen_random_uuid()::text, 13)),
+    'entry_date', (now() at time zone 'UTC')::date, 'created_by', (select email from app.actor()),
+    'description', description, 'reference_type', kind, 'reference_id', reference), resolved);
+end $$;
+
+/** Puts an item's units back; of coded ones, those that were scanned, else those sold nearest to the purchase. */
+create function app.restock_item(request returns, item return_items) returns boolean
+language plpgsql set search_path = public as $$
+declare
+  scanned jsonb := (select app.read_line(items) -> 'scannedBarcodes' from sale_items where id = item.source_item_id);
+  sold_at timestamptz := coalesce((select created_at from sales where id = request.original_sale_id),
+    (select coalesce(paid_at, created_at) from online_orders where id = request.online_order_id));
+  units uuid[];
+begin
+  if (select tracking_mode from product_variants where id = item.inventory_id) is distinct from 'barcode' then
+    insert into inventory_tracking (variant_id, store_id, stock)
+    values (item.inventory_id, request.store_id, item.quantity_returned)
+    on conflict (variant_id) do update set stock = coalesce(inventory_tracking.stock, 0) + excluded.stock;
+    return true;
+  end if;
+  perform from inventory_tracking where variant_id = item.inventory_id for update;
+  units := array(
+    select id from barcode_inventory where variant_id = item.inventory_id and status = 'sold' and deleted_at is null
+    order by coalesce(scanned ? barcode, false) desc, abs(extract(epoch from updated_at - sold_at)), barcode
+    limit item.quantity_returned);
+  -- Sold before the variant was tracked by codes: there is no unit to revive.
+  if cardinality(units) < item.quantity_returned then return false; end if;
+  update barcode_inventory set status = 'available' where id = any (units);
+  return true;
+end $$;
+
+/** Marks a return as processed. Items that nobody decided on become returnable again. */
+create function app.close_return(request returns, amount numeric, method text) returns void
+language sql set search_path = public as $$
+  update return_items set item_status = 'rejected', rejection_reason = 'Not approved when the return was processed'
+  where return_id = request.id and item_status = 'pending';
+  update returns set status = 'processed', refund_amount = amount, refund_method = method, processed_at = now(),
+    processed_by = (select coalesce(nullif(name, ''), email) from users where id = app.user_id())
+  where id = request.id;
+$$;
+
+/**
+ * Restocks the approved, sellable items and reverses revenue, tax and cost of goods. The value is credited to
+ * `account`, but for `to_gift_card`. Answers how many items were restocked.
+ */
+create function app.take_back(request returns, account text, memo text, to_gift_card numeric default 0)
+returns integer language plpgsql set search_path = public as $$
+declare
+  due record := app.approved_value(request);
+  item return_items;
+  lines integer := 0;
+  cost numeric := 0;
+begin
+  for item in select * from return_items
+    where return_id = request.id and item_status = 'approved' and condition = 'sellable' and inventory_id is not null
+    order by inventory_id
+  loop
+    continue when not app.restock_item(request, item);
+    update return_items set restocked = true, restock_date = now() where id = item.id;
+    lines := lines + 1;
+    cost := cost + item.quantity_returned * (select greatest(0, cost_price) from product_variants where id = item.inventory_id);
+  end loop;
+  perform app.post_return_entry(request.store_id, 'RETURN', request.id, 'Return ' || request.return_number,
+    jsonb_build_array('4004', due.amount - due.tax, 'Goods returned by customer'),
+    jsonb_build_array('2101', due.tax, 'Sales tax reversed'),
+    jsonb_build_array(account, to_gift_card - due.amount, memo),
+    jsonb_build_array('2003', -to_gift_card, 'Refund to gift card'));
+  perform app.post_transfer(request.store_id, 'RETURN_COGS', request.id, 'RET', 'the return',
+    'Returned goods restocked ' || request.return_number, cost,
+    '{1201,Inventory increase}', '{5001,Cost of returned goods}');
+  return lines;
+end $$;
+
+create function app.issue_return_credit(request returns) returns integer language plpgsql set search_path = public as $$
+declare
+  owed numeric := (app.approved_value(request)).amount;
+  lines integer;
+begin
+  if request.customer_id is null then raise exception 'Store credit needs a customer. Refund this return instead.'; end if;
+  lines := app.take_back(request, '2300', 'Store credit issued');
+  insert into store_credits (store_id, customer_id, amount, balance, source_type, source_return_id)
+  select request.store_id, request.customer_id, owed, owed,
+    case when request.return_type = 'exchange' and request.credit_offer_status is null then 'return_exchange'
+      else 'return_offer' end, request.id
+  where owed > 0;
+  perform app.close_return(request, owed, 'store_credit');
+  return lines;
+end $$;
+
+/** How the purchase was paid; for the replacement of an exchange, how the first purchase was. */
+create function app.refund_method(request returns) returns text language plpgsql stable set search_path = public as $$
+declare
+  exchange returns;
+begin
+  select * into exchange from returns where exchange_sale_id = request.original_sale_id;
+  if found then return app.refund_method(exchange); end if;
+  return coalesce((select payment_method from sales where id = request.original_sale_id),
+    (select payment_method from online_orders where id = request.online_order_id), 'bank');
+end $$;
+
+/** Gives the gift card that helped to pay a sale its share of a refund, if it can still be spent. Answers the share. */
+create function app.refund_gift_card(request returns, amount numeric) returns numeric
+language plpgsql set search_path = public as $$
+declare
+  sale sales;
+  share numeric;
+begin
+  select * into sale from sales where id = request.original_sale_id and gift_card_amount > 0;
+  if not found then return 0; end if;
+  select least(amount, greatest(0, round(sale.gift_card_amount * (amount + coalesce(sum(refund_amount), 0))
+    / (sale.total + sale.gift_card_amount), 2) - coalesce(sum(gift_card_refund), 0)))
+  into share from returns where original_sale_id = sale.id and gift_card_refund > 0;
+  update gift_cards set balance = balance + share
+  where store_id = sale.store_id and id::text = app.read_list(sale.used_gift_cards) #>> '{0,id}'
+    and deleted_at is null and status = 'active' and coalesce(expiry_date >= (now() at time zone 'UTC')::date, true);
+  if not found then return 0; end if;
+  update returns set gift_card_refund = share where id = request.id;
+  return share;
+end $$;
+
+/** With returns automation off a refund only closes the return: stock and books are then kept by hand. */
+create function process_return(p_return_id uuid, p_store_id uuid, p_process_type text, p_actor text default null)
+returns jsonb language plpgsql security definer set search_path = public as $$
+declare
+  request returns := app.open_return(p_store_id, p_return_id);
+  amount numeric := (app.approved_value(request)).amount;
+  method text := app.refund_method(request);
+  is_posted boolean := app.returns_enabled(p_store_id);
+  to_gift_card numeric := 0;
+  lines integer := 0;
+begin
+  if p_process_type = 'store_credit' then
+    perform app.require_returns_enabled(p_store_id);
+    if request.credit_offer_status = 'refund_requested' then
+      raise exception 'The customer declined store credit and asked for a refund.';
+    end if;
+    lines := app.issue_return_credit(request);
+  elsif p_process_type = 'refund' then
+    if is_posted then
+      to_gift_card := app.refund_gift_card(request, amount);
+      lines := app.take_back(request, app.cash_or_bank(method), 'Refund via ' || method, to_gift_card);
+    end if;
+    perform app.close_return(request, amount, method);
+  else
+    raise exception 'A return is processed as a refund or as store credit.';
+  end if;
+  return jsonb_build_object('restocked_items', lines, 'refund_amount', amount, 'gift_card_refund', to_gift_card,
+    'is_posted', is_posted);
+end $$;
+select app.callable('process_return');
+comment on function process_return is
+  '{{ restocked_items: number; refund_amount: number; gift_card_refund: number; is_posted: boolean }}';
+
+/**
+ * Swaps the approved items for {variant_id, quantity} of the same value at today's prices. Tax that was charged on
+ * top carries over. The value passes through the store credit account, so no cash moves.
+ */
+create function process_exchange(p_return_id uuid, p_store_id uuid, p_replacements jsonb, p_actor text default null)
+returns jsonb language plpgsql security definer set search_path = public as $$
+declare
+  request returns := app.open_return(p_store_id, p_return_id);
+  due record := app.approved_value(request);
+  goods app.cart_line[] := app.cart_lines(p_store_id, p_replacements);
+  cost numeric;
+  sale uuid;
+  lines integer;
+begin
+  perform app.require_returns_enabled(p_store_id);
+  if request.credit_offer_status is not null then raise exception 'The customer asked for a refund.'; end if;
+  if cardinality(goods) = 0 or app.amount_of(goods) <> due.amount - due.added_tax then
+    raise exception 'An exchange must be an even swap: the replacements come to %, the returned items to %.',
+      app.money_text(p_store_id, app.amount_of(goods)), app.money_text(p_store_id, due.amount - due.added_tax);
+  end if;
+  -- In the order in which the tills lock them.
+  perform from inventory_tracking where variant_id in (
+    select variant_id from unnest(goods) union select inventory_id from return_items where return_id = request.id)
+  order by variant_id for update;
+  lines := app.take_back(request, '2300', 'Value applied to exchange');
+  if exists (select from unnest(goods) g left join inventory_tracking t using (variant_id)
+    group by g.variant_id, t.stock having sum(g.quantity) > coalesce(t.stock, 0)) then
+    raise exception 'One of the replacements does not have enough stock.';
+  end if;
+  perform app.take_sold(p_store_id, to_jsonb(goods));
+
+  select coalesce(sum(g.quantity * v.cost_price), 0) into cost
+  from unnest(goods) g join product_variants v on v.id = g.variant_id;
+  insert into sales (store_id, customer_id, created_by, processed_by_name, total, subtotal_before_tax, tax_amount,
+    discount_total, total_cogs, payment_method, payment_provider, payment_reference, accounting_status,
+    accounting_completed_at)
+  values (p_store_id, request.customer_id, app.user_id(), (select name from users where id = app.user_id()),
+    due.amount, due.amount - due.tax, due.tax, 0, cost, 'exchange', 'manual', request.return_number, 'complete', now())
+  returning id into sale;
+  insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
+  select p_store_id, sale, g.variant_id, g.quantity, g.price, round(g.price * g.quantity, 2), v.tracking_mode,
+    jsonb_build_object('name', v.name, 'variant_name', nullif(v.variant_name, 'Default'), 'sku', v.sku,
+      'image', v.image, 'price', g.price, 'quantity', g.quantity)
+  from unnest(goods) g join inventory_view v on v.variant_id = g.variant_id;
+
+  perform app.post_return_entry(p_store_id, 'SALE', sale, 'Exchange for return ' || request.return_number,
+    jsonb_build_array('2300', due.amount, 'Paid with returned goods'),
+    jsonb_build_array('4001', due.tax - due.amount, 'Sales revenue'),
+    jsonb_build_array('2101', -due.tax, 'Sales tax collected'));
+  perform app.post_transfer(p_store_id, 'SALE_COGS', sale, 'COGS', 'the exchange',
+    'Replacement goods for return ' || request.return_number, cost,
+    '{5001,Cost of goods sold}', '{1201,Inventory reduction}');
+  perform app.close_return(request, 0, 'exchange');
+  update returns set exchange_sale_id = sale where id = request.id;
+  return jsonb_build_object('sale_id', sale, 'restocked_items', lines);
+end $$;
+select app.callable('process_exchange');
+comment on function process_exchange is '{{ sale_id: string; restocked_items: number }}';
+
+-- == credit offers ==
+
+/** Offers the approved value. `p_amount` is what the merchant saw, and is refused if that is no longer it. */
+create function offer_store_credit(
+  p_return_id uuid, p_store_id uuid, p_amount numeric default null, p_actor text default null
+) returns void language plpgsql security definer set search_path = public as $$
+declare
+  request returns := app.open_return(p_store_id, p_return_id);
+  amount numeric := (app.approved_value(request)).amount;
+begin
+  perform app.require_returns_enabled(p_store_id);
+  if request.credit_offer_status is not null then raise exception 'Store credit was already offered.'; end if;
+  if amount <= 0 or round(p_amount, 2) <> amount then
+    raise exception 'The approved items come to %.', app.money_text(p_store_id, amount);
+  end if;
+  if not exists (select from app.return_recipient(request)) then
+    raise exception 'An offer needs a customer with an e-mail address.';
+  end if;
+  update returns set credit_offer_status = 'pending', credit_offer_amount = amount where id = request.id;
+  -- The page has the mail sent at once, which cancels this. Without its link the offer could never be answered.
+  perform app.enqueue('returns.mail-offer', jsonb_build_object('returnId', request.id),
+    app.now() + interval '2 minutes', request.id::text, p_store_id);
+end $$;
+select app.callable('offer_store_credit');
+
+/** The customer's answer, for the backend, which has checked their link. Only the first one counts. */
+create function app.answer_credit_offer(wanted uuid, accepts boolean) returns void
+language plpgsql set search_path = public as $$
+declare
+  request returns;
+begin
+  update returns set credit_offer_status = case when accepts then 'accepted' else 'refund_requested' end
+  where id = wanted and status = 'approved' and credit_offer_status = 'pending'
+  returning * into request;
+  if found and accepts then perform app.issue_return_credit(request); end if;
+end $$;
+
+-- == figures ==
+
+/** The count is of the last `p_days` days; every other figure covers all returns. */
+create function get_return_stats(p_store_id uuid, p_days integer default 30) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_returns');
+  return (
+    select jsonb_build_object(
+      'totalReturns', count(*) filter (where created_at >= now() - make_interval(days => p_days)),
+      'totalAmount', coalesce(sum(total_return_amount), 0),
+      'pendingReturns', count(*) filter (where status = 'pending'),
+      'processedReturns', count(*) filter (where status = 'processed'),
+      'refundReturns', count(*) filter (where return_type like '%refund%'),
+      'exchangeReturns', count(*) filter (where return_type = 'exchange'),
+      'storeCreditReturns', count(*) filter (where return_type = 'store_credit'))
+    from returns where store_id = p_store_id and environment = 'production');
+end $$;
+select app.callable('get_return_stats');
+comment on function get_return_stats is '{{
+  totalReturns: number; totalAmount: number; pendingReturns: number; processedReturns: number
+  refundReturns: number; exchangeReturns: number; storeCreditReturns: number
+}}';
+
+create function get_store_credit_summary(p_store_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_returns');
+  return (
+    select jsonb_build_object(
+      'outstanding', coalesce(sum(balance) filter (where status = 'active'), 0),
+      'issued', coalesce(sum(amount), 0),
+      'redeemed', coalesce(sum(amount), 0) - coalesce(sum(balance), 0),
+      'customersOwed', count(distinct customer_id) filter (where status = 'active' and balance > 0),
+      'count', count(*))
+    from store_credits where store_id = p_store_id and environment = 'production');
+end $$;
+select app.callable('get_store_credit_summary');
+comment on function get_store_credit_summary is
+  '{{ outstanding: number; issued: number; redeemed: number; customersOwed: number; count: number }}';

@@ -1,0 +1,3 @@
+import { returnNotification } from '../../returns/return-mail.ts'
+
+export default returnNotification('return_approved')

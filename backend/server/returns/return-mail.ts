@@ -1,0 +1,106 @@
+import * as z from 'zod'
+import type { Backend } from '../backend.ts'
+import { HttpError, parseBody } from '../edge-function.ts'
+import { type CustomerMessage, sendCustomerMessage } from '../mail/customer-message.ts'
+import type { EmailNotification } from '../mail/email-notification.ts'
+import { offerLink } from './offer-link.ts'
+
+interface Facts {
+  id: string
+  return_number: string
+  channel: string | null
+  status: string
+  refund_method: string | null
+  credit_offer_status: string | null
+  refund: string | null
+  credit: string | null
+  email: string
+  name: string
+}
+
+interface Template {
+  /** A mail is sent only while what it says is true. */
+  applies(facts: Facts): boolean
+  write(facts: Facts, backend: Backend): Promise<Omit<CustomerMessage, 'to'>> | Omit<CustomerMessage, 'to'>
+}
+
+const TEMPLATES = {
+  return_approved: {
+    applies: ({ channel, status }) => channel === 'online' && status === 'approved',
+    write: ({ return_number }) => ({
+      subject: `Your return ${return_number} was approved`,
+      text: ['We approved your return, and will write again once it has been processed.'],
+    }),
+  },
+  return_processed: {
+    applies: ({ channel, status, refund_method }) =>
+      channel === 'online' && status === 'processed' && refund_method !== 'exchange',
+    write: ({ return_number, refund_method, refund }) => ({
+      subject: `Your return ${return_number} was processed`,
+      text: [
+        refund_method === 'store_credit'
+          ? `We issued ${refund} of store credit in your name.`
+          : `We are refunding ${refund} to you.`,
+      ],
+    }),
+  },
+  return_exchanged: {
+    applies: ({ channel, refund_method }) => channel === 'online' && refund_method === 'exchange',
+    write: ({ return_number }) => ({
+      subject: `Your exchange for ${return_number} is confirmed`,
+      text: ['We exchanged what you returned for a replacement of the same value. There is nothing to pay.'],
+    }),
+  },
+  // Also for in-store returns: the link is the only way to answer.
+  return_credit_offered: {
+    applies: ({ credit_offer_status }) => credit_offer_status === 'pending',
+    write: async ({ id, return_number, credit }, backend) => ({
+      subject: `Store credit for your return ${return_number}`,
+      text: [`We would like to offer you ${credit} of store credit. You can accept it, or request a refund.`],
+      button: { label: 'Accept or request a refund', url: await offerLink(backend, id) },
+      note: 'You can answer once. Anyone with this link can answer for you, so please do not forward it.',
+    }),
+  },
+} satisfies Record<string, Template>
+
+type ReturnMailType = keyof typeof TEMPLATES
+
+/** Recipient and amounts are read from the return. Answers whether there was a mail to send. */
+export async function sendReturnMail(
+  backend: Backend,
+  storeId: string,
+  returnId: string,
+  type: ReturnMailType,
+): Promise<boolean> {
+  const [facts] = await backend.database.query<Facts>(
+    `select r.id, r.return_number, r.channel, r.status, r.refund_method, r.credit_offer_status, c.email, c.name,
+       app.money_text(r.store_id, r.refund_amount) as refund, app.money_text(r.store_id, r.credit_offer_amount) as credit
+     from returns r, app.return_recipient(r) c where r.id = $1 and r.store_id = $2`,
+    [returnId, storeId],
+  )
+  const template: Template = TEMPLATES[type]
+  if (!facts || !template.applies(facts)) return false
+  const message = await template.write(facts, backend)
+  await sendCustomerMessage(backend, storeId, {
+    ...message,
+    to: facts.email,
+    text: [`Hello ${facts.name},`, ...message.text],
+  })
+  if (type === 'return_credit_offered')
+    await backend.database.query(`select app.cancel_job('returns.mail-offer', $1)`, [returnId])
+  return true
+}
+
+const bodySchema = z.object({ data: z.object({ returnNumber: z.string() }) })
+
+export const returnNotification = (type: ReturnMailType): EmailNotification => ({
+  permissions: ['view_returns'],
+  async send(call, storeId) {
+    const [found] = await call.backend.database.query<{ id: string }>(
+      'select id from returns where store_id = $1 and return_number = $2',
+      [storeId, parseBody(call, bodySchema).data.returnNumber],
+    )
+    if (!found) throw new HttpError('not_found', 'Return not found', 404)
+    return { sent: await sendReturnMail(call.backend, storeId, found.id, type) }
+  },
+})

@@ -1,0 +1,39 @@
+import { openTestBackend } from '../../backend/testing/backend.ts'
+import prepare from '../../backend/testing/prepare.ts'
+import { openShop } from '../../backend/testing/shops.ts'
+import fillExpenses from './large-store/expenses.ts'
+
+/** The requests of the expenses page, with 20,000 expenses and 100 due templates. */
+export async function benchExpenses(): Promise<string[]> {
+  await prepare()
+  const backend = await openTestBackend()
+  try {
+    const { database } = backend
+    const shop = await openShop(backend, 'Bench')
+    await database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+    await fillExpenses({ database, storeId: shop.id })
+    await database.script('analyze')
+
+    const client = backend.client(shop.token)
+    const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)
+    const store = { p_store_id: shop.id }
+    const year = { ...store, p_from: daysAgo(365), p_to: daysAgo(0), p_deleted: false }
+    const page = { ...year, p_offset: 0, p_limit: 15 }
+    const requests = {
+      'A page of a year': client.rpc('search_expenses', { ...page, p_search: '' }),
+      'A search in a year': client.rpc('search_expenses', { ...page, p_search: 'rent' }),
+      'The sums of a year': client.rpc('sum_expenses', year),
+      'The budgets': client.rpc('sum_category_spending', { ...store, p_day: daysAgo(0) }),
+      'A run of 100 templates': client.rpc('process_recurring_expenses', store),
+    }
+    const lines: string[] = []
+    for (const [name, request] of Object.entries(requests)) {
+      const began = performance.now()
+      await request.throwOnError()
+      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
+    }
+    return lines
+  } finally {
+    await backend.close()
+  }
+}

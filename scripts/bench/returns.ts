@@ -1,0 +1,49 @@
+import { openTestBackend } from '../../backend/testing/backend.ts'
+import prepare from '../../backend/testing/prepare.ts'
+import { openShop } from '../../backend/testing/shops.ts'
+import fillCustomers from './large-store/customers.ts'
+import fillInventory from './large-store/inventory.ts'
+import fillReturns from './large-store/returns.ts'
+import fillSales from './large-store/sales.ts'
+
+/** The requests of the returns pages, with 100,000 sales and 5,000 returns. */
+export async function benchReturns(): Promise<string[]> {
+  await prepare()
+  const backend = await openTestBackend()
+  try {
+    const { database } = backend
+    const { id: storeId, token } = await openShop(backend, 'Bench')
+    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
+    for (const fill of [fillCustomers, fillInventory, fillSales, fillReturns])
+      await fill({ database, storeId })
+    await database.script('analyze')
+
+    const client = backend.client(token)
+    const store = { p_store_id: storeId }
+    const page = (view: 'returns_list' | 'store_credits_list', search: string) =>
+      client
+        .from(view)
+        .select('*', { count: 'exact' })
+        .eq('store_id', storeId)
+        .ilike('search_text', `%${search}%`)
+        .order('created_at', { ascending: false })
+        .range(0, 9)
+    const requests = {
+      'The figures': client.rpc('get_return_stats', store),
+      'A search of returns': page('returns_list', 'ret-0'),
+      'A search of credits': page('store_credits_list', 'ret-0'),
+      'The newest sales': client.rpc('find_sales_to_return', { ...store, p_search: '' }),
+      'Sales by customer': client.rpc('find_sales_to_return', { ...store, p_search: 'customer 7' }),
+      'Sales by id or total': client.rpc('find_sales_to_return', { ...store, p_search: '125' }),
+    }
+    const lines: string[] = []
+    for (const [name, request] of Object.entries(requests)) {
+      const began = performance.now()
+      await request.throwOnError()
+      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
+    }
+    return lines
+  } finally {
+    await backend.close()
+  }
+}

@@ -1,0 +1,84 @@
+import { useQuery } from '@tanstack/react-query'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import { formatCount, plural } from '@/foundation/text/plural'
+import { useTabParam } from '@/shared/lists/use-tab-param'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { Notice } from '@/ui/notice'
+import { PageHeader } from '@/ui/page-header'
+import { PageSkeleton } from '@/ui/page-skeleton'
+import { TabPanel, Tabs } from '@/ui/tabs'
+import { queueCountsQuery } from './accounting-queries'
+import { ChartOfAccountsTab } from './chart/chart-of-accounts-tab'
+import { JournalEntriesTab } from './journal/journal-entries-tab'
+import { GeneralLedgerTab } from './ledger/general-ledger-tab'
+import { PostingQueueTab } from './queue/posting-queue-tab'
+import { FinancialStatementsTab } from './statements/financial-statements-tab'
+import { TrialBalanceTab } from './trial-balance/trial-balance-tab'
+
+const TABS = [
+  {
+    value: 'chart-of-accounts',
+    label: 'Chart of Accounts',
+    shortLabel: 'Accounts',
+    Screen: ChartOfAccountsTab,
+  },
+  { value: 'journal-entries', label: 'Journal Entries', shortLabel: 'Entries', Screen: JournalEntriesTab },
+  { value: 'general-ledger', label: 'General Ledger', shortLabel: 'Ledger', Screen: GeneralLedgerTab },
+  { value: 'trial-balance', label: 'Trial Balance', shortLabel: 'Balance', Screen: TrialBalanceTab },
+  {
+    value: 'financial-reports',
+    label: 'Financial Reports',
+    shortLabel: 'Reports',
+    Screen: FinancialStatementsTab,
+  },
+  { value: 'transactions', label: 'Sync Status', shortLabel: 'Sync', Screen: PostingQueueTab },
+] as const
+
+export default function AccountingPage() {
+  const { storeId, isLoading } = useCurrentStore()
+  if (storeId) return <Books storeId={storeId} />
+  if (isLoading) return <PageSkeleton statCards={0} body="none" showHeaderAction={false} />
+  return <EmptyState title="No Store Selected" description="Please select a store to manage accounting." />
+}
+
+function Books({ storeId }: { storeId: string }) {
+  const [tab, setTab] = useTabParam(TABS)
+  const counts = useQuery(queueCountsQuery(storeId))
+  const failed = counts.data?.failed ?? 0
+  const open = (next: typeof tab) => {
+    setTab(next)
+    void counts.refetch()
+  }
+
+  return (
+    <div className="mx-auto flex max-w-6xl flex-col gap-4">
+      <PageHeader
+        title="General Ledger & Accounting"
+        description="Manage accounts, journal entries, ledgers, trial balance, and financial reports."
+      />
+      {failed > 0 && tab !== 'transactions' && (
+        <Notice
+          tone="danger"
+          title={`${formatCount(failed, 'transaction')} did not reach the ledger`}
+          action={
+            <Button size="sm" onClick={() => open('transactions')}>
+              Review
+            </Button>
+          }
+        >
+          Balances and reports on this page exclude {plural(failed, 'it', 'them')} until the posting succeeds.
+        </Notice>
+      )}
+      <Tabs label="Accounting" items={TABS} value={tab} onValueChange={open}>
+        {TABS.map(({ value, Screen }) => (
+          <TabPanel key={value} value={value}>
+            <div className="flex flex-col gap-4">
+              <Screen />
+            </div>
+          </TabPanel>
+        ))}
+      </Tabs>
+    </div>
+  )
+}

@@ -1,0 +1,51 @@
+import { formatStoreDate } from '@/foundation/locale/dates'
+import type { StatementLine } from '@/services/accounting/statement-rules'
+import { csvFile, periodText, quotedLine } from '../reports/report-files'
+import type { Figure, Statement } from './statement-sections'
+
+const section = (title: string, lines: StatementLine[], ...total: Figure) => [
+  '',
+  title,
+  'Account,Amount',
+  ...lines.map((line) => quotedLine(line.account_name, line.current_balance)),
+  quotedLine(...total),
+]
+
+function linesOf(statement: Statement): string[] {
+  switch (statement.kind) {
+    case 'income-statement':
+      return [
+        'Income Statement',
+        `Period: ${periodText(statement)}`,
+        ...section('REVENUE', statement.revenue, 'Total Revenue', statement.totalRevenue),
+        ...section('EXPENSES', statement.expenses, 'Total Expenses', statement.totalExpenses),
+        '',
+        quotedLine('NET INCOME', statement.netIncome),
+      ]
+    case 'balance-sheet':
+      return [
+        'Balance Sheet',
+        `As of: ${formatStoreDate(statement.asOfDate)}`,
+        ...section('ASSETS', statement.assets, 'Total Assets', statement.totalAssets),
+        ...section('LIABILITIES', statement.liabilities, 'Total Liabilities', statement.totalLiabilities),
+        ...section('EQUITY', statement.equity, 'Total Equity', statement.totalEquity),
+      ]
+    case 'cash-flow':
+      return [
+        'Cash Flow Statement',
+        `Period: ${periodText(statement)}`,
+        '',
+        'OPERATING ACTIVITIES',
+        'Description,Amount',
+        ...statement.operatingActivities.map((line) => quotedLine(line.description, line.amount)),
+        quotedLine('Net Operating Cash Flow', statement.netOperatingCashFlow),
+        '',
+        quotedLine('Net Cash Change', statement.netCashFlow),
+        quotedLine('Beginning Cash Balance', statement.beginningCashBalance),
+        quotedLine('Ending Cash Balance', statement.endingCashBalance),
+      ]
+  }
+}
+
+export const statementCsv = (statement: Statement) =>
+  csvFile(statement.kind, `${linesOf(statement).join('\n')}\n`)

@@ -1,0 +1,69 @@
+import { formatStoreDate } from '@/foundation/locale/dates'
+import type {
+  BalanceSheet,
+  CashFlowLine,
+  CashFlowStatement,
+  IncomeStatement,
+  StatementLine,
+} from '@/services/accounting/statement-rules'
+import { periodText } from '../reports/report-files'
+
+export type Statement =
+  | ({ kind: 'income-statement' } & IncomeStatement)
+  | ({ kind: 'balance-sheet' } & BalanceSheet)
+  | ({ kind: 'cash-flow' } & CashFlowStatement)
+
+export type StatementKind = Statement['kind']
+
+export interface StatementDates {
+  startDate: string
+  endDate: string
+  asOfDate: string
+}
+
+export type Figure = [label: string, amount: number]
+
+/** What the screen and the PDF print of a statement's section. */
+export interface Section {
+  title: string
+  lines: Figure[]
+  total: Figure
+}
+
+export const subtitleOf = (statement: Statement) =>
+  statement.kind === 'balance-sheet'
+    ? `As of ${formatStoreDate(statement.asOfDate)}`
+    : `For the period ${periodText(statement)}`
+
+/** A contra account shows the amount that it takes off; every other account keeps its sign. */
+const accountFigure = ({ account_name, current_balance, is_contra }: StatementLine): Figure =>
+  is_contra ? [`Less: ${account_name}`, 0 - current_balance] : [account_name, current_balance]
+
+const accounts = (title: string, lines: StatementLine[], ...total: Figure): Section => ({
+  title,
+  lines: lines.map(accountFigure),
+  total,
+})
+
+const activities = (kind: string, lines: CashFlowLine[], total: number): Section => ({
+  title: `CASH FLOWS FROM ${kind.toUpperCase()} ACTIVITIES`,
+  lines: lines.map(({ description, amount }) => [description, amount]),
+  total: [`Net Cash from ${kind} Activities`, total],
+})
+
+export const incomeSections = (statement: IncomeStatement) => ({
+  revenue: accounts('REVENUE', statement.revenue, 'Total Revenue', statement.totalRevenue),
+  expenses: accounts('EXPENSES', statement.expenses, 'Total Expenses', statement.totalExpenses),
+})
+
+export const balanceSections = (sheet: BalanceSheet) => ({
+  assets: accounts('ASSETS', sheet.assets, 'Total Assets', sheet.totalAssets),
+  liabilities: accounts('LIABILITIES', sheet.liabilities, 'Total Liabilities', sheet.totalLiabilities),
+  equity: accounts('EQUITY', sheet.equity, 'Total Equity', sheet.totalEquity),
+})
+
+export const cashFlowSections = (flow: CashFlowStatement) => ({
+  operating: activities('Operating', flow.operatingActivities, flow.netOperatingCashFlow),
+  investing: activities('Investing', flow.investingActivities, flow.netInvestingCashFlow),
+  financing: activities('Financing', flow.financingActivities, flow.netFinancingCashFlow),
+})

@@ -1,0 +1,112 @@
+import { useQuery } from '@tanstack/react-query'
+import type { KeyboardEvent } from 'react'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { createExpenseCategory, expenseCategoriesQuery } from '@/services/expenses/expense-category-service'
+import type { Expense } from '@/services/expenses/expense-service'
+import { Button } from '@/ui/button'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { Select } from '@/ui/select'
+
+function hintFor(category = '') {
+  if (/contract/i.test(category)) {
+    return (
+      <>
+        <strong>Contract Labor:</strong> For contractors, freelancers, and casual workers (not on regular
+        payroll)
+      </>
+    )
+  }
+  if (!/salary|wage/i.test(category)) return null
+  return (
+    <>
+      <strong>Note:</strong> For ad-hoc employee payments only. Regular employees should be paid through{' '}
+      <strong>HR → Payroll</strong>
+    </>
+  )
+}
+
+interface Props {
+  value: string
+  onValueChange: (id: string) => void
+  error?: string
+  /** The name being typed for a new category, or null. Meanwhile the dialog has to ignore Escape. */
+  newName: string | null
+  setNewName: (name: string | null) => void
+  /** The edited expense, whose category stays a choice after its deletion. */
+  stored?: Pick<Expense, 'category_id' | 'category_name'>
+}
+
+/** Chooses an expense's category, or adds one without leaving the form. */
+export function CategoryField({ value, onValueChange, error, stored, newName, setNewName }: Props) {
+  const query = useQuery(expenseCategoriesQuery(useStoreId()))
+  const create = useStoreMutation({
+    mutationFn: createExpenseCategory,
+    invalidates: [['expenses', 'categories']],
+    errorToast: 'Failed to create expense category. Please try again.',
+    onSuccess: ({ id }) => {
+      onValueChange(id)
+      setNewName(null)
+    },
+  })
+
+  if (newName !== null) {
+    const name = newName.trim()
+    const add = () => name && !create.isPending && create.mutate({ name, budget: 0 })
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key !== 'Enter' && event.key !== 'Escape') return
+      // Neither key is meant for the dialog.
+      event.preventDefault()
+      if (event.key === 'Enter') add()
+      else setNewName(null)
+    }
+    return (
+      <Field label="Category" error={error}>
+        <div className="flex gap-2">
+          <Input
+            autoFocus
+            placeholder="New category name"
+            value={newName}
+            onValueChange={setNewName}
+            onKeyDown={onKeyDown}
+          />
+          <Button busy={create.isPending} disabled={!name} onClick={add}>
+            Add
+          </Button>
+          <Button variant="ghost" onClick={() => setNewName(null)}>
+            Cancel
+          </Button>
+        </div>
+      </Field>
+    )
+  }
+
+  const options = (query.data ?? []).map(({ id, name }) => ({ value: id, label: name }))
+  if (stored?.category_id && !options.some(({ value }) => value === stored.category_id)) {
+    options.push({ value: stored.category_id, label: stored.category_name ?? '' })
+  }
+  const none = query.data?.length === 0 ? 'No categories yet — add one' : 'Select Category'
+  return (
+    <Field
+      label="Category"
+      error={query.isLoadingError ? 'Failed to load expense categories' : error}
+      hint={hintFor(options.find((option) => option.value === value)?.label)}
+      aside={
+        <button
+          type="button"
+          className="focus-ring tap rounded font-medium text-brand-700 hover:underline"
+          onClick={() => setNewName('')}
+        >
+          New category
+        </button>
+      }
+    >
+      <Select
+        options={[{ value: '', label: none }, ...options]}
+        value={value}
+        onValueChange={onValueChange}
+      />
+    </Field>
+  )
+}

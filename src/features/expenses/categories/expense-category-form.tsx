@@ -1,0 +1,66 @@
+import * as z from 'zod'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import {
+  createExpenseCategory,
+  type ExpenseCategory,
+  type ExpenseCategoryInput,
+  updateExpenseCategory,
+} from '@/services/expenses/expense-category-service'
+import { MoneyField, TextField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { optionalMoneyAmount, requiredText } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { moneyText } from '@/ui/money-text'
+
+const schema = z.object({
+  name: requiredText('Category name is required'),
+  budget: optionalMoneyAmount('Please enter a valid amount').transform((budget) => budget ?? 0),
+})
+
+export function ExpenseCategoryForm({
+  category,
+  onClose,
+}: {
+  category?: ExpenseCategory
+  onClose: () => void
+}) {
+  const save = useStoreMutation({
+    mutationFn: (storeId, values: ExpenseCategoryInput) =>
+      category
+        ? updateExpenseCategory(storeId, { ...values, id: category.id })
+        : createExpenseCategory(storeId, values),
+    invalidates: [['expenses']],
+    errorToast: `Failed to ${category ? 'update' : 'add'} expense category. Please try again.`,
+    onSuccess: onClose,
+  })
+  const form = useZodForm({
+    schema,
+    defaultValues: { name: category?.name ?? '', budget: moneyText(category?.budget || null, 2) },
+    onSubmit: save.mutateAsync,
+  })
+  return (
+    <FormDialog
+      form={form}
+      size="sm"
+      title={category ? 'Edit Category' : 'Add New Category'}
+      submitLabel={category ? 'Save Changes' : 'Add Category'}
+      onClose={onClose}
+    >
+      <TextField
+        form={form}
+        name="name"
+        label="Category Name"
+        required
+        autoFocus
+        placeholder="e.g., Marketing & Advertising"
+      />
+      <MoneyField
+        form={form}
+        name="budget"
+        label="Monthly Budget"
+        placeholder="0.00"
+        hint="Optional — leave at 0 if you don't budget this category."
+      />
+    </FormDialog>
+  )
+}

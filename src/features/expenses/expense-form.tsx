@@ -1,0 +1,140 @@
+import { useRef, useState } from 'react'
+import * as z from 'zod'
+import { formatStoreDate, utcToday } from '@/foundation/locale/dates'
+import { newId } from '@/foundation/runtime/new-id'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { createExpense, type Expense, updateExpense } from '@/services/expenses/expense-service'
+import { CustomFieldsPanel, type CustomFieldsPanelHandle } from '@/shared/custom-fields/custom-fields-panel'
+import { useCustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
+import { DateField, MoneyField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { moneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { moneyText } from '@/ui/money-text'
+import { useNotify } from '@/ui/use-notify'
+import { CategoryField } from './categories/category-field'
+import { EXPENSES_AND_BOOKS } from './outdated-queries'
+import { ONE_OFF_PAYMENT_METHODS, toOptions } from './payment-methods'
+import { useExpenseScope } from './use-expense-scope'
+
+const schema = z.object({
+  date: requiredText('Date is required'),
+  category_id: requiredText('Category is required'),
+  description: z.string().min(1, 'Description is required'),
+  amount: requiredText('Amount is required').pipe(
+    moneyAmount('Please enter a valid amount', z.number().positive('Amount must be greater than 0')),
+  ),
+  payment_method: z.string(),
+  status: z.string().pipe(z.enum(['pending', 'approved', 'paid'])),
+  receipt: optionalText(),
+  notes: optionalText(),
+})
+
+const STATUSES = [
+  { value: 'pending', label: 'Pending' },
+  { value: 'approved', label: 'Approved' },
+  { value: 'paid', label: 'Paid' },
+]
+
+export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: () => void }) {
+  const [id] = useState(() => expense?.id ?? newId())
+  const [newCategory, setNewCategory] = useState<string | null>(null)
+  const { scope } = useExpenseScope()
+  const { notifyWarning } = useNotify()
+  const customFields = useCustomFieldsForm('expenses', useStoreId())
+  const customPanel = useRef<CustomFieldsPanelHandle>(null)
+
+  const save = useStoreMutation({
+    mutationFn: expense ? updateExpense : createExpense,
+    invalidates: EXPENSES_AND_BOOKS,
+    // Otherwise it would look lost, and be entered again.
+    successToast: ({ date }) =>
+      (scope.deleted || date < scope.from || date > scope.to) && {
+        variant: 'success',
+        title: 'Expense saved',
+        description: `It is dated ${formatStoreDate(date)}, and the current filters hide it.`,
+      },
+    errorToast: `Failed to ${expense ? 'update' : 'add'} expense. Please try again.`,
+  })
+
+  const method = expense?.payment_method || 'Bank Transfer'
+  const form = useZodForm({
+    schema,
+    defaultValues: {
+      date: expense?.date ?? utcToday(),
+      category_id: expense?.category_id ?? '',
+      description: expense?.description ?? '',
+      amount: moneyText(expense?.amount, 2),
+      payment_method: method,
+      status: expense?.status ?? 'pending',
+      receipt: expense?.receipt ?? '',
+      notes: expense?.notes ?? '',
+    },
+    onSubmit: async (values) => {
+      if (!expense && Object.keys(customFields.validate()).length > 0) return
+      if ((await customPanel.current?.save()) === false) return
+      await save.mutateAsync({ ...values, id })
+      const refused = Object.values(await customFields.flush(id))
+      if (refused.length > 0) notifyWarning('Expense saved without some of its details', refused.join(' '))
+      onClose()
+    },
+  })
+
+  const isPaid = expense?.status === 'paid'
+  return (
+    <FormDialog
+      form={form}
+      title={expense ? 'Edit Expense' : 'Add New Expense'}
+      submitLabel={expense ? 'Update Expense' : 'Add Expense'}
+      ignoresEscape={newCategory !== null}
+      onClose={onClose}
+    >
+      <DateField form={form} name="date" label="Date" />
+      <CategoryField
+        value={form.watch('category_id')}
+        error={form.formState.errors.category_id?.message}
+        stored={expense}
+        newName={newCategory}
+        setNewName={setNewCategory}
+        onValueChange={(category) => {
+          form.setValue('category_id', category, { shouldDirty: true })
+          form.clearErrors('category_id')
+        }}
+      />
+      <TextField form={form} name="description" label="Description" placeholder="Enter expense description" />
+      <div className="grid gap-4 sm:grid-cols-2">
+        <MoneyField form={form} name="amount" label="Amount" placeholder="Enter amount" />
+        <SelectField
+          form={form}
+          name="payment_method"
+          label="Payment Method"
+          options={toOptions([...new Set([...ONE_OFF_PAYMENT_METHODS, method])])}
+        />
+      </div>
+      <SelectField
+        form={form}
+        name="status"
+        label="Status"
+        options={STATUSES.filter(({ value }) => value !== 'approved' || expense?.status === value)}
+        disabled={isPaid}
+        hint={isPaid && 'Paid expenses cannot be reverted to pending.'}
+      />
+      <TextField
+        form={form}
+        name="receipt"
+        type="url"
+        label="Receipt URL"
+        placeholder="Enter receipt URL (optional)"
+      />
+      <TextareaField
+        form={form}
+        name="notes"
+        label="Notes"
+        rows={3}
+        placeholder="Additional notes (optional)"
+      />
+      <CustomFieldsPanel ref={customPanel} {...customFields.panelProps(expense?.id)} />
+    </FormDialog>
+  )
+}

@@ -1,0 +1,177 @@
+import { ExternalLink, Pencil, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import {
+  deleteExpense,
+  type ListedExpense,
+  restoreExpense,
+  updateExpenseStatus,
+} from '@/services/expenses/expense-service'
+import { RestoreButton } from '@/shared/deleted/recently-deleted'
+import { Badge, StatusBadge } from '@/ui/badge'
+import { buttonStyles } from '@/ui/button'
+import { IconButton } from '@/ui/icon-button'
+import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { ExpenseForm } from './expense-form'
+import { EXPENSES_AND_BOOKS } from './outdated-queries'
+
+export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
+  const { formatPrice } = useCurrency()
+  const { confirmDelete, dialog } = useConfirmDialog()
+  const [edited, setEdited] = useState<ListedExpense | null>(null)
+
+  const changeStatus = useStoreMutation({
+    mutationFn: updateExpenseStatus,
+    invalidates: EXPENSES_AND_BOOKS,
+    errorToast: 'Failed to update expense status. Please try again.',
+  })
+  const remove = useStoreMutation({
+    mutationFn: deleteExpense,
+    invalidates: EXPENSES_AND_BOOKS,
+    errorToast: 'Failed to delete expense. Please try again.',
+  })
+  const restore = useStoreMutation({
+    mutationFn: restoreExpense,
+    invalidates: EXPENSES_AND_BOOKS,
+    successToast: 'Expense restored.',
+    errorToast: 'Failed to restore expense. Please try again.',
+  })
+
+  const statusChip = ({ id, status, deleted_at }: ListedExpense) => {
+    const chip = <StatusBadge tone={status === 'paid' ? 'success' : 'warning'}>{status}</StatusBadge>
+    if (status === 'paid' || deleted_at) return chip
+    return (
+      <button
+        type="button"
+        title="Mark as paid"
+        aria-label={`${status}: mark as paid`}
+        className="focus-ring tap rounded-full hover:opacity-75 disabled:opacity-50"
+        disabled={changeStatus.pendingInput?.id === id}
+        onClick={() => changeStatus.mutate({ id, status: 'paid' })}
+      >
+        {chip}
+      </button>
+    )
+  }
+
+  const approval = ({ approved_by, approver_name }: ListedExpense) =>
+    approved_by && <p className="text-ink-faint text-xs">Approved by: {approver_name ?? approved_by}</p>
+
+  const columns: DataListColumn<ListedExpense>[] = [
+    {
+      key: 'date',
+      header: 'Date',
+      mobile: 'hidden',
+      className: 'whitespace-nowrap text-ink-soft',
+      cell: ({ date }) => formatStoreDate(date),
+    },
+    {
+      key: 'category',
+      header: 'Category',
+      mobileLabel: 'Category:',
+      cell: ({ category_name }) => <Badge>{category_name ?? 'Uncategorized'}</Badge>,
+    },
+    {
+      key: 'description',
+      header: 'Description',
+      mobile: 'hidden',
+      className: 'wrap-anywhere min-w-36 whitespace-normal text-ink',
+      cell: (expense) => (
+        <>
+          {expense.description}
+          {approval(expense)}
+        </>
+      ),
+    },
+    {
+      key: 'amount',
+      header: 'Amount',
+      mobile: 'hidden',
+      numeric: true,
+      className: 'whitespace-nowrap font-medium text-ink',
+      cell: ({ amount }) => formatPrice(amount),
+    },
+    {
+      key: 'payment',
+      header: 'Payment',
+      mobileLabel: 'Payment:',
+      className: 'whitespace-nowrap text-ink-soft',
+      cell: ({ payment_method }) => payment_method,
+    },
+    { key: 'status', header: 'Status', mobile: 'hidden', cell: statusChip },
+  ]
+
+  const actions = (expense: ListedExpense) => {
+    const { id, description, receipt, deleted_at } = expense
+    if (deleted_at) {
+      return (
+        <RestoreButton
+          deletedAt={deleted_at}
+          busy={restore.pendingInput === id}
+          onRestore={() => restore.mutate(id)}
+        />
+      )
+    }
+    const askToDelete = async () => {
+      if (await confirmDelete(`this expense: ${description ?? ''}`)) remove.mutate(id)
+    }
+    return (
+      <>
+        {receipt && /^https?:\/\//i.test(receipt) && (
+          <a
+            href={receipt}
+            target="_blank"
+            rel="noopener noreferrer"
+            title="Open receipt"
+            aria-label="Open receipt"
+            className={buttonStyles({ variant: 'ghost', size: 'sm' })}
+          >
+            <ExternalLink aria-hidden="true" />
+          </a>
+        )}
+        <IconButton size="sm" label="Edit expense" icon={<Pencil />} onClick={() => setEdited(expense)} />
+        <IconButton
+          size="sm"
+          label="Delete expense"
+          icon={<Trash2 />}
+          busy={remove.pendingInput === id}
+          onClick={askToDelete}
+        />
+      </>
+    )
+  }
+
+  return (
+    <>
+      <ResponsiveDataList
+        label="Expenses"
+        items={expenses}
+        columns={columns}
+        rowKey={({ id }) => id}
+        primary={({ description }) => description}
+        secondary={(expense) => (
+          <>
+            {formatStoreDate(expense.date)}
+            {approval(expense)}
+            {expense.notes && (
+              <p className="whitespace-normal text-ink-faint text-xs">Notes: {expense.notes}</p>
+            )}
+          </>
+        )}
+        trailing={(expense) => (
+          <>
+            <p className="font-medium">{formatPrice(expense.amount)}</p>
+            {statusChip(expense)}
+          </>
+        )}
+        actionsHeader="Actions"
+        actions={actions}
+      />
+      {edited && <ExpenseForm expense={edited} onClose={() => setEdited(null)} />}
+      {dialog}
+    </>
+  )
+}

@@ -1,0 +1,95 @@
+import { Coins, SlidersHorizontal } from 'lucide-react'
+import { useState } from 'react'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useStoreId } from '@/foundation/store/use-store'
+import { expensePageQuery } from '@/services/expenses/expense-service'
+import { DeletedEmptyState, DeletedFilterSelect } from '@/shared/deleted/recently-deleted'
+import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
+import { usePagedQuery } from '@/shared/lists/use-paged-query'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { pageRange } from '@/ui/pagination'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { SearchField } from '@/ui/search-field'
+import { Toolbar } from '@/ui/toolbar'
+import { ExpenseList } from './expense-list'
+import { PeriodDialog } from './period-dialog'
+import { RangeSelect } from './range-select'
+import { useExpenseScope } from './use-expense-scope'
+
+const PAGE_SIZE = 15
+
+export function ExpensesTab() {
+  const storeId = useStoreId()
+  const { scope, setView } = useExpenseScope()
+  const list = useListState({ filters: { search: '', ...scope }, pageSize: PAGE_SIZE })
+  const { search, from, to, deleted } = list.filters
+  // The URL leads; passing it on as a filter goes back to the first page.
+  if (from !== scope.from || to !== scope.to || deleted !== scope.deleted) list.setFilters(scope)
+  const query = usePagedQuery(list, (request) => expensePageQuery(storeId, request))
+  const [isChoosingDates, setIsChoosingDates] = useState(false)
+
+  const total = query.data?.total ?? 0
+  const { first, last } = pageRange(list.page, total, PAGE_SIZE)
+  return (
+    <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
+      <Toolbar>
+        <SearchField
+          label="Search expenses"
+          placeholder="Search expenses..."
+          value={search}
+          onValueChange={(search) => list.setFilters({ search })}
+        />
+        <DeletedFilterSelect
+          value={deleted ? 'deleted' : 'active'}
+          onChange={setView}
+          disabled={query.isPending}
+        />
+        {!deleted && (
+          <>
+            <RangeSelect />
+            <Button icon={<SlidersHorizontal />} onClick={() => setIsChoosingDates(true)}>
+              More Filters
+            </Button>
+          </>
+        )}
+      </Toolbar>
+      {query.data && (
+        <p className="flex flex-wrap justify-between gap-x-4 text-ink-soft text-sm tabular-nums">
+          <span>{`Showing ${total === 0 ? 0 : first}-${last} of ${total} expenses`}</span>
+          {!deleted && <span>{`${formatStoreDate(from)} – ${formatStoreDate(to)}`}</span>}
+        </p>
+      )}
+      <QueryState
+        query={query}
+        errorTitle={
+          deleted
+            ? 'Failed to load deleted expenses. Please try again.'
+            : 'Failed to load expenses for the selected date range.'
+        }
+        empty={
+          deleted && !search.trim() ? (
+            <DeletedEmptyState noun="expenses" />
+          ) : (
+            <EmptyState
+              icon={<Coins />}
+              title="No expenses found"
+              description={
+                search.trim() ? 'Try another search.' : 'Add an expense, or choose a longer range.'
+              }
+            />
+          )
+        }
+      >
+        {({ rows }) => (
+          <div>
+            <ExpenseList expenses={rows} />
+            <PaginationFooter label="expenses" {...list.pagination(total)} />
+          </div>
+        )}
+      </QueryState>
+      {isChoosingDates && <PeriodDialog onClose={() => setIsChoosingDates(false)} />}
+    </div>
+  )
+}

@@ -1,0 +1,75 @@
+import { useQuery } from '@tanstack/react-query'
+import { Package } from 'lucide-react'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { type OnlineOrder, promotionNamesQuery } from '@/services/online-orders/online-orders-service'
+import { deductionsOf, pricingRuleSaving, promotionIdsOf } from './order-amounts'
+
+/** An order's lines and what they come to. */
+export function OrderItems({ order }: { order: OnlineOrder }) {
+  const { formatPrice } = useCurrency()
+  const { data: promotionNames } = useQuery(promotionNamesQuery(order.store_id, promotionIdsOf(order)))
+  const saving = pricingRuleSaving(order.items)
+  const totals = [
+    ...(saving > 0.005
+      ? [['Pricing rule applied', `items priced ${formatPrice(saving)} below catalog`]]
+      : []),
+    ['Subtotal', formatPrice(order.subtotal ?? 0)],
+    ...deductionsOf(order, promotionNames).map(({ label, amount }) => [label, `-${formatPrice(amount)}`]),
+    ['Shipping', formatPrice(order.shipping_amount ?? 0)],
+    ['Tax', formatPrice(order.tax_amount ?? 0)],
+    ['Total', formatPrice(order.total_amount)],
+  ]
+  return (
+    <section className="flex flex-col gap-2">
+      <h3 className="font-semibold text-ink">Items</h3>
+      {order.items.length === 0 ? (
+        <p className="text-ink-faint">No line items recorded on this order.</p>
+      ) : (
+        <table className="w-full tabular-nums">
+          <thead className="text-ink-faint text-xs">
+            <tr className="border-line border-b *:py-2 *:font-medium">
+              <th className="text-start">Product</th>
+              <th className="px-3 text-end">Qty</th>
+              <th className="text-end">Total</th>
+            </tr>
+          </thead>
+          <tbody>
+            {order.items.map((item) => {
+              const image = item.variant?.image || item.product?.image
+              return (
+                <tr key={item.id} className="border-line-soft border-b">
+                  <td className="flex items-center gap-3 py-2">
+                    <span className="grid size-10 shrink-0 place-items-center overflow-hidden rounded-md bg-canvas text-ink-faint">
+                      {image ? (
+                        <img src={image} alt="" className="size-full object-cover" />
+                      ) : (
+                        <Package aria-hidden="true" className="size-4" />
+                      )}
+                    </span>
+                    <div>
+                      <p className="font-medium text-ink">{item.product_name}</p>
+                      <p className="text-ink-faint text-xs">{`${item.product_sku || '—'} · ${formatPrice(item.unit_price)} each`}</p>
+                    </div>
+                  </td>
+                  <td className="px-3 text-end">{item.quantity}</td>
+                  <td className="whitespace-nowrap text-end">{formatPrice(item.total_price)}</td>
+                </tr>
+              )
+            })}
+          </tbody>
+        </table>
+      )}
+      <dl className="ms-auto flex w-full max-w-sm flex-col gap-1 text-ink-soft tabular-nums">
+        {totals.map(([label, value]) => (
+          <div
+            key={label}
+            className="flex justify-between gap-4 last:mt-1 last:border-line last:border-t last:pt-2 last:font-semibold last:text-ink"
+          >
+            <dt>{label}</dt>
+            <dd className="text-end">{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </section>
+  )
+}

@@ -1,0 +1,246 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { ClipboardList, Eye } from 'lucide-react'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { formatCount } from '@/foundation/text/plural'
+import {
+  type OnlineOrder,
+  type OrderFilters,
+  orderStatsQuery,
+  ordersPageQuery,
+} from '@/services/online-orders/online-orders-service'
+import { ORDER_STATUSES, PAYMENT_STATUSES, statusOptions } from '@/services/online-orders/order-statuses'
+import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
+import { usePagedQuery } from '@/shared/lists/use-paged-query'
+import {
+  ORDER_STATUS_COLORS,
+  OrderStatusBadge,
+  PAYMENT_STATUS_COLORS,
+} from '@/shared/online-orders/order-status-badge'
+import { Button } from '@/ui/button'
+import { DateInput } from '@/ui/date-input'
+import { EmptyState } from '@/ui/empty-state'
+import { Field } from '@/ui/field'
+import { IconButton } from '@/ui/icon-button'
+import { pageRange } from '@/ui/pagination'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { SearchField } from '@/ui/search-field'
+import { Select } from '@/ui/select'
+import { StatCard, StatGrid } from '@/ui/stat-card'
+import { Toolbar } from '@/ui/toolbar'
+import type { OrderActions } from './use-order-actions'
+
+const ORDERS_PAGE_SIZE = 15
+const NO_FILTERS: OrderFilters = {
+  search: '',
+  orderStatus: 'all',
+  paymentStatus: 'all',
+  fromDate: '',
+  toDate: '',
+}
+const DATE_FIELD = 'flex-row items-center gap-2'
+
+export function OrderList({ actions }: { actions: OrderActions }) {
+  const storeId = useStoreId()
+  const timeZone = useStoreTimezone()
+  const { formatPrice } = useCurrency()
+  const list = useListState({ filters: NO_FILTERS, pageSize: ORDERS_PAGE_SIZE })
+  const { filters, setFilters } = list
+  const query = usePagedQuery(list, (request) => ordersPageQuery(storeId, request))
+  const { data: stats, isPending: loading } = useQuery({
+    ...orderStatsQuery(storeId, filters),
+    placeholderData: keepPreviousData,
+  })
+
+  const columns: DataListColumn<OnlineOrder>[] = [
+    {
+      key: 'order',
+      header: 'Order',
+      mobile: 'hidden',
+      cell: (order) => (
+        <>
+          <p className="font-medium text-ink">{order.order_number}</p>
+          <p className="text-ink-faint text-xs">{formatCount(order.items.length, 'item')}</p>
+        </>
+      ),
+    },
+    {
+      key: 'customer',
+      header: 'Customer',
+      mobile: 'hidden',
+      cell: (order) => (
+        <>
+          <p className="max-w-52 truncate text-ink">{order.customer_name}</p>
+          <p className="max-w-52 truncate text-ink-faint text-xs">{order.customer_email}</p>
+        </>
+      ),
+    },
+    {
+      key: 'total',
+      header: 'Total',
+      numeric: true,
+      mobile: 'meta',
+      className: 'whitespace-nowrap font-medium text-ink',
+      cell: (order) => formatPrice(order.total_amount),
+    },
+    {
+      key: 'status',
+      header: 'Order Status',
+      mobile: 'hidden',
+      cell: (order) => (
+        <Select
+          size="sm"
+          aria-label={`Order status for ${order.order_number}`}
+          options={statusOptions(ORDER_STATUSES)}
+          value={order.order_status ?? 'pending'}
+          disabled={actions.busyId === order.id}
+          onValueChange={(status) => actions.moveOrder(order, status)}
+        />
+      ),
+    },
+    {
+      key: 'payment',
+      header: 'Payment',
+      mobile: 'hidden',
+      cell: (order) => (
+        <Select
+          size="sm"
+          aria-label={`Payment status for ${order.order_number}`}
+          options={statusOptions(PAYMENT_STATUSES)}
+          value={order.payment_status ?? 'pending'}
+          disabled={actions.busyId === order.id}
+          onValueChange={(status) => actions.movePayment(order, status)}
+        />
+      ),
+    },
+    {
+      key: 'date',
+      header: 'Date',
+      mobile: 'meta',
+      className: 'whitespace-nowrap text-ink-soft',
+      cell: (order) => formatStoreDate(order.created_at, timeZone),
+    },
+  ]
+
+  return (
+    <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-4">
+      <StatGrid>
+        <StatCard
+          loading={loading}
+          label="Total Orders"
+          value={stats?.total ?? '—'}
+          detail="All online orders"
+        />
+        <StatCard
+          loading={loading}
+          label="Awaiting Fulfilment"
+          value={stats?.awaiting ?? '—'}
+          detail="Pending or processing"
+        />
+        <StatCard
+          loading={loading}
+          label="Paid Revenue"
+          value={stats ? formatPrice(stats.paid_revenue) : '—'}
+          detail="Settled payments"
+        />
+        <StatCard
+          loading={loading}
+          label="Refunded"
+          value={stats?.refunded ?? '—'}
+          detail="Full or partial"
+        />
+      </StatGrid>
+      <Toolbar>
+        <SearchField
+          label="Search orders"
+          placeholder="Search by order number, customer or email..."
+          value={filters.search}
+          onValueChange={(search) => setFilters({ search })}
+        />
+        <Select
+          aria-label="Order status"
+          className="sm:w-auto"
+          options={[{ value: 'all', label: 'All order status' }, ...statusOptions(ORDER_STATUSES)]}
+          value={filters.orderStatus}
+          onValueChange={(orderStatus) => setFilters({ orderStatus })}
+        />
+        <Select
+          aria-label="Payment status"
+          className="sm:w-auto"
+          options={[{ value: 'all', label: 'All payment status' }, ...statusOptions(PAYMENT_STATUSES)]}
+          value={filters.paymentStatus}
+          onValueChange={(paymentStatus) => setFilters({ paymentStatus })}
+        />
+        <div className="flex flex-wrap items-center gap-3">
+          <Field label="From" className={DATE_FIELD}>
+            <DateInput
+              value={filters.fromDate}
+              max={filters.toDate || undefined}
+              onValueChange={(fromDate) => setFilters({ fromDate })}
+            />
+          </Field>
+          <Field label="To" className={DATE_FIELD}>
+            <DateInput
+              value={filters.toDate}
+              min={filters.fromDate || undefined}
+              onValueChange={(toDate) => setFilters({ toDate })}
+            />
+          </Field>
+          {(filters.fromDate || filters.toDate) && (
+            <Button variant="ghost" onClick={() => setFilters({ fromDate: '', toDate: '' })}>
+              Clear dates
+            </Button>
+          )}
+        </div>
+      </Toolbar>
+      <QueryState query={query} errorTitle="Failed to load orders. Please try again." errorDescription="">
+        {({ rows, total }) => {
+          const { first, last } = pageRange(list.page, total, ORDERS_PAGE_SIZE)
+          return (
+            <>
+              <p className="text-ink-faint text-xs">{`Showing ${Math.min(first, total)}-${last} of ${total} orders`}</p>
+              <ResponsiveDataList
+                label="Orders"
+                items={rows}
+                columns={columns}
+                rowKey={(order) => order.id}
+                primary={(order) => order.order_number}
+                secondary={(order) => [order.customer_name, order.customer_email].filter(Boolean).join(' · ')}
+                trailing={(order) => (
+                  <span className="flex flex-col items-end gap-1">
+                    <OrderStatusBadge value={order.order_status} palette={ORDER_STATUS_COLORS} />
+                    <OrderStatusBadge value={order.payment_status} palette={PAYMENT_STATUS_COLORS} />
+                  </span>
+                )}
+                actionsHeader="Actions"
+                actions={(order) => (
+                  <IconButton
+                    label={`View order ${order.order_number}`}
+                    icon={<Eye />}
+                    onClick={() => actions.view(order.id)}
+                  />
+                )}
+                empty={
+                  <EmptyState
+                    icon={<ClipboardList />}
+                    title="No orders found"
+                    description={
+                      list.isFiltered
+                        ? 'No orders match the current search and filters.'
+                        : 'Orders placed on your storefront will appear here.'
+                    }
+                  />
+                }
+              />
+              <PaginationFooter label="orders" {...list.pagination(total)} />
+            </>
+          )
+        }}
+      </QueryState>
+    </div>
+  )
+}

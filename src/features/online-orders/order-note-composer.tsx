@@ -1,0 +1,129 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import * as z from 'zod'
+import { newId } from '@/foundation/runtime/new-id'
+import { useStoreId } from '@/foundation/store/use-store'
+import { fillNoteTokens, type NoteTokenValues } from '@/services/online-orders/note-tokens'
+import type { OnlineOrder } from '@/services/online-orders/online-orders-service'
+import { type OrderNoteInput, resolvedPresetQuery } from '@/services/online-orders/order-notes-service'
+import { getOrderStatusLabel } from '@/services/online-orders/order-statuses'
+import { CheckboxField, TextareaField } from '@/shared/forms/fields'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { Button } from '@/ui/button'
+import { Checkbox } from '@/ui/checkbox'
+import { Dialog } from '@/ui/dialog'
+import { Notice } from '@/ui/notice'
+
+export type OrderNoteEntry = Pick<
+  OrderNoteInput,
+  'id' | 'body' | 'isCustomerVisible' | 'sendMessage' | 'presetId'
+>
+
+interface OrderNoteComposerProps {
+  order: OnlineOrder
+  /** Left out for a plain note. */
+  toStatus?: string
+  tokens: NoteTokenValues
+  onCancel: () => void
+  onSkip: () => void
+  onSave: (entry: OrderNoteEntry) => Promise<void>
+}
+
+const schema = z.object({
+  body: z.string().trim().min(1),
+  isCustomerVisible: z.boolean(),
+  sendMessage: z.boolean(),
+})
+
+export function OrderNoteComposer({
+  order,
+  toStatus,
+  tokens,
+  onCancel,
+  onSkip,
+  onSave,
+}: OrderNoteComposerProps) {
+  const [id] = useState(newId)
+  const { data: preset, isPending } = useQuery(
+    resolvedPresetQuery(useStoreId(), order.id, toStatus, order.order_status),
+  )
+  const form = useZodForm({
+    schema,
+    // The saved message fills in when it arrives, unless the merchant has begun to type.
+    values: {
+      body: fillNoteTokens(preset?.body ?? '', tokens),
+      isCustomerVisible: true,
+      sendMessage: preset?.send_message ?? true,
+    },
+    onSubmit: (entry) =>
+      onSave({
+        ...entry,
+        id,
+        sendMessage: entry.isCustomerVisible && entry.sendMessage,
+        presetId: preset?.id ?? null,
+      }),
+  })
+  const { body, isCustomerVisible, sendMessage } = form.watch()
+
+  const source = preset
+    ? `Filled in from your saved message “${preset.name}”. Edit it however you like — this is what the customer reads.`
+    : 'No saved message for this step yet. Write one here, or set one up in Orders → Customer updates so it fills in automatically next time.'
+  const effect = toStatus
+    ? 'The usual status email still goes out as normal — this note is the extra detail only you can give.'
+    : 'This is added to the order the customer sees.'
+
+  return (
+    <Dialog
+      title={toStatus ? `Moving to ${getOrderStatusLabel(toStatus)}` : 'Add a note to this order'}
+      description={
+        order.order_number ? `Order ${order.order_number}` : 'Tell the customer what is happening.'
+      }
+      onClose={onCancel}
+      onSubmit={form.submit}
+      guarded={form.formState.isDirty || form.isSubmitting}
+      bodyClassName="flex flex-col gap-4"
+      footer={
+        <>
+          {toStatus && (
+            <Button variant="ghost" className="sm:me-auto" disabled={form.isSubmitting} onClick={onSkip}>
+              Move without a note
+            </Button>
+          )}
+          <Button disabled={form.isSubmitting} onClick={onCancel}>
+            Cancel
+          </Button>
+          <Button type="submit" variant="primary" busy={form.isSubmitting} disabled={!body.trim()}>
+            {toStatus ? 'Save and move' : 'Save note'}
+          </Button>
+        </>
+      }
+    >
+      <p className="text-ink-soft text-sm">
+        {isPending && toStatus ? 'Checking your saved messages…' : source}
+      </p>
+      <TextareaField
+        form={form}
+        name="body"
+        label="Note"
+        hideLabel
+        rows={5}
+        autoFocus
+        placeholder="e.g. We are checking the frame and packing it carefully — it will be on its way shortly."
+      />
+      <CheckboxField
+        form={form}
+        name="isCustomerVisible"
+        label="Show this to the customer"
+        hint="Unchecked, it stays an internal note — visible to your team only, never sent and never shown on their order."
+      />
+      <Checkbox
+        label="Also send it as a message"
+        hint="Starts (or continues) the conversation for this order, so the customer can reply."
+        disabled={!isCustomerVisible}
+        checked={isCustomerVisible && sendMessage}
+        onCheckedChange={(checked) => form.setValue('sendMessage', checked, { shouldDirty: true })}
+      />
+      <Notice>{isCustomerVisible ? effect : 'Internal only — the customer will not see this.'}</Notice>
+    </Dialog>
+  )
+}

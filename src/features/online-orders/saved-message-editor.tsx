@@ -1,0 +1,131 @@
+import { useQuery } from '@tanstack/react-query'
+import * as z from 'zod'
+import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { appendToken, fillNoteTokens, NOTE_INSERT_TOKENS } from '@/services/online-orders/note-tokens'
+import {
+  type OrderStatusNotePreset,
+  upsertOrderStatusNotePreset,
+} from '@/services/online-orders/order-notes-service'
+import { PRESET_STEPS, statusOptions } from '@/services/online-orders/order-statuses'
+import { CheckboxField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { Button } from '@/ui/button'
+import { messageScopesQuery, scopeColumns, scopeLabel, scopeOf } from './message-scopes'
+
+const schema = z.object({
+  name: z.string().trim().min(1),
+  to_status: z.string(),
+  body: z.string().trim().min(1),
+  scope: z.string(),
+  enabled: z.boolean(),
+  send_message: z.boolean(),
+})
+
+export function SavedMessageEditor({
+  preset,
+  onClose,
+}: {
+  preset?: OrderStatusNotePreset
+  onClose: () => void
+}) {
+  const { storeName } = useCurrentStore()
+  const { data: scopes = [] } = useQuery(messageScopesQuery(useStoreId()))
+  const save = useStoreMutation({
+    mutationFn: upsertOrderStatusNotePreset,
+    invalidates: [['order-presets']],
+    successToast: preset ? 'Message updated' : 'Message saved',
+    errorToast: { title: 'Could not save that message' },
+    onSuccess: onClose,
+  })
+  const storedScope = preset ? scopeOf(preset) : ''
+  const form = useZodForm({
+    schema,
+    defaultValues: {
+      name: preset?.name ?? '',
+      to_status: preset?.to_status ?? 'processing',
+      body: preset?.body ?? '',
+      scope: storedScope,
+      enabled: preset?.enabled ?? true,
+      send_message: preset?.send_message ?? true,
+    },
+    onSubmit: ({ scope, ...fields }) =>
+      save.mutateAsync({ id: preset?.id, ...fields, ...scopeColumns(scope) }),
+  })
+  const { name, body } = form.watch()
+  const offered = [{ value: '', label: 'All orders' }, ...scopes]
+  // Its category may have been switched off since.
+  if (!offered.some(({ value }) => value === storedScope))
+    offered.push({ value: storedScope, label: scopeLabel(storedScope, []) })
+
+  return (
+    <FormDialog
+      form={form}
+      title={preset ? 'Edit message' : 'New message'}
+      submitLabel={preset ? 'Save changes' : 'Save message'}
+      submitDisabled={!name.trim() || !body.trim()}
+      onClose={onClose}
+    >
+      <TextField
+        form={form}
+        name="name"
+        label="Name"
+        placeholder="e.g. Preparing your mirror"
+        hint="Only you see this."
+      />
+      <SelectField
+        form={form}
+        name="to_status"
+        label="Use it when an order moves to"
+        options={statusOptions(PRESET_STEPS)}
+      />
+      <TextareaField
+        form={form}
+        name="body"
+        label="What the customer reads"
+        rows={5}
+        placeholder="Hi {{customer_name}}, your order {{order_number}} is being prepared now..."
+      />
+      <div className="-mt-2 flex flex-wrap items-center gap-2 text-ink-faint text-xs">
+        Insert:
+        {NOTE_INSERT_TOKENS.map(({ token, label }) => (
+          <Button
+            key={token}
+            size="sm"
+            onClick={() => form.setValue('body', appendToken(body, token), { shouldDirty: true })}
+          >
+            {label}
+          </Button>
+        ))}
+      </div>
+      {body.trim() && (
+        <div className="rounded-lg bg-canvas p-3 text-sm">
+          <p className="font-medium text-ink-soft text-xs">Preview</p>
+          <p className="whitespace-pre-wrap break-words text-ink">
+            {fillNoteTokens(body, { store_name: storeName })}
+          </p>
+        </div>
+      )}
+      <SelectField
+        form={form}
+        name="scope"
+        label="Use it for"
+        options={offered}
+        hint="Narrow it to say something different about particular products. When an order matches more than one message, the most specific one is used."
+      />
+      <CheckboxField
+        form={form}
+        name="enabled"
+        label="Turned on"
+        hint="Off, it stays here as a draft and never fills in."
+      />
+      <CheckboxField
+        form={form}
+        name="send_message"
+        label="Also send it as a message by default"
+        hint="Starts a conversation for the order so the customer can reply. You can change this each time before sending."
+      />
+    </FormDialog>
+  )
+}

@@ -1,0 +1,182 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { useNavigate, useSearchParams } from 'react-router'
+import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { fillNoteTokens } from '@/services/online-orders/note-tokens'
+import {
+  type OnlineOrder,
+  OnlineOrdersService,
+  type OrderChanges,
+  orderQuery,
+} from '@/services/online-orders/online-orders-service'
+import {
+  addOrderStatusNote,
+  ensureOrderThread,
+  resolveOrderStatusPreset,
+} from '@/services/online-orders/order-notes-service'
+import {
+  getOrderStatusLabel,
+  ORDER_STATUSES,
+  type OrderStatus,
+  PAYMENT_STATUSES,
+} from '@/services/online-orders/order-statuses'
+import { toast } from '@/ui/toast'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { OrderDetailDialog } from './order-detail-dialog'
+import { OrderNoteComposer, type OrderNoteEntry } from './order-note-composer'
+
+export type OrderActions = ReturnType<typeof useOrderActions>
+
+const WRITE_FAILED = 'Failed to update the order. Please try again.'
+
+/** What can be done with an order, and the dialogs for it. Render `dialogs` once. */
+export function useOrderActions() {
+  const storeId = useStoreId()
+  const { storeName } = useCurrentStore()
+  const navigate = useNavigate()
+  const { confirm, dialog } = useConfirmDialog()
+  const [parameters, setParameters] = useSearchParams()
+  const [viewedId, setViewedId] = useState<string | null>(null)
+  const [composing, setComposing] = useState<{ order: OnlineOrder; toStatus?: OrderStatus } | null>(null)
+  const selectedId = parameters.get('order') ?? viewedId
+  const { data: selected } = useQuery({
+    ...orderQuery(storeId, selectedId ?? ''),
+    enabled: Boolean(selectedId),
+    meta: { errorToast: { title: 'Failed to load the order. Please try again.' } },
+  })
+
+  const tokensOf = ({ customer_name, order_number }: OnlineOrder) => ({
+    customer_name,
+    order_number,
+    store_name: storeName,
+  })
+
+  const write = useStoreMutation({
+    mutationFn: async (storeId, { order, changes }: { order: OnlineOrder; changes: OrderChanges }) => {
+      if (!(await OnlineOrdersService.update(order.id, changes, storeId))) throw new Error('Order not found')
+    },
+    invalidates: [['online-orders']],
+    successToast: (_, { order }) => `Order ${order.order_number} updated.`,
+    errorToast: ({ message }) => ({
+      title: WRITE_FAILED,
+      description: message.startsWith('insufficient_stock')
+        ? `Not enough stock${message.slice(message.indexOf(':'))}.`
+        : undefined,
+    }),
+  })
+
+  const addNote = useStoreMutation({
+    mutationFn: addOrderStatusNote,
+    invalidates: [['order-notes'], ['messaging']],
+    successToast: ({ is_customer_visible, messaged_at }) => {
+      if (!is_customer_visible) return 'Internal note saved'
+      return messaged_at ? 'Note saved and sent to the customer' : 'Note saved and shown on their order'
+    },
+    errorToast: { title: 'Could not save the note' },
+  })
+
+  const prepareMessage = useStoreMutation({
+    mutationFn: async (storeId, order: OnlineOrder) => {
+      const preset =
+        order.order_status && (await resolveOrderStatusPreset(storeId, order.id, order.order_status))
+      const greeting = `Hi ${order.customer_name?.trim().split(' ')[0] || 'there'}, about your order ${order.order_number}: `
+      return {
+        text: preset ? fillNoteTokens(preset.body, tokensOf(order)) : greeting,
+        threadId: await ensureOrderThread(storeId, order.id),
+      }
+    },
+    invalidates: [['messaging']],
+  })
+
+  const messageCustomer = (order: OnlineOrder) =>
+    prepareMessage.mutate(order, {
+      onSuccess: ({ threadId, text }) =>
+        threadId
+          ? navigate(`/ecommerce?section=messaging&thread=${threadId}&prefill=${encodeURIComponent(text)}`)
+          : toast({
+              variant: 'info',
+              title: 'This order has no customer email, so there is no way to message them.',
+            }),
+    })
+
+  async function moveOrder(order: OnlineOrder, choice: string) {
+    const toStatus = ORDER_STATUSES.find((status) => status === choice)
+    if (!toStatus || toStatus === order.order_status) return
+    if (toStatus !== 'cancelled') return setComposing({ order, toStatus })
+    const confirmed = await confirm({
+      title: `Cancel order ${order.order_number}?`,
+      message: 'The customer will see this order as cancelled.',
+      confirmLabel: 'Cancel order',
+      tone: 'danger',
+    })
+    if (confirmed) write.mutate({ order, changes: { order_status: toStatus } })
+  }
+
+  async function movePayment(order: OnlineOrder, choice: string) {
+    const payment_status = PAYMENT_STATUSES.find((status) => status === choice)
+    if (!payment_status || payment_status === order.payment_status) return
+    const confirmed =
+      !payment_status.endsWith('refunded') ||
+      (await confirm({
+        title: `Mark ${order.order_number} as ${getOrderStatusLabel(payment_status).toLowerCase()}?`,
+        message: 'This changes the order’s payment record and its accounting position.',
+        confirmLabel: 'Confirm',
+        tone: 'danger',
+      }))
+    if (confirmed) write.mutate({ order, changes: { payment_status } })
+  }
+
+  /** Should either write fail, the composer stays open; both are safe to repeat. */
+  async function saveNote(order: OnlineOrder, toStatus: OrderStatus | undefined, entry: OrderNoteEntry) {
+    if (toStatus) await write.mutateAsync({ order, changes: { order_status: toStatus } })
+    await addNote.mutateAsync({
+      ...entry,
+      body: fillNoteTokens(entry.body, tokensOf(order)),
+      orderId: order.id,
+      fromStatus: toStatus && order.order_status,
+      toStatus,
+    })
+    setComposing(null)
+  }
+
+  function closeDetail() {
+    setViewedId(null)
+    if (!parameters.has('order')) return
+    const rest = new URLSearchParams(parameters)
+    rest.delete('order')
+    setParameters(rest, { replace: true })
+  }
+
+  const dialogs = (
+    <>
+      {selected && (
+        <OrderDetailDialog
+          order={selected}
+          onClose={closeDetail}
+          onAddNote={() => setComposing({ order: selected })}
+          isOpeningThread={prepareMessage.isPending}
+          onMessageCustomer={() => messageCustomer(selected)}
+        />
+      )}
+      {composing && (
+        <OrderNoteComposer
+          {...composing}
+          tokens={tokensOf(composing.order)}
+          onCancel={() => setComposing(null)}
+          onSkip={() => {
+            setComposing(null)
+            write.mutate({ order: composing.order, changes: { order_status: composing.toStatus } })
+          }}
+          onSave={(entry) => saveNote(composing.order, composing.toStatus, entry)}
+        />
+      )}
+      {dialog}
+    </>
+  )
+  const view = (id: string) => {
+    closeDetail()
+    setViewedId(id)
+  }
+  return { view, moveOrder, movePayment, busyId: write.pendingInput?.order.id, dialogs }
+}

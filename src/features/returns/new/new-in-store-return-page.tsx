@@ -1,0 +1,87 @@
+import { ArrowLeft } from 'lucide-react'
+import { useState } from 'react'
+import { Link, useNavigate } from 'react-router'
+import { newId } from '@/foundation/runtime/new-id'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { BACK_LINK, PageHeader } from '@/ui/page-header'
+import { createReturn, type ReturnableSaleItem, type SaleToReturn } from '../new-return-service'
+import { ReturnDetailsForm } from './return-details-form'
+import { returnSchema } from './return-form'
+import { SalePicker } from './sale-picker'
+
+export default function NewInStoreReturnPage() {
+  const navigate = useNavigate()
+  const [search, setSearch] = useState('')
+  const [chosen, setChosen] = useState<{ sale: SaleToReturn; idempotencyKey: string } | null>(null)
+  const create = useStoreMutation({
+    mutationFn: createReturn,
+    invalidates: [['returns']],
+    successToast: {
+      variant: 'success',
+      title: 'Return recorded',
+      description: 'It is now pending — approve and process it from the Returns list.',
+    },
+    errorToast: 'Could not create return',
+  })
+  // It outlives the choice of a sale, so that type, reason and notes are kept when another is chosen.
+  const form = useZodForm({
+    schema: returnSchema,
+    defaultValues: {
+      return_type: 'full_refund',
+      reason_code: '',
+      reason_description: '',
+      notes: '',
+      items: [],
+    },
+    onSubmit: ({ items, ...details }) =>
+      chosen &&
+      create.mutateAsync(
+        {
+          ...details,
+          idempotency_key: chosen.idempotencyKey,
+          original_sale_id: chosen.sale.id,
+          items: items.map(({ sold, ...line }) => ({ ...line, original_sale_item_id: sold.id })),
+        },
+        { onSuccess: () => navigate('/returns') },
+      ),
+  })
+  const choose = (sale: SaleToReturn, items: ReturnableSaleItem[]) => {
+    form.setValue(
+      'items',
+      items.map((sold) => ({ sold, quantity_returned: 1, condition: 'sellable', media: [] })),
+    )
+    setChosen({ sale, idempotencyKey: newId() })
+  }
+
+  return (
+    <div className="mx-auto flex max-w-4xl flex-col gap-4">
+      <PageHeader
+        title="New in-store return"
+        description={
+          chosen
+            ? 'Pick the items, reason and condition, then create the return.'
+            : 'Choose the original in-store sale this return is for.'
+        }
+        back={
+          chosen ? (
+            <button type="button" className={BACK_LINK} onClick={() => setChosen(null)}>
+              <ArrowLeft aria-hidden="true" />
+              Back to sale selection
+            </button>
+          ) : (
+            <Link to="/returns" className={BACK_LINK}>
+              <ArrowLeft aria-hidden="true" />
+              Back to Returns
+            </Link>
+          )
+        }
+      />
+      {chosen ? (
+        <ReturnDetailsForm form={form} sale={chosen.sale} onCancel={() => navigate('/returns')} />
+      ) : (
+        <SalePicker search={search} onSearch={setSearch} onChoose={choose} />
+      )}
+    </div>
+  )
+}

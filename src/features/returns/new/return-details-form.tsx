@@ -1,0 +1,125 @@
+import { useFieldArray, useWatch } from 'react-hook-form'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { SelectField, TextareaField } from '@/shared/forms/fields'
+import { Form } from '@/shared/forms/form'
+import { Button } from '@/ui/button'
+import { Card } from '@/ui/card'
+import { DetailList } from '@/ui/detail-list'
+import { type SaleToReturn, uploadReturnPhotos } from '../new-return-service'
+import { shortId } from '../return-rules'
+import { lineAmount, RETURN_REASONS, type ReturnForm } from './return-form'
+import { ReturnLineFields } from './return-line-fields'
+
+const MAX_PHOTOS = 10
+
+const TYPES = [
+  { value: 'full_refund', label: 'Full refund' },
+  { value: 'partial_refund', label: 'Partial refund' },
+  { value: 'exchange', label: 'Exchange' },
+  { value: 'store_credit', label: 'Store credit' },
+]
+
+interface ReturnDetailsFormProps {
+  form: ReturnForm
+  sale: SaleToReturn
+  onCancel: () => void
+}
+
+export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormProps) {
+  const { formatPrice } = useCurrency()
+  const timeZone = useStoreTimezone()
+  const { fields, remove } = useFieldArray({ control: form.control, name: 'items' })
+  const [reason, items] = useWatch({ control: form.control, name: ['reason_code', 'items'] })
+  const upload = useStoreMutation({
+    mutationFn: (storeId, { files }: { lineId: string; files: File[] }) => uploadReturnPhotos(storeId, files),
+    onSuccess: (urls, { lineId }) => {
+      // Lines may have been removed meanwhile.
+      for (const [index, { sold, media }] of form.getValues('items').entries())
+        if (sold.id === lineId)
+          form.setValue(`items.${index}.media`, [...media, ...urls].slice(0, MAX_PHOTOS))
+    },
+    errorToast: 'Photo upload failed',
+  })
+
+  return (
+    <Form form={form}>
+      <Card>
+        <div className="flex flex-col gap-4">
+          <DetailList
+            className="sm:grid-cols-[auto_1fr_auto_1fr]"
+            items={[
+              { label: 'Sale', value: shortId(sale.id) },
+              { label: 'Date', value: formatStoreDate(sale.created_at, timeZone) },
+              { label: 'Total', value: formatPrice(sale.total) },
+              { label: 'Customer', value: sale.customer_name ?? 'Walk-in' },
+            ]}
+          />
+          <div className="grid gap-4 border-line-soft border-t pt-4 sm:grid-cols-2">
+            <SelectField form={form} name="return_type" label="Return type" options={TYPES} />
+            <SelectField
+              form={form}
+              name="reason_code"
+              label="Reason"
+              required
+              placeholder="Select a reason…"
+              options={RETURN_REASONS}
+            />
+          </div>
+          <TextareaField
+            form={form}
+            name="reason_description"
+            label="Reason details"
+            required={reason === 'other'}
+            placeholder="Add any specifics about why the item is being returned..."
+          />
+        </div>
+      </Card>
+      <Card
+        title="Items to return"
+        description="Prices are what the customer paid, after discounts and with tax."
+      >
+        <ul className="divide-y divide-line-soft">
+          {fields.map((field, index) => (
+            <ReturnLineFields
+              key={field.id}
+              form={form}
+              index={index}
+              line={items.find(({ sold }) => sold.id === field.sold.id) ?? field}
+              uploadingId={upload.pendingInput?.lineId}
+              onPhotos={(files) => upload.mutate({ lineId: field.sold.id, files })}
+              onRemove={() => remove(index)}
+            />
+          ))}
+        </ul>
+        <p className="flex justify-between border-line border-t pt-3 font-semibold text-ink">
+          Total return amount
+          <span className="tabular-nums">
+            {formatPrice(items.reduce((sum, line) => sum + lineAmount(line), 0))}
+          </span>
+        </p>
+      </Card>
+      <TextareaField
+        form={form}
+        name="notes"
+        label="Internal notes"
+        placeholder="Notes for your team (not shown to the customer)..."
+      />
+      <div className="flex justify-end gap-2">
+        <Button disabled={form.isSubmitting} onClick={onCancel}>
+          Cancel
+        </Button>
+        <Button
+          type="submit"
+          variant="primary"
+          busy={form.isSubmitting}
+          disabled={!reason || fields.length === 0 || upload.isPending}
+        >
+          {form.isSubmitting ? 'Creating…' : 'Create return'}
+        </Button>
+      </div>
+    </Form>
+  )
+}

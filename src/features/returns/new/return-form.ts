@@ -1,0 +1,44 @@
+import * as z from 'zod'
+import { requiredText } from '@/shared/forms/schemas'
+import type { ZodForm } from '@/shared/forms/use-zod-form'
+import type { ReturnableSaleItem } from '../new-return-service'
+
+export const RETURN_REASONS = [
+  { value: 'damaged', label: 'Arrived damaged' },
+  { value: 'defective', label: 'Defective / not working' },
+  { value: 'wrong_item', label: 'Wrong item received' },
+  { value: 'not_as_described', label: 'Not as described' },
+  { value: 'wrong_size', label: 'Wrong size / fit' },
+  { value: 'no_longer_needed', label: 'No longer needed' },
+  { value: 'arrived_late', label: 'Arrived too late' },
+  { value: 'other', label: 'Other (please describe)' },
+]
+
+const lineSchema = z.object({
+  sold: z.custom<ReturnableSaleItem>(),
+  quantity_returned: z
+    .number()
+    .nullable()
+    .transform((quantity) => quantity ?? 1),
+  condition: z.string(),
+  media: z.array(z.string()),
+})
+
+export const returnSchema = z
+  .object({
+    return_type: z.string(),
+    reason_code: requiredText('Select a reason'),
+    reason_description: z.string(),
+    notes: z.string(),
+    items: z.array(lineSchema).min(1, 'Add at least one item'),
+  })
+  .refine(({ reason_code, reason_description }) => reason_code !== 'other' || reason_description.trim(), {
+    path: ['reason_description'],
+    message: 'A description is required when the reason is "Other".',
+  })
+
+export type ReturnForm = ZodForm<z.input<typeof returnSchema>, z.output<typeof returnSchema>>
+export type ReturnFormLine = z.input<typeof lineSchema>
+
+export const lineAmount = ({ sold, quantity_returned }: ReturnFormLine) =>
+  sold.unit_price * (quantity_returned ?? 1)

@@ -1,0 +1,114 @@
+import { ImagePlus, Trash2, X } from 'lucide-react'
+import { useRef } from 'react'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { NumberField, SelectField } from '@/shared/forms/fields'
+import { Button } from '@/ui/button'
+import { IconButton } from '@/ui/icon-button'
+import { lineAmount, type ReturnForm, type ReturnFormLine } from './return-form'
+
+const CONDITIONS = [
+  { value: 'sellable', label: 'Sellable' },
+  { value: 'damaged', label: 'Damaged' },
+  { value: 'defective', label: 'Defective' },
+  { value: 'expired', label: 'Expired' },
+]
+
+interface ReturnLineFieldsProps {
+  form: ReturnForm
+  index: number
+  line: ReturnFormLine
+  /** The sale line whose photos are being uploaded. */
+  uploadingId: string | undefined
+  onPhotos: (files: File[]) => void
+  onRemove: () => void
+}
+
+export function ReturnLineFields({
+  form,
+  index,
+  line,
+  uploadingId,
+  onPhotos,
+  onRemove,
+}: ReturnLineFieldsProps) {
+  const { formatPrice } = useCurrency()
+  const picker = useRef<HTMLInputElement>(null)
+  const { sold, media } = line
+  const isUploading = uploadingId === sold.id
+  const figure = (label: string, amount: number) => (
+    <div className="flex flex-col gap-1.5 sm:text-right">
+      <span className="font-medium text-ink">{label}</span>
+      <span className="tabular-nums sm:leading-9">{formatPrice(amount)}</span>
+    </div>
+  )
+
+  return (
+    <li className="flex flex-col gap-3 py-4 text-sm first:pt-0">
+      <div className="flex items-start gap-3">
+        {sold.image && <img src={sold.image} alt="" className="size-11 rounded-lg object-cover" />}
+        <div className="min-w-0 flex-1">
+          <p className="font-medium text-ink">{sold.product_name}</p>
+          <p className="text-ink-faint text-xs">
+            {sold.sku && `SKU: ${sold.sku} · `}
+            {`Bought ${sold.quantity} · returnable ${sold.returnable_quantity}`}
+          </p>
+        </div>
+        <IconButton label={`Remove ${sold.product_name}`} icon={<Trash2 />} onClick={onRemove} />
+      </div>
+      <div className="grid grid-cols-2 gap-3 sm:grid-cols-4">
+        <NumberField
+          form={form}
+          name={`items.${index}.quantity_returned`}
+          label="Quantity"
+          stepper
+          min={1}
+          max={sold.returnable_quantity}
+          placeholder="1"
+        />
+        <SelectField form={form} name={`items.${index}.condition`} label="Condition" options={CONDITIONS} />
+        {figure('Unit price', sold.unit_price)}
+        {figure('Subtotal', lineAmount(line))}
+      </div>
+      <div className="flex flex-wrap items-center gap-2">
+        {media.map((url, at) => (
+          <div key={url} className="flex items-center">
+            <img src={url} alt={`Evidence ${at + 1}`} className="size-12 rounded-lg object-cover" />
+            <IconButton
+              size="sm"
+              label={`Remove photo ${at + 1}`}
+              icon={<X />}
+              onClick={() =>
+                form.setValue(
+                  `items.${index}.media`,
+                  media.filter((one) => one !== url),
+                )
+              }
+            />
+          </div>
+        ))}
+        <Button
+          size="sm"
+          icon={<ImagePlus />}
+          busy={isUploading}
+          disabled={uploadingId !== undefined}
+          onClick={() => picker.current?.click()}
+        >
+          {isUploading ? 'Uploading…' : 'Add photos'}
+        </Button>
+        <span className="text-ink-faint text-xs">optional</span>
+        <input
+          ref={picker}
+          type="file"
+          hidden
+          multiple
+          accept="image/*"
+          onChange={({ currentTarget }) => {
+            if (currentTarget.files?.length) onPhotos([...currentTarget.files])
+            // The same files can be chosen again.
+            currentTarget.value = ''
+          }}
+        />
+      </div>
+    </li>
+  )
+}

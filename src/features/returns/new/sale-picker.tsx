@@ -1,0 +1,104 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { QueryState } from '@/shared/lists/query-state'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
+import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { SearchField } from '@/ui/search-field'
+import { toastError } from '@/ui/toast'
+import { useDebouncedValue } from '@/ui/use-debounced-value'
+import {
+  listReturnableSaleItems,
+  type ReturnableSaleItem,
+  type SaleToReturn,
+  salesToReturnQuery,
+} from '../new-return-service'
+import { shortId } from '../return-rules'
+
+interface SalePickerProps {
+  search: string
+  onSearch: (text: string) => void
+  onChoose: (sale: SaleToReturn, items: ReturnableSaleItem[]) => void
+}
+
+const customerOf = (sale: SaleToReturn) => sale.customer_name ?? 'Walk-in'
+
+export function SalePicker({ search, onSearch, onChoose }: SalePickerProps) {
+  const { formatPrice } = useCurrency()
+  const timeZone = useStoreTimezone()
+  // Ids are shown, and so typed, with a leading "#".
+  const wanted = useDebouncedValue(search.trim().replace(/^#/, ''))
+  const query = useQuery({ ...salesToReturnQuery(useStoreId(), wanted), placeholderData: keepPreviousData })
+  const loadItems = useStoreMutation({
+    mutationFn: (storeId, sale: SaleToReturn) => listReturnableSaleItems(storeId, sale.id),
+    onSuccess: (items, sale) =>
+      items.length > 0
+        ? onChoose(sale, items)
+        : toastError('Nothing to return', 'This sale has no returnable items.'),
+    errorToast: { title: 'Could not load items', description: 'Please try again.' },
+  })
+
+  return (
+    <>
+      <SearchField
+        label="Search sales"
+        placeholder="Search sales by id, customer or amount..."
+        value={search}
+        onValueChange={onSearch}
+      />
+      <QueryState
+        query={query}
+        loading={<ListRowsSkeleton rows={6} />}
+        errorTitle="Could not load sales"
+        empty={<EmptyState title="No sales found." />}
+      >
+        {({ rows, total }) => (
+          <>
+            <ResponsiveDataList
+              label="Sales"
+              items={rows}
+              rowKey={(sale) => sale.id}
+              primary={(sale) => shortId(sale.id)}
+              secondary={customerOf}
+              trailing={(sale) => formatPrice(sale.total)}
+              columns={[
+                {
+                  key: 'sale',
+                  header: 'Sale',
+                  mobile: 'hidden',
+                  className: 'font-mono text-ink',
+                  cell: (sale) => shortId(sale.id),
+                },
+                { key: 'customer', header: 'Customer', mobile: 'hidden', cell: customerOf },
+                { key: 'date', header: 'Date', cell: (sale) => formatStoreDate(sale.created_at, timeZone) },
+                {
+                  key: 'total',
+                  header: 'Total',
+                  mobile: 'hidden',
+                  numeric: true,
+                  cell: (sale) => formatPrice(sale.total),
+                },
+              ]}
+              actions={(sale) => (
+                <Button
+                  size="sm"
+                  busy={loadItems.pendingInput?.id === sale.id}
+                  disabled={loadItems.isPending}
+                  onClick={() => loadItems.mutate(sale)}
+                >
+                  Select
+                </Button>
+              )}
+            />
+            <p className="text-ink-faint text-xs">{`Showing ${rows.length} of ${total} sales`}</p>
+          </>
+        )}
+      </QueryState>
+    </>
+  )
+}

@@ -1,0 +1,45 @@
+import { humanizeSnakeCase } from '@/foundation/backend/backend-errors'
+import { Badge, type BadgeProps, StatusBadge, type Tone } from '@/ui/badge'
+
+type Look = Pick<BadgeProps, 'tone' | 'className'>
+
+const ORANGE: Look = { className: 'bg-orange-50 text-orange-800' }
+
+export const RETURN_STATUSES: { value: string; label: string; tone: Tone }[] = [
+  { value: 'pending', label: 'Pending', tone: 'warning' },
+  { value: 'approved', label: 'Approved', tone: 'brand' },
+  { value: 'processed', label: 'Processed', tone: 'success' },
+  { value: 'cancelled', label: 'Cancelled', tone: 'danger' },
+]
+
+export const RETURN_TYPES: { value: string; label: string; look: Look }[] = [
+  { value: 'full_refund', label: 'Full Refund', look: { tone: 'success' } },
+  { value: 'partial_refund', label: 'Partial Refund', look: { tone: 'brand' } },
+  { value: 'exchange', label: 'Exchange', look: ORANGE },
+  { value: 'store_credit', label: 'Store Credit', look: { className: 'bg-purple-50 text-purple-800' } },
+]
+
+const CONDITIONS: Record<string, Look> = {
+  sellable: { tone: 'success' },
+  damaged: ORANGE,
+  defective: { tone: 'danger' },
+}
+
+export function ReturnStatusBadge({ status }: { status: string }) {
+  const known = RETURN_STATUSES.find(({ value }) => value === status)
+  return <StatusBadge tone={known?.tone}>{known?.label ?? status}</StatusBadge>
+}
+
+export function ReturnTypeBadge({ type, lowerCase }: { type: string | null; lowerCase?: boolean }) {
+  if (!type) return null
+  const known = RETURN_TYPES.find(({ value }) => value === type)
+  return <Badge {...known?.look}>{known && !lowerCase ? known.label : humanizeSnakeCase(type)}</Badge>
+}
+
+export function ChannelBadge({ channel }: { channel: string | null }) {
+  return <Badge>{channel === 'online' ? 'Online' : 'In-store'}</Badge>
+}
+
+export function ConditionBadge({ condition }: { condition: string | null }) {
+  return condition && <Badge {...CONDITIONS[condition]}>{condition}</Badge>
+}

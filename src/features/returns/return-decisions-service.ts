@@ -1,0 +1,120 @@
+import type { PostgrestSingleResponse } from '@supabase/postgrest-js'
+import { queryOptions } from '@tanstack/react-query'
+import { backendClient, escapeOrTerm, setStoreContext } from '@/foundation/backend/backend-client'
+import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import { unwrap } from '@/foundation/backend/unwrap'
+import { refreshProductCatalog } from '@/services/products/product-catalog'
+import { reverseReturnTax } from './reverse-return-tax'
+
+export type ProcessType = 'refund' | 'store_credit'
+
+export interface ExchangeReplacement {
+  variant_id: string
+  quantity: number
+}
+
+function answerOf<Data>(response: PostgrestSingleResponse<Data>, procedure: string, fallback: string): Data {
+  if (response.error) response.error.message ||= fallback
+  return unwrap(response, `${procedure} RPC error:`)
+}
+
+/** Answers whether a mail went out. Never throws: the decision stands either way. */
+async function sendReturnEmail(storeId: string, returnId: string, type: string): Promise<boolean> {
+  try {
+    const { return_number } = unwrap(
+      await backendClient.from('returns').select('return_number').eq('id', returnId).single(),
+    )
+    const body = { storeId, type, data: { returnNumber: return_number } }
+    return (await invokeEdgeFunction<{ sent: boolean }>('email-notifications', body, { skipLog: true })).sent
+  } catch {
+    return false
+  }
+}
+
+async function target(storeId: string, returnId: string) {
+  await setStoreContext(storeId)
+  return { p_return_id: returnId, p_store_id: storeId }
+}
+
+export async function approveReturn(storeId: string, returnId: string) {
+  const response = await backendClient.rpc('approve_return', await target(storeId, returnId))
+  answerOf(response, 'approve_return', 'Failed to approve return')
+  return { isNotified: await sendReturnEmail(storeId, returnId, 'return_approved') }
+}
+
+export async function approveReturnItems(storeId: string, returnId: string, itemIds: string[]) {
+  const response = await backendClient.rpc('approve_return_items', {
+    ...(await target(storeId, returnId)),
+    p_item_ids: itemIds,
+  })
+  return answerOf(response, 'approve_return_items', 'Failed to approve items')
+}
+
+export async function rejectReturnItem(storeId: string, returnId: string, itemId: string, reason?: string) {
+  const response = await backendClient.rpc('reject_return_item', {
+    ...(await target(storeId, returnId)),
+    p_item_id: itemId,
+    p_reason: reason,
+  })
+  answerOf(response, 'reject_return_item', 'Failed to reject item')
+}
+
+export async function offerStoreCredit(storeId: string, returnId: string, amount?: number) {
+  const response = await backendClient.rpc('offer_store_credit', {
+    ...(await target(storeId, returnId)),
+    p_amount: amount,
+  })
+  answerOf(response, 'offer_store_credit', 'Failed to offer store credit')
+  return { isNotified: await sendReturnEmail(storeId, returnId, 'return_credit_offered') }
+}
+
+export async function processReturn(storeId: string, returnId: string, processType: ProcessType) {
+  const response = await backendClient.rpc('process_return', {
+    ...(await target(storeId, returnId)),
+    p_process_type: processType,
+  })
+  const result = answerOf(response, 'process_return', 'Failed to process return')
+  await refreshProductCatalog(storeId)
+  const isNotified = await sendReturnEmail(storeId, returnId, 'return_processed')
+  if (processType === 'refund' && result.is_posted) {
+    await reverseReturnTax(storeId, returnId).catch((error) =>
+      console.error('Avalara return reversal failed (non-blocking):', error),
+    )
+  }
+  return { ...result, isNotified }
+}
+
+export async function processExchange(
+  storeId: string,
+  returnId: string,
+  replacements: ExchangeReplacement[],
+) {
+  const response = await backendClient.rpc('process_exchange', {
+    ...(await target(storeId, returnId)),
+    p_replacements: replacements.map(({ variant_id, quantity }) => ({ variant_id, quantity })),
+  })
+  const result = answerOf(response, 'process_exchange', 'Failed to process exchange')
+  await refreshProductCatalog(storeId)
+  return { ...result, isNotified: await sendReturnEmail(storeId, returnId, 'return_exchanged') }
+}
+
+async function findReplacements(storeId: string, search: string) {
+  await setStoreContext(storeId)
+  let query = backendClient
+    .from('inventory_view')
+    .select('variant_id, name, variant_name, has_variants, price')
+    .eq('store_id', storeId)
+  if (search) query = query.ilike('name', `%${escapeOrTerm(search)}%`)
+  return unwrap(await query.order('name').limit(20)).map((row) => ({
+    variant_id: row.variant_id,
+    name: [row.name || 'Item', row.has_variants && row.variant_name].filter(Boolean).join(' – '),
+    price: row.price ?? 0,
+  }))
+}
+
+export const replacementsQuery = (storeId: string, search: string) =>
+  queryOptions({
+    queryKey: [storeId, 'replacements', search],
+    queryFn: () => findReplacements(storeId, search),
+    staleTime: 0,
+  })

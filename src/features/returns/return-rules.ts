@@ -1,0 +1,31 @@
+import { roundToCents } from '@/foundation/money/money'
+
+interface Item {
+  item_status: string
+  return_amount: number | null
+  added_tax: number
+}
+
+/** `shelfValue` leaves out tax that was charged on top, so that it compares with the prices of replacements. */
+export function approvedTotals(items: Item[]) {
+  const approved = items.filter(({ item_status }) => item_status === 'approved')
+  const sum = (of: (item: Item) => number) =>
+    roundToCents(approved.reduce((total, item) => total + of(item), 0))
+  const value = sum((item) => item.return_amount ?? 0)
+  return { count: approved.length, value, shelfValue: roundToCents(value - sum((item) => item.added_tax)) }
+}
+
+/** How the list's one button processes a return. A customer who declined credit gets a refund whatever the type. */
+export const defaultProcessType = (row: {
+  return_type: string | null
+  credit_offer_status: string | null
+}) =>
+  row.return_type?.includes('refund') || row.credit_offer_status === 'refund_requested'
+    ? 'refund'
+    : 'store_credit'
+
+/** "wrong_size" reads "Wrong Size". */
+export const reasonLabel = (code: string | null) =>
+  (code ?? '').replaceAll('_', ' ').replace(/\b\w/g, (letter) => letter.toUpperCase())
+
+export const shortId = (id: string) => `#${id.slice(0, 8)}`

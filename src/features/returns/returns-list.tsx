@@ -1,0 +1,136 @@
+import { Check, Eye, HandCoins, Trash2 } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { Button } from '@/ui/button'
+import { IconButton } from '@/ui/icon-button'
+import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useMediaQuery } from '@/ui/use-media-query'
+import { ChannelBadge, ReturnStatusBadge, ReturnTypeBadge } from './return-badges'
+import { defaultProcessType, reasonLabel } from './return-rules'
+import type { ReturnSummary } from './returns-service'
+import { useReturnActions } from './use-return-actions'
+
+interface RowActionProps {
+  label: string
+  shortLabel?: string
+  icon: ReactNode
+  busy?: boolean
+  onClick: () => void
+}
+
+function RowAction({ label, shortLabel = label, ...button }: RowActionProps) {
+  return useMediaQuery('(min-width: 768px)') ? (
+    <IconButton size="sm" label={label} {...button} />
+  ) : (
+    <Button size="sm" variant="ghost" {...button}>
+      {shortLabel}
+    </Button>
+  )
+}
+
+interface ReturnsListProps {
+  returns: ReturnSummary[]
+  onViewDetails: (id: string) => void
+}
+
+export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
+  const { formatPrice } = useCurrency()
+  const timeZone = useStoreTimezone()
+  const { approve, process, remove } = useReturnActions()
+  const { confirm, dialog } = useConfirmDialog()
+
+  const askToDelete = async (id: string) => {
+    const isConfirmed = await confirm({
+      title: 'Delete this pending return?',
+      message: 'This cannot be undone.',
+      confirmLabel: 'Delete',
+      tone: 'danger',
+    })
+    if (isConfirmed) remove.mutate(id)
+  }
+
+  return (
+    <>
+      <ResponsiveDataList
+        label="Returns"
+        items={returns}
+        rowKey={(row) => row.id}
+        onRowClick={(row) => onViewDetails(row.id)}
+        primary={(row) => row.return_number}
+        secondary={(row) => reasonLabel(row.reason_code)}
+        trailing={(row) => <ReturnStatusBadge status={row.status} />}
+        columns={[
+          {
+            key: 'number',
+            header: 'Return / Reason',
+            mobile: 'hidden',
+            cell: (row) => (
+              <>
+                <p className="font-medium text-ink">{row.return_number}</p>
+                <p className="text-ink-faint text-xs">{reasonLabel(row.reason_code)}</p>
+              </>
+            ),
+          },
+          { key: 'customer', header: 'Customer', cell: (row) => row.customer_name ?? 'Walk-in Customer' },
+          { key: 'channel', header: 'Channel', cell: (row) => <ChannelBadge channel={row.channel} /> },
+          {
+            key: 'amount',
+            header: 'Amount & Status',
+            mobileLabel: 'Amount',
+            numeric: true,
+            cell: (row) => (
+              <>
+                <p className="font-medium text-ink">{formatPrice(row.total_return_amount)}</p>
+                <span className="max-md:hidden">
+                  <ReturnStatusBadge status={row.status} />
+                </span>
+              </>
+            ),
+          },
+          { key: 'type', header: 'Type', cell: (row) => <ReturnTypeBadge type={row.return_type} /> },
+          { key: 'date', header: 'Date', cell: (row) => formatStoreDate(row.return_date, timeZone) },
+        ]}
+        actionsHeader="Actions"
+        actions={({ id, status, ...row }) => (
+          <>
+            {status === 'pending' && (
+              <>
+                <RowAction
+                  label="Approve"
+                  icon={<Check />}
+                  busy={approve.pendingInput === id}
+                  onClick={() => approve.mutate(id)}
+                />
+                <RowAction
+                  label="Delete"
+                  icon={<Trash2 />}
+                  busy={remove.pendingInput === id}
+                  onClick={() => askToDelete(id)}
+                />
+              </>
+            )}
+            {status === 'approved' && row.credit_offer_status !== 'pending' && (
+              <RowAction
+                label="Process Return"
+                shortLabel="Process"
+                icon={<HandCoins />}
+                busy={process.pendingInput?.id === id}
+                onClick={() => process.mutate({ id, type: defaultProcessType(row) })}
+              />
+            )}
+            <RowAction
+              label="View Details"
+              shortLabel="View"
+              icon={<Eye />}
+              onClick={() => onViewDetails(id)}
+            />
+          </>
+        )}
+      />
+      {dialog}
+    </>
+  )
+}

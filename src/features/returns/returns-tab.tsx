@@ -1,0 +1,104 @@
+import { Undo2 } from 'lucide-react'
+import { Link } from 'react-router'
+import { useStoreId } from '@/foundation/store/use-store'
+import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
+import { usePagedQuery } from '@/shared/lists/use-paged-query'
+import { buttonStyles } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { Notice } from '@/ui/notice'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { SearchField } from '@/ui/search-field'
+import { Select } from '@/ui/select'
+import { Toolbar } from '@/ui/toolbar'
+import { RETURN_STATUSES, RETURN_TYPES } from './return-badges'
+import { ReturnsList } from './returns-list'
+import { type ReturnFilters, returnsQuery } from './returns-service'
+
+const PAGE_SIZE = 10
+
+const CHANNELS = [
+  { value: 'online', label: 'Online' },
+  { value: 'pos', label: 'In-store' },
+]
+
+const SELECTS = [
+  { name: 'channel', label: 'Filter by channel', all: 'All channels', options: CHANNELS },
+  { name: 'status', label: 'Filter by status', all: 'All status', options: RETURN_STATUSES },
+  { name: 'type', label: 'Filter by type', all: 'All types', options: RETURN_TYPES },
+] as const
+
+interface ReturnsTabProps {
+  returnsEnabled: boolean
+  onViewDetails: (id: string) => void
+}
+
+export function ReturnsTab({ returnsEnabled, onViewDetails }: ReturnsTabProps) {
+  const storeId = useStoreId()
+  const list = useListState<ReturnFilters>({
+    filters: { search: '', channel: 'all', status: 'all', type: 'all' },
+    pageSize: PAGE_SIZE,
+  })
+  const query = usePagedQuery(list, (request) => returnsQuery(storeId, request))
+  const end = list.page * PAGE_SIZE
+
+  return (
+    <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
+      {!returnsEnabled && (
+        <Notice
+          tone="warning"
+          title="Returns automation is off"
+          action={
+            <Link to="/settings" className={buttonStyles({ size: 'sm' })}>
+              Go to Settings
+            </Link>
+          }
+        >
+          Returns are being handled outside the system (e.g. items damaged in transit or a wrong item). Turn
+          on automation to restock inventory and post refund/store-credit accounting.
+        </Notice>
+      )}
+      <Toolbar>
+        <SearchField
+          label="Search returns"
+          placeholder="Search by return number, customer or reason..."
+          className="sm:w-96 sm:max-w-none"
+          value={list.filters.search}
+          onValueChange={(search) => list.setFilters({ search })}
+        />
+        {SELECTS.map(({ name, label, all, options }) => (
+          <Select
+            key={name}
+            aria-label={label}
+            className="sm:w-auto"
+            options={[{ value: 'all', label: all }, ...options]}
+            value={list.filters[name]}
+            onValueChange={(value) => list.setFilters({ [name]: value })}
+          />
+        ))}
+      </Toolbar>
+      <QueryState query={query} errorTitle="Failed to load returns data. Please try again.">
+        {({ rows, total }) => (
+          <>
+            <div className="flex justify-between gap-4 text-ink-faint text-xs">
+              <p>{`Showing ${total && end - PAGE_SIZE + 1}-${Math.min(end, total)} of ${total} returns`}</p>
+              <p className="max-md:hidden">In-store returns are recorded here</p>
+            </div>
+            {total === 0 ? (
+              <EmptyState
+                icon={<Undo2 />}
+                title="No returns found"
+                description="No returns match the current filters."
+              />
+            ) : (
+              <>
+                <ReturnsList returns={rows} onViewDetails={onViewDetails} />
+                <PaginationFooter label="returns" {...list.pagination(total)} />
+              </>
+            )}
+          </>
+        )}
+      </QueryState>
+    </div>
+  )
+}

@@ -1,0 +1,370 @@
+import { afterAll, afterEach, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
+import { moveClock, runJobs } from '../../../backend/testing/jobs.ts'
+import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
+
+const backend = await openTestApp()
+afterAll(() => backend.close())
+afterEach(() => vi.restoreAllMocks())
+const { backendClient } = await import('@/foundation/backend/backend-client')
+const { createReturn, findSalesToReturn, listReturnableSaleItems } = await import('./new-return-service')
+const decide = await import('./return-decisions-service')
+const returns = await import('./returns-service')
+const credits = await import('./store-credits-service')
+
+const sql = <Row = { id: string }>(text: string, ...values: unknown[]) =>
+  backend.database.query<Row>(text, values)
+const idOf = async (text: string, ...values: unknown[]) =>
+  (await sql(`${text} returning id`, ...values))[0]?.id ?? ''
+const PAGE = { sort: null, from: 0, to: 9 }
+
+/** A store with 10% tax on top of its prices. Goods cost 20 and start with 10 in stock. */
+async function setUp() {
+  const shop = await openShop(backend, 'Harbour')
+  const { id } = shop
+  actAs(backend, shop.token)
+  await sql(`select app.provision_store($1, 'retail')`, id)
+  await sql(`update stores set settings = '{"returns_enabled": true}' where id = $1`, id)
+  await sql(
+    'insert into tax_settings (store_id, default_tax_rate, prices_include_tax) values ($1, 10, false) on conflict (store_id) do update set default_tax_rate = 10, prices_include_tax = false',
+    id,
+  )
+  const email = `${id}@example.test`
+  const customer = await idOf(
+    `insert into customers (store_id, name, email) values ($1, 'Ada Wanjiru', $2)`,
+    id,
+    email,
+  )
+
+  async function stock(name: string, price: number, codes?: string[]) {
+    const goods = codes ? { tracking_mode: 'barcode', scanned_barcodes: codes } : { stock: 10 }
+    const { data } = await backendClient
+      .rpc('create_product_with_variants', {
+        p_store_id: id,
+        p_product: { name },
+        p_variants: [{ sku: name, price, cost_price: 20, ...goods }],
+      })
+      .throwOnError()
+    return data.variant_ids[0] ?? ''
+  }
+  async function sell(items: object[], total: number, more = {}) {
+    const p_payload = JSON.parse(JSON.stringify({ items, total, payment_method: 'cash', ...more }))
+    return (await backendClient.rpc('create_pos_sale', { p_store_id: id, p_payload }).throwOnError()).data
+      .sale_id
+  }
+  async function bringBack(
+    sale: string,
+    quantity = 1,
+    { condition = 'sellable', key = crypto.randomUUID() } = {},
+  ) {
+    const lines = await sql('select id from sale_items where sale_id = $1', sale)
+    return createReturn(id, {
+      idempotency_key: key,
+      original_sale_id: sale,
+      return_type: 'partial_refund',
+      reason_code: 'wrong_size',
+      items: lines.map((line) => ({
+        original_sale_item_id: line.id,
+        quantity_returned: quantity,
+        condition,
+        media: [],
+      })),
+    })
+  }
+  async function approved(...input: Parameters<typeof bringBack>) {
+    const returnId = await bringBack(...input)
+    await decide.approveReturn(id, returnId)
+    return returnId
+  }
+  const kettle = await stock('Kettle', 50)
+  /** One of two kettles, of an order that paid 110 for them and 7 for shipping. */
+  async function onlineReturn() {
+    const order = await idOf(
+      `insert into online_orders (store_id, customer_id, order_number, subtotal, shipping_amount, tax_amount, total_amount,
+         payment_status, payment_method) values ($1, $2, gen_random_uuid(), 100, 7, 10, 117, 'paid', 'stripe')`,
+      id,
+      customer,
+    )
+    const line = await idOf(
+      `insert into online_order_items (store_id, order_id, variant_id, product_name, quantity, unit_price, total_price)
+       values ($1, $2, $3, 'Kettle', 2, 50, 100)`,
+      id,
+      order,
+      kettle,
+    )
+    const { data } = await backendClient
+      .rpc('create_return', {
+        p_store_id: id,
+        p_channel: 'online',
+        p_online_order_id: order,
+        p_return_type: 'exchange',
+        p_reason_code: 'other',
+        p_items: [{ source_item_id: line, quantity: 1, unit_price: 999 }],
+      })
+      .throwOnError()
+    return data
+  }
+  /** What returns and exchanges have posted, by account: debits above 0. */
+  async function books() {
+    const rows = await sql<{ code: string; amount: number }>(
+      `select a.account_code as code, sum(l.debit_amount - l.credit_amount)::float as amount
+       from journal_entry_lines l join chart_of_accounts a on a.id = l.account_id
+       join journal_entries e on e.id = l.journal_entry_id and e.reference_type ~ '^(RETURN|SALE)'
+       where l.store_id = $1 group by 1 having sum(l.debit_amount - l.credit_amount) <> 0`,
+      id,
+    )
+    return Object.fromEntries(rows.map(({ code, amount }) => [code, amount]))
+  }
+  const mails = () => backend.mails.filter(({ to }) => to === email)
+  const offerToken = () =>
+    mails()
+      .at(-1)
+      ?.text.match(/token=(\S+)/)?.[1] ?? ''
+  const sellKettles = (quantity: number, more = {}) =>
+    sell([{ variant_id: kettle, quantity }], 55 * quantity, more)
+  return {
+    shop,
+    id,
+    customer,
+    kettle,
+    stock,
+    sell,
+    sellKettles,
+    bringBack,
+    approved,
+    onlineReturn,
+    books,
+    mails,
+    offerToken,
+  }
+}
+
+const stockOf = async (variant: string) =>
+  (await sql<{ stock: number }>('select stock from inventory_tracking where variant_id = $1', variant))[0]
+    ?.stock
+
+const fulfilled = async (attempts: Promise<unknown>[]) =>
+  (await Promise.allSettled(attempts)).filter(({ status }) => status === 'fulfilled').length
+
+test('one of two discounted, taxed units moves stock, cash and books once, by what was paid', async () => {
+  const { id, kettle, sell, bringBack, approved, books } = await setUp()
+  const rule = await idOf(
+    `insert into gift_card_automation_rules (store_id, name, threshold, reward) values ($1, 'Ten', 1, 10)`,
+    id,
+  )
+  const sale = await sell([{ variant_id: kettle, quantity: 2 }], 99, {
+    applied_automation_rules: [{ id: rule }],
+  })
+  const returnId = await approved(sale)
+
+  expect(await fulfilled([1, 2].map(() => decide.processReturn(id, returnId, 'refund')))).toBe(1)
+  expect(await books()).toEqual({ 1001: -49.5, 4004: 45, 2101: 4.5, 1201: 20, 5001: -20 })
+  expect(await stockOf(kettle)).toBe(9)
+  expect(await returns.getReturn(id, returnId)).toMatchObject({
+    return_number: 'RET-00001',
+    status: 'processed',
+    refund_amount: 49.5,
+    refund_method: 'cash',
+    return_items: [{ product_name: 'Kettle', restocked: true }],
+  })
+
+  await expect(bringBack(sale, 2)).rejects.toThrow('Only 1 of "Kettle" can still be returned.')
+  expect(await fulfilled([bringBack(sale), bringBack(sale)])).toBe(1)
+  expect(await sql('select quantity_returned::int as n from sale_items where sale_id = $1', sale)).toEqual([
+    { n: 2 },
+  ])
+  expect(await listReturnableSaleItems(id, sale)).toEqual([])
+})
+
+test('single units add up to the cent, and damaged ones stay out of stock', async () => {
+  const { id, stock, sell, approved, books } = await setUp()
+  const cup = await stock('Cup', 3.33)
+  const sale = await sell([{ variant_id: cup, quantity: 3 }], 10.99)
+  for (let unit = 0; unit < 3; unit++)
+    await decide.processReturn(id, await approved(sale, 1, { condition: 'damaged' }), 'refund')
+  expect(await books()).toEqual({ 1001: -10.99, 4004: 9.99, 2101: 1 })
+  expect(await stockOf(cup)).toBe(7)
+})
+
+test('the scanned unit comes back, and a gift card gets its share', async () => {
+  const { id, stock, sell, approved, books } = await setUp()
+  const mill = await stock('Mill', 100, ['M-1', 'M-2'])
+  const card = await idOf(
+    `insert into gift_cards (store_id, code, value, balance, status) values ($1, 'GC', 30, 30, 'active')`,
+    id,
+  )
+  const unit = (code: string) => [
+    { variant_id: mill, quantity: 1, scanned_barcodes: [code], item: { scannedBarcodes: [code] } },
+  ]
+  const sale = await sell(unit('M-2'), 80, { gift_card_id: card })
+  await sell(unit('M-1'), 110)
+
+  expect(await decide.processReturn(id, await approved(sale), 'refund')).toMatchObject({
+    gift_card_refund: 30,
+    isNotified: false,
+  })
+  expect(await books()).toMatchObject({ 1001: -80, 2003: -30 })
+  expect(await sql('select balance::int from gift_cards where id = $1', card)).toEqual([{ balance: 30 }])
+  expect(
+    await sql(`select barcode from barcode_inventory where variant_id = $1 and status = 'available'`, mill),
+  ).toEqual([{ barcode: 'M-2' }])
+})
+
+test('rejected, undecided and deleted items are returnable again, and only approved ones are refunded and untaxed', async () => {
+  const { id, kettle, stock, sell, bringBack } = await setUp()
+  const goods = [kettle, await stock('Cup', 10), await stock('Tray', 20)]
+  const sale = await sell(
+    goods.map((variant_id) => ({ variant_id, quantity: 1 })),
+    88,
+  )
+  await sql(`update sales set tax_source = 'automatic' where id = $1`, sale)
+  await sql(`update stores set country = 'US' where id = $1`, id)
+  await returns.deletePendingReturn(id, await bringBack(sale))
+  const key = crypto.randomUUID()
+  const returnId = await bringBack(sale, 1, { key })
+  expect(await bringBack(sale, 1, { key })).toBe(returnId)
+  const [cup = '', , tray = ''] =
+    (await returns.getReturn(id, returnId))?.return_items.map((item) => item.id) ?? []
+
+  await expect(decide.processReturn(id, returnId, 'refund')).rejects.toThrow('Approve this return first.')
+  await decide.rejectReturnItem(id, returnId, cup)
+  await decide.approveReturnItems(id, returnId, [cup, tray])
+  await decide.rejectReturnItem(id, returnId, tray, 'Used')
+  await expect(returns.deletePendingReturn(id, returnId)).rejects.toThrow(
+    'Only pending returns can be deleted',
+  )
+  await expect(decide.processReturn(id, returnId, 'store_credit')).rejects.toThrow('needs a customer')
+  await expect(decide.offerStoreCredit(id, returnId)).rejects.toThrow('e-mail address')
+
+  const tax = vi
+    .spyOn(await import('@/services/checkout/automatic-tax'), 'refundAutomaticTax')
+    .mockResolvedValue(null)
+  expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({
+    refund_amount: 11,
+    restocked_items: 1,
+  })
+  expect(tax.mock.calls).toMatchObject([
+    [{ originalDocCode: `pos:${sale}`, lines: [{ amount: 10, description: 'Cup' }] }],
+  ])
+  expect((await listReturnableSaleItems(id, sale)).map((line) => line.product_name)).toEqual([
+    'Kettle',
+    'Tray',
+  ])
+})
+
+test('an even exchange moves both stocks and no cash; its replacement is refunded as the first sale was paid', async () => {
+  const { id, kettle, stock, sellKettles, approved, books } = await setUp()
+  const cup = await stock('Cup', 25)
+  const returnId = await approved(await sellKettles(1))
+  const swap = (quantity: number) => decide.processExchange(id, returnId, [{ variant_id: cup, quantity }])
+
+  await expect(swap(1)).rejects.toThrow('even swap')
+  const { sale_id } = await swap(2)
+  await expect(swap(2)).rejects.toThrow('already processed')
+  expect([await stockOf(kettle), await stockOf(cup)]).toEqual([10, 8])
+  expect(await books()).toEqual({ 4004: 50, 4001: -50, 5001: 20, 1201: -20 })
+
+  await decide.processReturn(id, await approved(sale_id, 2), 'refund')
+  expect(await books()).toMatchObject({ 1001: -55, 2101: 5 })
+})
+
+test('credit offered on an online return is accepted once by the mailed link', async () => {
+  const { id, kettle, onlineReturn, books, mails, offerToken } = await setUp()
+  const returnId = await onlineReturn()
+  await runJobs(backend)
+  expect(await decide.approveReturn(id, returnId)).toEqual({ isNotified: true })
+  await expect(decide.offerStoreCredit(id, returnId, 500)).rejects.toThrow('come to $55.00')
+  expect(await decide.offerStoreCredit(id, returnId, 55)).toEqual({ isNotified: true })
+  await expect(decide.processReturn(id, returnId, 'refund')).rejects.toThrow('Store credit was offered')
+
+  const token = offerToken()
+  await expect(credits.openCreditOffer(`${token}x`, 'accept')).rejects.toMatchObject({
+    code: 'invalid_token',
+  })
+  expect(await credits.openCreditOffer(token)).toMatchObject({ status: 'pending', amount: '$55.00' })
+  await Promise.all([1, 2].map(() => credits.openCreditOffer(token, 'accept')))
+  expect(await credits.openCreditOffer(token, 'refund')).toMatchObject({ status: 'accepted' })
+  await expect(decide.processReturn(id, returnId, 'refund')).rejects.toThrow('already processed')
+
+  expect(await books()).toEqual({ 2300: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
+  expect(await stockOf(kettle)).toBe(11)
+  expect(await credits.getStoreCreditSummary(id)).toEqual({
+    outstanding: 55,
+    issued: 55,
+    redeemed: 0,
+    customersOwed: 1,
+    count: 1,
+  })
+  const filters = { search: 'ret-00001', status: 'active', order: 'balance' }
+  expect((await credits.listStoreCredits(id, { ...PAGE, filters })).rows).toMatchObject([
+    { customer_name: 'Ada Wanjiru', balance: 55 },
+  ])
+  expect(mails()).toHaveLength(3)
+})
+
+test('an offer is mailed later when the mail server was down, and a declined one can only be refunded', async () => {
+  const { id, onlineReturn, books, offerToken } = await setUp()
+  const returnId = await onlineReturn()
+  await runJobs(backend)
+  await decide.approveReturn(id, returnId)
+  vi.spyOn(backend.mails, 'push').mockImplementationOnce(() => {
+    throw new Error('The mail server is down')
+  })
+  expect(await decide.offerStoreCredit(id, returnId)).toEqual({ isNotified: false })
+  await moveClock(backend, '3 minutes')
+  await runJobs(backend)
+
+  expect(await credits.openCreditOffer(offerToken(), 'refund')).toMatchObject({ status: 'refund_requested' })
+  await expect(decide.processReturn(id, returnId, 'store_credit')).rejects.toThrow('asked for a refund')
+  expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ isNotified: true })
+  expect(await books()).toMatchObject({ 1002: -55 })
+})
+
+test("the store's window and switch are obeyed", async () => {
+  const { id, kettle, sellKettles, bringBack, approved, books } = await setUp()
+  const sale = await sellKettles(3)
+  const returnId = await approved(sale)
+  await expect(returns.setReturnsWindowDays(id, 366)).rejects.toThrow('between 1 and 365')
+  await returns.setReturnsWindowDays(id, 12.7)
+  expect(await returns.getReturnSettings(id)).toEqual({ isEnabled: true, windowDays: 12 })
+  await sql(`update sales set created_at = '2020-03-02 02:00Z' where id = $1`, sale)
+  await expect(bringBack(sale)).rejects.toThrow('closed on March 13, 2020')
+  await returns.setReturnsWindowDays(id, null)
+  await bringBack(sale)
+
+  await sql(`update stores set settings = '{"returns_enabled": "true"}' where id = $1`, id)
+  await expect(bringBack(sale)).rejects.toThrow('Returns automation is turned off')
+  expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ is_posted: false })
+  expect([await books(), await stockOf(kettle)]).toEqual([{}, 7])
+})
+
+test('lists find by customer, reason and total, and only for those who handle returns', async () => {
+  const { shop, id, customer, sellKettles, bringBack } = await setUp()
+  const returnId = await bringBack(await sellKettles(1, { customer_id: customer }))
+  await bringBack(await sellKettles(3))
+  const count = async (changes: object) =>
+    (
+      await returns.listReturns(id, {
+        ...PAGE,
+        filters: { search: '', channel: 'all', status: 'all', type: 'all', ...changes },
+      })
+    ).total
+  expect([
+    await count({ search: 'wanjiru' }),
+    await count({ search: 'wrong_size' }),
+    await count({ channel: 'online' }),
+  ]).toEqual([1, 2, 0])
+  expect(await returns.getReturnStats(id)).toMatchObject({
+    totalReturns: 2,
+    totalAmount: 110,
+    pendingReturns: 2,
+  })
+  expect(await findSalesToReturn(id, 'ADA W')).toMatchObject({ total: 1, rows: [{ total: 55 }] })
+  expect((await findSalesToReturn(id, '165')).rows).toContainEqual(expect.objectContaining({ total: 165 }))
+
+  actAs(backend, await addEmployee(backend, shop, 'cashier'))
+  await expect(returns.setReturnsWindowDays(id, 5)).rejects.toThrow('Your role does not allow')
+  const other = await setUp()
+  await expect(decide.approveReturn(id, returnId)).rejects.toThrow('not authorized')
+  await expect(decide.approveReturn(other.id, returnId)).rejects.toThrow('Return not found')
+})

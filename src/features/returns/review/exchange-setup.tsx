@@ -1,0 +1,106 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { X } from 'lucide-react'
+import { useState } from 'react'
+import { roundToCents } from '@/foundation/money/money'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreId } from '@/foundation/store/use-store'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { IconButton } from '@/ui/icon-button'
+import { NumberInput } from '@/ui/number-input'
+import { SearchableSelect } from '@/ui/searchable-select'
+import { useDebouncedValue } from '@/ui/use-debounced-value'
+import { type ExchangeReplacement, replacementsQuery } from '../return-decisions-service'
+
+const PLACEHOLDER = 'Search products to add...'
+
+type Line = ExchangeReplacement & { name: string; price: number }
+
+interface ExchangeSetupProps {
+  targetValue: number
+  submitting: boolean
+  onConfirm: (lines: ExchangeReplacement[]) => void
+}
+
+export function ExchangeSetup({ targetValue, submitting, onConfirm }: ExchangeSetupProps) {
+  const { formatPrice } = useCurrency()
+  const [search, setSearch] = useState('')
+  const [lines, setLines] = useState<Line[]>([])
+  const found = useQuery({
+    ...replacementsQuery(useStoreId(), useDebouncedValue(search.trim())),
+    placeholderData: keepPreviousData,
+  })
+  const options = found.data ?? []
+
+  const setQuantity = (line: Line, quantity: number) =>
+    setLines(lines.map((one) => (one === line ? { ...line, quantity } : one)))
+  const add = (id: string) => {
+    const chosen = lines.find(({ variant_id }) => variant_id === id)
+    const option = options.find(({ variant_id }) => variant_id === id)
+    if (chosen) setQuantity(chosen, chosen.quantity + 1)
+    else if (option) setLines([...lines, { ...option, quantity: 1 }])
+  }
+
+  const total = roundToCents(lines.reduce((sum, line) => sum + line.price * line.quantity, 0))
+  const isEven = lines.length > 0 && total === targetValue
+
+  return (
+    <div className="flex flex-col gap-3">
+      <p>
+        Pick replacement item(s) totalling {formatPrice(targetValue)}. Exchanges must be an even swap — for a
+        different value, offer store credit or a refund instead.
+      </p>
+      {lines.map((line) => (
+        <div key={line.variant_id} className="flex items-center gap-2">
+          <div className="min-w-0 flex-1">
+            <p className="font-medium text-ink">{line.name}</p>
+            <p className="tabular-nums">{formatPrice(line.price)}</p>
+          </div>
+          <div className="w-36">
+            <NumberInput
+              stepper
+              min={1}
+              aria-label={`Quantity of ${line.name}`}
+              value={line.quantity}
+              onValueChange={(quantity) => setQuantity(line, quantity ?? 1)}
+            />
+          </div>
+          <IconButton
+            label={`Remove ${line.name}`}
+            icon={<X />}
+            onClick={() => setLines(lines.filter((one) => one !== line))}
+          />
+        </div>
+      ))}
+      <SearchableSelect
+        aria-label="Add a replacement"
+        placeholder={PLACEHOLDER}
+        searchPlaceholder={PLACEHOLDER}
+        emptyText={found.isError ? 'Could not load products.' : 'No products found.'}
+        options={options.map(({ variant_id, name, price }) => ({
+          value: variant_id,
+          label: name,
+          description: formatPrice(price),
+        }))}
+        loading={found.isFetching}
+        onSearch={setSearch}
+        value={null}
+        onChange={add}
+      />
+      <div className="flex flex-wrap items-center justify-between gap-3">
+        <p role="status" className="tabular-nums">
+          Replacement total:{' '}
+          <strong className={cn('font-semibold', isEven ? 'text-success-ink' : 'text-ink')}>
+            {formatPrice(total)}
+          </strong>
+          {!isEven &&
+            lines.length > 0 &&
+            ` · ${formatPrice(Math.abs(total - targetValue))} ${total > targetValue ? 'over' : 'to go'} (must be even)`}
+        </p>
+        <Button variant="primary" busy={submitting} disabled={!isEven} onClick={() => onConfirm(lines)}>
+          {submitting ? 'Exchanging…' : 'Confirm exchange'}
+        </Button>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,161 @@
+import type { ReactNode } from 'react'
+import { humanizeSnakeCase } from '@/foundation/backend/backend-errors'
+import { formatStoreDate, formatStoreDateTime } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { CustomFieldsPanel } from '@/shared/custom-fields/custom-fields-panel'
+import { Button } from '@/ui/button'
+import { DetailList } from '@/ui/detail-list'
+import { Notice } from '@/ui/notice'
+import { ReturnTypeBadge } from '../return-badges'
+import { approvedTotals, reasonLabel, shortId } from '../return-rules'
+import type { ReturnView } from '../returns-service'
+import { useReturnActions } from '../use-return-actions'
+import { ExchangeSetup } from './exchange-setup'
+import { ReturnItemCard } from './return-item-card'
+
+function Section({ title, hint, children }: { title: string; hint?: string | false; children: ReactNode }) {
+  return (
+    <section className="flex min-w-0 flex-col gap-2">
+      <div className="flex flex-wrap items-baseline justify-between gap-x-4">
+        <h3 className="font-semibold text-ink">{title}</h3>
+        {hint && <p className="text-ink-faint text-xs">{hint}</p>}
+      </div>
+      {children}
+    </section>
+  )
+}
+
+/** Facts without a value are left out. */
+function Facts({ facts }: { facts: Record<string, ReactNode> }) {
+  return (
+    <DetailList items={Object.entries(facts).flatMap(([label, value]) => (value ? { label, value } : []))} />
+  )
+}
+
+function OfferBanner({
+  record: { credit_offer_status, credit_offer_amount, status },
+}: {
+  record: ReturnView
+}) {
+  const { formatPrice } = useCurrency()
+  const amount = credit_offer_amount ? ` (${formatPrice(credit_offer_amount)})` : ''
+  if (credit_offer_status === 'pending')
+    return (
+      <Notice>{`Store credit offered${amount} — waiting for the customer to accept or request a refund.`}</Notice>
+    )
+  if (credit_offer_status === 'accepted')
+    return <Notice tone="success">{`Customer accepted store credit${amount}.`}</Notice>
+  if (credit_offer_status !== 'refund_requested') return null
+  return (
+    <Notice tone="warning">
+      Customer requested a refund instead — handle it outside the system.
+      {status === 'approved' && ' Then use "Process Return" in the list to record it in stock and books.'}
+    </Notice>
+  )
+}
+
+export function ReturnDetails({ record, onExchanged }: { record: ReturnView; onExchanged: () => void }) {
+  const { formatPrice } = useCurrency()
+  const timeZone = useStoreTimezone()
+  const { exchange, offerCredit } = useReturnActions()
+  const { id, status, customer, online_order: order, original_sale: sale, return_items: items } = record
+  const approved = approvedTotals(items)
+  const hasSeveral = items.length > 1
+  const isActionable =
+    (status === 'pending' || status === 'approved') && record.credit_offer_status !== 'pending'
+  const isUnsettled = status === 'approved' && !record.credit_offer_status
+  const positive = (amount: number | null) => Number(amount) > 0 && formatPrice(amount)
+
+  return (
+    <div className="flex flex-col gap-6 text-ink-soft text-sm">
+      <div className="grid gap-6 sm:grid-cols-2">
+        <Section title="Return information">
+          <Facts
+            facts={{
+              Type: <ReturnTypeBadge type={record.return_type} lowerCase />,
+              Date: formatStoreDate(record.return_date, timeZone),
+              Total: formatPrice(record.total_return_amount),
+              'Refund amount': positive(record.refund_amount),
+              'Of it to gift card': positive(record.gift_card_refund),
+              'Items approved': hasSeveral && `${approved.count} of ${items.length}`,
+            }}
+          />
+        </Section>
+        <Section title="Customer & order">
+          <Facts
+            facts={{
+              Customer:
+                customer?.name ?? (record.channel === 'online' ? 'Online shopper' : 'Walk-in customer'),
+              Email: customer?.email,
+              'Online order': order && (order.order_number || shortId(order.id)),
+              'Order total': order && formatPrice(order.total_amount),
+              'In-store sale': sale && shortId(sale.id),
+              'Sale total': sale && formatPrice(sale.total),
+            }}
+          />
+        </Section>
+      </div>
+
+      <Section title="Reason">
+        <div>
+          <p className="text-ink">{reasonLabel(record.reason_code)}</p>
+          {record.reason_description && <p>{record.reason_description}</p>}
+        </div>
+      </Section>
+
+      <Section
+        title="Returned items"
+        hint={hasSeveral && isActionable && 'Approve or reject each item individually'}
+      >
+        <ul className="flex flex-col gap-2">
+          {items.map((item) => (
+            <ReturnItemCard key={item.id} item={item} isActionable={isActionable} />
+          ))}
+        </ul>
+      </Section>
+
+      <OfferBanner record={record} />
+      {isUnsettled && record.return_type === 'exchange' && approved.value > 0 && (
+        <Section title="Set up exchange (even swap)">
+          <ExchangeSetup
+            targetValue={approved.shelfValue}
+            submitting={exchange.isPending}
+            onConfirm={(lines) => exchange.mutate({ id, lines }, { onSuccess: onExchanged })}
+          />
+        </Section>
+      )}
+      {isUnsettled && (
+        <div className="flex flex-wrap items-center justify-between gap-3 rounded-lg bg-canvas p-3">
+          <div className="min-w-48 flex-1">
+            <h3 className="font-medium text-ink">No suitable replacement?</h3>
+            <p>{`Offer store credit${approved.value ? ` of ${formatPrice(approved.value)}` : ''} — the customer accepts it or requests a refund.`}</p>
+          </div>
+          <Button
+            busy={offerCredit.isPending}
+            disabled={approved.value <= 0}
+            onClick={() => offerCredit.mutate({ id, amount: approved.value })}
+          >
+            {offerCredit.isPending ? 'Offering…' : 'Offer store credit'}
+          </Button>
+        </div>
+      )}
+
+      {record.processed_at && (
+        <Section title="Processing information">
+          <div>
+            <p>Processed on {formatStoreDateTime(record.processed_at, timeZone)}</p>
+            {record.processed_by && <p>Processed by {record.processed_by}</p>}
+            {record.refund_method && <p>Refund method: {humanizeSnakeCase(record.refund_method)}</p>}
+          </div>
+        </Section>
+      )}
+      {record.notes && (
+        <Section title="Notes">
+          <p className="whitespace-pre-line">{record.notes}</p>
+        </Section>
+      )}
+      <CustomFieldsPanel storeId={record.store_id} entityType="returns" entityId={id} />
+    </div>
+  )
+}

@@ -1,0 +1,140 @@
+import { useState } from 'react'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { Badge, type Tone } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Dialog } from '@/ui/dialog'
+import { usePromptDialog } from '@/ui/use-prompt-dialog'
+import { ConditionBadge } from '../return-badges'
+import { approveReturnItems, rejectReturnItem } from '../return-decisions-service'
+import type { ReturnItemView } from '../returns-service'
+
+const STATUSES: Record<string, { label: string; tone: Tone }> = {
+  approved: { label: 'Approved', tone: 'success' },
+  rejected: { label: 'Rejected', tone: 'danger' },
+}
+
+function Photos({ urls }: { urls: string[] }) {
+  const [shown, setShown] = useState<string | null>(null)
+  const close = () => setShown(null)
+  return (
+    <div>
+      <p className="mb-1 text-ink-faint text-xs">{`Customer photos (${urls.length})`}</p>
+      <div className="flex flex-wrap gap-2">
+        {urls.map((url, index) => (
+          <button key={url} type="button" className="focus-ring rounded-lg" onClick={() => setShown(url)}>
+            <img src={url} alt={`Evidence ${index + 1}`} className="size-16 rounded-lg object-cover" />
+          </button>
+        ))}
+      </div>
+      {shown && (
+        <Dialog size="xl" title="Customer photo" onClose={close}>
+          <button type="button" className="focus-ring block w-full cursor-zoom-out" onClick={close}>
+            <img src={shown} alt="The returned item" className="mx-auto max-h-[75dvh] object-contain" />
+          </button>
+        </Dialog>
+      )}
+    </div>
+  )
+}
+
+export function ReturnItemCard({ item, isActionable }: { item: ReturnItemView; isActionable: boolean }) {
+  const { formatPrice } = useCurrency()
+  const timeZone = useStoreTimezone()
+  const { prompt, dialog } = usePromptDialog()
+  const approve = useStoreMutation({
+    mutationFn: (storeId) => approveReturnItems(storeId, item.return_id, [item.id]),
+    invalidates: [['returns']],
+    successToast: 'Item approved',
+    errorToast: 'Could not approve item',
+  })
+  const reject = useStoreMutation({
+    mutationFn: (storeId, reason: string) => rejectReturnItem(storeId, item.return_id, item.id, reason),
+    invalidates: [['returns']],
+    successToast: 'Item rejected',
+    errorToast: 'Could not reject item',
+  })
+  const askToReject = async () => {
+    const reason = await prompt({
+      title: 'Reject item',
+      label: 'Reason for rejecting this item',
+      message: 'Optional. Leave blank to reject without a reason.',
+      multiline: true,
+      required: false,
+      confirmLabel: 'Reject item',
+    })
+    if (reason !== null) reject.mutate(reason)
+  }
+  const status = STATUSES[item.item_status]
+  const isApproved = item.item_status === 'approved'
+  const isRejected = item.item_status === 'rejected'
+  const isDeciding = approve.isPending || reject.isPending
+
+  return (
+    <li
+      className={cn(
+        'flex flex-col gap-3 rounded-lg border p-3',
+        isRejected ? 'border-danger-line bg-danger-surface' : 'border-line',
+      )}
+    >
+      <div className="flex flex-wrap items-start gap-3">
+        {item.image && <img src={item.image} alt="" className="size-11 rounded-lg object-cover" />}
+        <div className="min-w-32 flex-1">
+          <p className="font-medium text-ink">{item.product_name}</p>
+          {item.sku && <p className="text-xs">SKU: {item.sku}</p>}
+        </div>
+        <div className="flex gap-1.5">
+          <Badge tone={status?.tone ?? 'warning'}>{status?.label ?? 'Pending'}</Badge>
+          <ConditionBadge condition={item.condition} />
+        </div>
+      </div>
+      <div className="flex flex-wrap items-end justify-between gap-3">
+        <dl className="flex gap-6 tabular-nums">
+          {[
+            ['Qty', item.quantity_returned],
+            ['Unit', formatPrice(item.unit_price)],
+            ['Subtotal', formatPrice(item.return_amount)],
+          ].map(([label, value]) => (
+            <div key={label}>
+              <dt className="text-xs">{label}</dt>
+              <dd className="text-ink">{value}</dd>
+            </div>
+          ))}
+        </dl>
+        {isActionable && !item.restocked && (
+          <div className="flex gap-2">
+            <Button
+              size="sm"
+              busy={approve.isPending}
+              disabled={isApproved || isDeciding}
+              onClick={() => approve.mutate()}
+            >
+              {isApproved ? 'Approved' : 'Approve item'}
+            </Button>
+            <Button
+              size="sm"
+              busy={reject.isPending}
+              disabled={isRejected || isDeciding}
+              onClick={askToReject}
+            >
+              Reject
+            </Button>
+          </div>
+        )}
+        {item.restocked && (
+          <p className="text-success-ink">
+            Restocked{item.restock_date && ` on ${formatStoreDate(item.restock_date, timeZone)}`}
+          </p>
+        )}
+      </div>
+      {isRejected && item.rejection_reason && (
+        <p className="text-danger-ink">Rejected: {item.rejection_reason}</p>
+      )}
+      {item.media.length > 0 && <Photos urls={item.media} />}
+      {dialog}
+    </li>
+  )
+}

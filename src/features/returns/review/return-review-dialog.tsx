@@ -1,0 +1,100 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { humanizeSnakeCase } from '@/foundation/backend/backend-errors'
+import { useStoreId } from '@/foundation/store/use-store'
+import { QueryState } from '@/shared/lists/query-state'
+import { Badge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { Dialog } from '@/ui/dialog'
+import { EmptyState } from '@/ui/empty-state'
+import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
+import { Select } from '@/ui/select'
+import { ChannelBadge, ReturnStatusBadge } from '../return-badges'
+import type { ProcessType } from '../return-decisions-service'
+import { type ReturnView, returnQuery } from '../returns-service'
+import { useReturnActions } from '../use-return-actions'
+import { ReturnDetails } from './return-details'
+
+const PROCESS_TYPES = [
+  { value: 'refund', label: 'Refund' },
+  { value: 'store_credit', label: 'Store credit' },
+]
+
+function NextStep({ record, onClose }: { record: ReturnView; onClose: () => void }) {
+  const { approve, process } = useReturnActions()
+  const [type, setType] = useState<ProcessType>('refund')
+  const { id, status } = record
+
+  if (status === 'processed')
+    return (
+      <Badge tone="success" className="self-center">
+        Return completed
+      </Badge>
+    )
+  if (status === 'pending') {
+    return (
+      <Button variant="primary" busy={approve.isPending} onClick={() => approve.mutate(id)}>
+        Approve entire return
+      </Button>
+    )
+  }
+  if (status !== 'approved' || record.return_type === 'exchange' || record.credit_offer_status) return null
+  return (
+    <>
+      <Select
+        aria-label="Process as"
+        className="sm:w-auto"
+        options={PROCESS_TYPES}
+        value={type}
+        onValueChange={(value) => setType(value === 'refund' ? value : 'store_credit')}
+      />
+      <Button
+        variant="primary"
+        busy={process.isPending}
+        onClick={() => process.mutate({ id, type }, { onSettled: onClose })}
+      >
+        {process.isPending ? 'Processing…' : `Process ${humanizeSnakeCase(type)}`}
+      </Button>
+    </>
+  )
+}
+
+export function ReturnReviewDialog({ returnId, onClose }: { returnId: string; onClose: () => void }) {
+  const query = useQuery(returnQuery(useStoreId(), returnId))
+  const record = query.data
+  return (
+    <Dialog
+      size="lg"
+      onClose={onClose}
+      title={`Return ${record?.return_number ?? ''}`}
+      description={
+        record && (
+          <span className="flex items-center gap-3">
+            <ReturnStatusBadge status={record.status} />
+            <ChannelBadge channel={record.channel} />
+          </span>
+        )
+      }
+      footer={
+        <>
+          <Button onClick={onClose}>Close</Button>
+          {record && <NextStep record={record} onClose={onClose} />}
+        </>
+      }
+    >
+      <QueryState
+        query={query}
+        loading={<ListRowsSkeleton rows={4} />}
+        errorTitle="Could not load this return"
+      >
+        {(record) =>
+          record ? (
+            <ReturnDetails record={record} onExchanged={onClose} />
+          ) : (
+            <EmptyState title="Return not found" description="It was deleted, or belongs to another store." />
+          )
+        }
+      </QueryState>
+    </Dialog>
+  )
+}

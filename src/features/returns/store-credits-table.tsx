@@ -1,0 +1,151 @@
+import { Wallet } from 'lucide-react'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
+import { usePagedQuery } from '@/shared/lists/use-paged-query'
+import { Badge, type Tone } from '@/ui/badge'
+import { EmptyState } from '@/ui/empty-state'
+import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { SearchField } from '@/ui/search-field'
+import { Select } from '@/ui/select'
+import { Toolbar } from '@/ui/toolbar'
+import { type CreditFilters, type StoreCreditView, storeCreditsQuery } from './store-credits-service'
+
+const STATUSES = [
+  { value: 'all', label: 'All status' },
+  { value: 'active', label: 'Active' },
+  { value: 'depleted', label: 'Depleted' },
+]
+
+const ORDERS = [
+  { value: 'recent', label: 'Most recent' },
+  { value: 'balance', label: 'Highest balance' },
+]
+
+const SOURCES: Record<string, string> = {
+  return_offer: 'Return (offer)',
+  return_exchange: 'Return (exchange)',
+  manual: 'Manual',
+  adjustment: 'Adjustment',
+}
+
+const TONES: Record<string, Tone> = { active: 'success', expired: 'warning', void: 'danger' }
+
+const nameOf = (credit: StoreCreditView) => credit.customer_name ?? 'Customer'
+const statusOf = ({ status }: StoreCreditView) => <Badge tone={TONES[status ?? '']}>{status}</Badge>
+
+const twoLines = (first: string | null, second: string | null) => (
+  <>
+    <p className="text-ink">{first}</p>
+    <p className="text-ink-faint text-xs">{second}</p>
+  </>
+)
+
+export function StoreCreditsTable() {
+  const storeId = useStoreId()
+  const { formatPrice } = useCurrency()
+  const timeZone = useStoreTimezone()
+  const list = useListState<CreditFilters>({
+    filters: { search: '', status: 'all', order: 'recent' },
+    pageSize: 12,
+  })
+  const query = usePagedQuery(list, (request) => storeCreditsQuery(storeId, request))
+  const { search, status, order } = list.filters
+
+  return (
+    <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
+      <Toolbar>
+        <SearchField
+          label="Search store credit"
+          placeholder="Search by customer or return..."
+          value={search}
+          onValueChange={(search) => list.setFilters({ search })}
+        />
+        <Select
+          aria-label="Filter by status"
+          className="sm:w-auto"
+          options={STATUSES}
+          value={status}
+          onValueChange={(status) => list.setFilters({ status })}
+        />
+        <Select
+          aria-label="Sort"
+          className="sm:w-auto"
+          options={ORDERS}
+          value={order}
+          onValueChange={(order) => list.setFilters({ order })}
+        />
+      </Toolbar>
+      <QueryState
+        query={query}
+        loading={<ListRowsSkeleton rows={6} />}
+        errorTitle="Could not load store credit"
+        empty={
+          <EmptyState
+            icon={<Wallet />}
+            title="No store credit yet"
+            description="Store credit issued from returns will appear here."
+          />
+        }
+      >
+        {({ rows, total }) => (
+          <>
+            <ResponsiveDataList
+              label="Store credit"
+              items={rows}
+              rowKey={(credit) => credit.id}
+              primary={nameOf}
+              secondary={(credit) => credit.customer_email}
+              trailing={(credit) => (
+                <div className="flex flex-col items-end gap-1">
+                  {formatPrice(credit.balance)}
+                  {statusOf(credit)}
+                </div>
+              )}
+              columns={[
+                {
+                  key: 'customer',
+                  header: 'Customer',
+                  mobile: 'hidden',
+                  cell: (credit) => twoLines(nameOf(credit), credit.customer_email),
+                },
+                {
+                  key: 'source',
+                  header: 'Source',
+                  cell: ({ source_type, return_number }) =>
+                    twoLines(SOURCES[source_type ?? ''] ?? source_type, return_number),
+                },
+                {
+                  key: 'issued',
+                  header: 'Issued',
+                  numeric: true,
+                  cell: (credit) => formatPrice(credit.amount),
+                },
+                {
+                  key: 'balance',
+                  header: 'Balance',
+                  numeric: true,
+                  mobile: 'hidden',
+                  className: 'font-medium text-ink',
+                  cell: (credit) => formatPrice(credit.balance),
+                },
+                { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },
+                {
+                  key: 'date',
+                  header: 'Date',
+                  cell: (credit) => formatStoreDate(credit.created_at, timeZone),
+                },
+              ]}
+            />
+            <PaginationFooter label="credits" {...list.pagination(total)} />
+          </>
+        )}
+      </QueryState>
+    </div>
+  )
+}

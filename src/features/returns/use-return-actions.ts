@@ -1,0 +1,88 @@
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import {
+  approveReturn,
+  type ExchangeReplacement,
+  offerStoreCredit,
+  type ProcessType,
+  processExchange,
+  processReturn,
+} from './return-decisions-service'
+import { deletePendingReturn } from './returns-service'
+
+const NOTIFIED = 'The customer has been notified.'
+
+const SETTLED = [['returns'], ['store-credits'], ['products'], ['variant-units'], ['sales'], ['gift-cards']]
+
+const success = (title: string, ...sentences: (string | false)[]) =>
+  ({ title, description: sentences.filter(Boolean).join(' '), variant: 'success' }) as const
+
+/** What can be done to a whole return, from the list or from its review. */
+export function useReturnActions() {
+  const { formatPrice } = useCurrency()
+
+  const approve = useStoreMutation({
+    mutationFn: approveReturn,
+    invalidates: [['returns']],
+    successToast: ({ isNotified }) =>
+      success('Return approved', isNotified && NOTIFIED, 'You can now process the refund or store credit.'),
+    errorToast: 'Could not approve return',
+  })
+
+  const process = useStoreMutation({
+    mutationFn: (storeId, { id, type }: { id: string; type: ProcessType }) =>
+      processReturn(storeId, id, type),
+    invalidates: SETTLED,
+    successToast: ({ restocked_items, refund_amount, gift_card_refund, is_posted, isNotified }, { type }) =>
+      success(
+        type === 'refund' ? 'Refund processed' : 'Store credit issued',
+        `${restocked_items} item(s) restocked${refund_amount ? ` · ${formatPrice(refund_amount)}` : ''}.`,
+        gift_card_refund > 0 && `${formatPrice(gift_card_refund)} of it went back onto the gift card.`,
+        !is_posted && 'Returns automation is off, so stock and books were not changed.',
+        isNotified && NOTIFIED,
+      ),
+    errorToast: 'Could not process return',
+  })
+
+  const exchange = useStoreMutation({
+    mutationFn: (storeId, { id, lines }: { id: string; lines: ExchangeReplacement[] }) =>
+      processExchange(storeId, id, lines),
+    invalidates: SETTLED,
+    successToast: ({ restocked_items, isNotified }) =>
+      success(
+        'Exchange confirmed',
+        restocked_items > 0
+          ? 'The returned item was restocked and a replacement sale was created.'
+          : 'A replacement sale was created.',
+        isNotified && NOTIFIED,
+      ),
+    errorToast: (error) => ({
+      title: 'Could not process exchange',
+      description: getErrorMessage(error, 'Even-swap only — try matching the value.'),
+    }),
+  })
+
+  const offerCredit = useStoreMutation({
+    mutationFn: (storeId, { id, amount }: { id: string; amount: number }) =>
+      offerStoreCredit(storeId, id, amount),
+    invalidates: [['returns']],
+    successToast: ({ isNotified }) =>
+      success(
+        'Store credit offered',
+        isNotified
+          ? 'The customer has been emailed a link to accept the credit or request a refund.'
+          : 'The email could not be sent yet. It will be retried automatically.',
+      ),
+    errorToast: 'Could not offer store credit',
+  })
+
+  const remove = useStoreMutation({
+    mutationFn: deletePendingReturn,
+    invalidates: [['returns']],
+    successToast: 'Return deleted',
+    errorToast: 'Could not delete return',
+  })
+
+  return { approve, process, exchange, offerCredit, remove }
+}

@@ -1,0 +1,124 @@
+import { afterAll, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
+import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
+import type { StatementLine } from './statement-rules.ts'
+
+const backend = await openTestApp()
+const books = await import('./financial-statements.ts')
+const { postJournalEntryAtomic } = await import('./posting-engine.ts')
+const { getChartOfAccounts, updateAccount } = await import('./accounting-records.ts')
+afterAll(() => backend.close())
+
+const shop = await openShop(backend, 'Corner')
+await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+actAs(backend, shop.token)
+const accounts = await getChartOfAccounts(shop.id)
+const idOf = (code: string) => accounts.find(({ account_code }) => account_code === code)?.id ?? ''
+
+// Debits are above 0 and credits below. The last entry is backdated.
+for (const [entry_date, reference_type, amounts] of [
+  ['2025-03-01', 'SALE', { 1001: 97.2, 4003: 10, 4001: -100, 2101: -7.2 }],
+  ['2025-03-01', 'EXPENSE', { 6001: 30, 1001: -30 }],
+  ['2025-03-15', 'CORRECTION', { 4002: 50, 6002: -20, 1002: -30 }],
+  ['2025-04-01', 'EXPENSE', { 6001: 5, 1001: -5 }],
+  ['2024-12-31', 'MANUAL', { 1001: 200, 3001: -200 }],
+] as const) {
+  await postJournalEntryAtomic(
+    shop.id,
+    {
+      entry_date,
+      reference_type,
+      entry_number: 'JE',
+      description: 'Entry',
+      reference_id: null,
+      status: 'POSTED',
+    },
+    Object.entries(amounts).map(([code, amount], at) => ({
+      account_id: idOf(code),
+      description: code,
+      debit_amount: Math.max(0, amount),
+      credit_amount: Math.max(0, -amount),
+      line_number: at + 1,
+    })),
+  )
+}
+for (const code of ['6001', '6003']) await updateAccount(idOf(code), { is_active: false }, shop.id)
+for (const code of ['1301', '3001']) await updateAccount(idOf(code), { opening_balance: 500 }, shop.id)
+
+const moved = (lines: StatementLine[]) =>
+  Object.fromEntries(
+    lines.filter((line) => line.current_balance).map((line) => [line.account_code, line.current_balance]),
+  )
+
+test('the income statement sums signed activity, of inactive accounts with postings too', async () => {
+  const march = await books.getIncomeStatement('2025-03-01', '2025-03-31', shop.id)
+  expect(moved([...march.revenue, ...march.expenses])).toEqual({
+    4001: 100,
+    4002: -50,
+    4003: -10,
+    6001: 30,
+    6002: -20,
+  })
+  expect(march).toMatchObject({ totalRevenue: 40, totalExpenses: 10, netIncome: 30 })
+  expect(march.expenses.map((line) => line.account_code)).not.toContain('6003')
+  expect(await books.getIncomeStatement('2025-03-31', '2025-03-01', shop.id)).toMatchObject({
+    totalRevenue: 0,
+    netIncome: 0,
+  })
+})
+
+test("the balance sheet balances with opening balances and the year's income", async () => {
+  const sheet = await books.getBalanceSheet('2025-03-15', shop.id)
+  expect(moved(sheet.assets)).toEqual({ 1001: 267.2, 1002: -30, 1301: 500 })
+  expect(sheet).toMatchObject({ totalAssets: 737.2, totalLiabilities: 7.2, totalEquity: 730, netIncome: 30 })
+})
+
+test("the cash flow runs between the ledger's balances at the period's bounds", async () => {
+  expect(await books.getCashFlowStatement('2025-03-01', '2025-03-31', shop.id)).toMatchObject({
+    operatingActivities: [
+      { description: 'Cash from Sales', amount: 97.2 },
+      { description: 'Cash for Expenses', amount: -30 },
+      { description: 'Other Cash Movements', amount: -30 },
+    ],
+    beginningCashBalance: 200,
+    netCashFlow: 37.2,
+    endingCashBalance: 237.2,
+  })
+})
+
+test('every page of the ledger has the running balances of the whole journal', async () => {
+  const all = await backend.database.query<{ account_code: string; running_balance: number }>(
+    'select account_code, running_balance from general_ledger order by entry_date desc, created_at desc, account_code desc',
+  )
+  for (let offset = 0; offset <= all.length; offset++) {
+    const { data, count } = await books.getGeneralLedger(shop.id, {}, 3, offset)
+    expect(count).toBe(all.length)
+    expect(data).toMatchObject(all.slice(offset, offset + 3))
+  }
+  const cash = await books.getGeneralLedger(shop.id, {
+    accountId: idOf('1001'),
+    startDate: '2025-03-01',
+    endDate: '2025-03-31',
+  })
+  expect([cash.count, cash.data.map((row) => row.running_balance)]).toEqual([2, [267.2, 297.2]])
+})
+
+test('daily sums that are rebuilt equal those that were kept', async () => {
+  const kept = await books.getTrialBalance(shop.id)
+  expect(kept[0]).toMatchObject({ account_code: '1001', debit_balance: 262.2, credit_balance: 0 })
+  await backend.database.query('select app.rebuild_ledger_days($1)', [shop.id])
+  expect(await books.getTrialBalance(shop.id)).toEqual(kept)
+})
+
+test("neither a cashier nor another store's owner reads the books", async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  for (const token of [
+    await addEmployee(backend, shop, 'cashier'),
+    (await openShop(backend, 'Rival')).token,
+  ]) {
+    actAs(backend, token)
+    await expect(books.getBalanceSheet('2025-03-15', shop.id)).rejects.toMatchObject({ code: '42501' })
+    await expect(books.getGeneralLedger(shop.id)).rejects.toMatchObject({ code: '42501' })
+  }
+  actAs(backend, shop.token)
+})

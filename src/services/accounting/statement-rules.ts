@@ -1,0 +1,120 @@
+import type { Database } from '@/foundation/backend/database'
+import { roundToCents } from '@/foundation/money/money'
+
+/** One account with its postings summed for a period: see `app.ledger_sums`. */
+export type LedgerSum = Database['public']['Functions']['get_ledger_sums']['Returns'][number]
+
+export interface StatementLine {
+  account_code: string
+  account_name: string
+  /** Signed: the lines of a section add up to its total. */
+  current_balance: number
+  category: string
+  /** A revenue account that reduces revenue, such as discounts. */
+  is_contra: boolean
+}
+
+export interface CashFlowLine {
+  description: string
+  amount: number
+}
+
+export type IncomeStatement = ReturnType<typeof toIncomeStatement>
+export type BalanceSheet = ReturnType<typeof toBalanceSheet>
+export type CashFlowStatement = ReturnType<typeof toCashFlowStatement>
+
+const CASH_ACCOUNTS = ['1001', '1002']
+
+/** `|| 0` turns -0, which would be printed with its sign, into 0. */
+const cents = (amount: number) => roundToCents(amount) || 0
+
+export function sumOf<Row>(rows: readonly Row[], amountOf: (row: Row) => number): number {
+  return cents(rows.reduce((total, row) => total + amountOf(row), 0))
+}
+
+const totalOf = (lines: StatementLine[]) => sumOf(lines, (line) => line.current_balance)
+
+const isContraRevenue = (account: LedgerSum) =>
+  account.category === 'REVENUE' &&
+  (account.normal_balance === 'DEBIT' ||
+    account.type_name.includes('CONTRA') ||
+    account.account_code === '4004' ||
+    /return|discount/i.test(account.account_name))
+
+function linesOf(sums: LedgerSum[], category: string, amountOf: (account: LedgerSum) => number) {
+  return sums
+    .filter((account) => account.category === category && (account.is_active || account.has_postings))
+    .map(
+      (account): StatementLine => ({
+        account_code: account.account_code,
+        account_name: account.account_name,
+        current_balance: cents(amountOf(account)),
+        category,
+        is_contra: isContraRevenue(account),
+      }),
+    )
+}
+
+export function toIncomeStatement(sums: LedgerSum[], startDate: string, endDate: string) {
+  const revenue = linesOf(sums, 'REVENUE', (account) => -account.net_debit)
+  const expenses = linesOf(sums, 'EXPENSE', (account) => account.net_debit)
+  const totalRevenue = totalOf(revenue)
+  const totalExpenses = totalOf(expenses)
+  const netIncome = cents(totalRevenue - totalExpenses)
+  return { revenue, expenses, totalRevenue, totalExpenses, netIncome, startDate, endDate }
+}
+
+export const startOfYear = (date: string) => `${date.slice(0, 4)}-01-01`
+
+/** Takes the sums of the year up to the date. Earlier years' income reaches equity through closing entries. */
+export function toBalanceSheet(sums: LedgerSum[], asOfDate: string) {
+  const creditBalance = (account: LedgerSum) => account.opening_balance - account.closing_net_debit
+  const assets = linesOf(sums, 'ASSET', (account) => account.opening_balance + account.closing_net_debit)
+  const liabilities = linesOf(sums, 'LIABILITY', creditBalance)
+  const equity = linesOf(sums, 'EQUITY', creditBalance)
+  const { netIncome } = toIncomeStatement(sums, startOfYear(asOfDate), asOfDate)
+  return {
+    assets,
+    liabilities,
+    equity,
+    totalAssets: totalOf(assets),
+    totalLiabilities: totalOf(liabilities),
+    totalEquity: cents(totalOf(equity) + netIncome),
+    netIncome,
+    asOfDate,
+  }
+}
+
+export function toCashFlowStatement(sums: LedgerSum[], startDate: string, endDate: string) {
+  const cash = sums.filter((account) => CASH_ACCOUNTS.includes(account.account_code))
+  const movedBy = (type: string) => sumOf(cash, (account) => account.net_debit_by_type[type] ?? 0)
+  const unclassified = (descriptions: string[]): CashFlowLine[] =>
+    descriptions.map((description) => ({ description, amount: 0 }))
+
+  const netCashFlow = sumOf(cash, (account) => account.net_debit)
+  const endingCashBalance = sumOf(cash, (account) => account.closing_net_debit)
+  const other = cents(netCashFlow - movedBy('SALE') - movedBy('EXPENSE'))
+  const operatingActivities: CashFlowLine[] = [
+    { description: 'Cash from Sales', amount: movedBy('SALE') },
+    { description: 'Cash for Expenses', amount: movedBy('EXPENSE') },
+    ...(other ? [{ description: 'Other Cash Movements', amount: other }] : []),
+  ]
+  return {
+    operatingActivities,
+    investingActivities: unclassified(['Purchase of Equipment', 'Sale of Equipment']),
+    financingActivities: unclassified([
+      'Owner Contributions',
+      'Owner Withdrawals',
+      'Loan Proceeds',
+      'Loan Repayments',
+    ]),
+    netOperatingCashFlow: netCashFlow,
+    netInvestingCashFlow: 0,
+    netFinancingCashFlow: 0,
+    netCashFlow,
+    beginningCashBalance: cents(endingCashBalance - netCashFlow),
+    endingCashBalance,
+    startDate,
+    endDate,
+  }
+}

@@ -1,0 +1,287 @@
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import type { ExpenseInput } from './expense-service.ts'
+import { calculateNextDueDate, projectDueDates, shiftDate } from './recurrence.ts'
+import type { RecurringTemplateInput } from './recurring-expense-service.ts'
+
+const backend = await openTestApp()
+const expenses = await import('./expense-service.ts')
+const categories = await import('./expense-category-service.ts')
+const templates = await import('./category-templates.ts')
+const recurring = await import('./recurring-expense-service.ts')
+const { todayIsoDate, utcToday } = await import('@/foundation/locale/dates')
+
+let shop: Shop
+afterAll(() => backend.close())
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  shop = await openShop(backend, `Shop${randomUUID().slice(0, 8)}`)
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  actAs(backend, shop.token)
+})
+
+const ALL = { from: '2000-01-01', to: '2100-01-01', deleted: false }
+const list = (filters = {}, from = 0) =>
+  expenses.searchExpenses(shop.id, {
+    filters: { ...ALL, search: '', ...filters },
+    sort: null,
+    from,
+    to: from + 14,
+  })
+const addCategory = async (name: string) =>
+  (await categories.createExpenseCategory(shop.id, { name, budget: 0 })).id
+const add = (fields: Partial<ExpenseInput> & { id?: string } = {}) =>
+  expenses.createExpense(shop.id, {
+    id: randomUUID(),
+    date: todayIsoDate(),
+    amount: 120,
+    payment_method: 'Cash',
+    ...fields,
+  })
+
+/** Debits less credits of every account with postings. */
+async function ledger(): Promise<Record<string, number>> {
+  const rows = await backend.database.query<{ code: string; balance: number }>(
+    `select a.account_code as code, sum(l.debit_amount - l.credit_amount)::float as balance
+     from journal_entry_lines l join chart_of_accounts a on a.id = l.account_id where a.store_id = $1 group by 1`,
+    [shop.id],
+  )
+  return Object.fromEntries(rows.map(({ code, balance }) => [code, balance]))
+}
+const setCashActive = (active: boolean) =>
+  backend.database.query(
+    `update chart_of_accounts set is_active = $2 where store_id = $1 and account_code = '1001'`,
+    [shop.id, active],
+  )
+
+describe('an expense', () => {
+  test('for travel is paid, edited, deleted and restored on one account', async () => {
+    const { id } = await add({ category_id: await addCategory('Travel'), amount: 100 })
+    await expenses.updateExpense(shop.id, { id, amount: 120 })
+    expect(await ledger()).toEqual({})
+
+    await Promise.all([1, 2].map(() => expenses.updateExpenseStatus(shop.id, { id, status: 'paid' })))
+    expect(await ledger()).toEqual({ 6011: 120, 1001: -120 })
+    await expenses.updateExpense(shop.id, { id, amount: 99.9 })
+    expect(await ledger()).toEqual({ 6011: 99.9, 1001: -99.9 })
+
+    await expenses.deleteExpense(shop.id, id)
+    await expect(expenses.deleteExpense(shop.id, id)).rejects.toThrow('could not be deleted')
+    await expect(expenses.updateExpense(shop.id, { id, amount: 5 })).rejects.toThrow('could not be changed')
+    expect(await ledger()).toEqual({ 6011: 0, 1001: 0 })
+    expect((await list({ deleted: true })).rows).toMatchObject([{ id, category_name: 'Travel' }])
+
+    await expenses.restoreExpense(shop.id, id)
+    await expect(expenses.restoreExpense(shop.id, id)).rejects.toThrow('could not be restored')
+    expect(await ledger()).toEqual({ 6011: 99.9, 1001: -99.9 })
+  })
+
+  test('is refunded to the accounts that paid it', async () => {
+    const { id } = await add({ status: 'paid' })
+    await expenses.updateExpense(shop.id, { id, payment_method: 'M-Pesa', amount: 150 })
+    expect(await ledger()).toEqual({ 6010: 150, 1001: -120, 1002: -30 })
+    await expenses.deleteExpense(shop.id, id)
+    expect(await ledger()).toEqual({ 6010: 0, 1001: 0, 1002: 0 })
+  })
+
+  test('sent twice is stored once, and none is stored that the ledger refuses', async () => {
+    const { id } = await add({ status: 'paid' })
+    await add({ id, status: 'paid' })
+    await setCashActive(false)
+    await expect(add({ status: 'paid' })).rejects.toThrow('chart of accounts is missing 1001')
+    expect(await expenses.getExpenses(shop.id)).toHaveLength(1)
+    expect(await ledger()).toEqual({ 6010: 120, 1001: -120 })
+  })
+
+  test.each([
+    { status: 'pending' as const },
+    { amount: 0 },
+    { approved_by: 'The boss' },
+    { id: randomUUID() },
+  ])('once paid refuses the change %o', async (change) => {
+    const { id } = await add({ status: 'paid' })
+    const { error } = await backend.client(shop.token).from('expenses').update(change).eq('id', id)
+    expect(error).not.toBeNull()
+  })
+
+  test('is searched, paged and summed by the backend', async () => {
+    const category_id = await addCategory('Café')
+    await Promise.all(Array.from({ length: 16 }, () => add({ amount: 0.1, date: '2025-03-01' })))
+    await add({
+      category_id,
+      date: '2025-03-02',
+      payment_method: 'Check',
+      description: '50% off',
+      status: 'paid',
+    })
+    expect(await list({}, 15)).toMatchObject({ total: 17, rows: { length: 2 } })
+    const found = await Promise.all(['CASH', 'CAFÉ', '%', '  '].map((search) => list({ search })))
+    expect(found.map(({ total }) => total)).toEqual([16, 1, 1, 17])
+    expect(
+      await expenses.getExpensesByDateRange(shop.id, { from: '2025-03-02', to: '2025-03-02' }),
+    ).toHaveLength(1)
+    expect(await expenses.sumExpenses(shop.id, ALL)).toEqual({
+      total: 121.6,
+      pending: 16,
+      trend: [
+        { date: '2025-03-01', amount: 1.6 },
+        { date: '2025-03-02', amount: 120 },
+      ],
+      distribution: [
+        { category: 'Café', amount: 120 },
+        { category: 'Uncategorized', amount: 1.6 },
+      ],
+    })
+  })
+})
+
+describe('a category', () => {
+  test('counts paid and approved expenses of this month against its budget, and all in its running total', async () => {
+    const [category_id, other] = [await addCategory('Fuel'), await addCategory('Tolls')]
+    const nextMonth = shiftDate(`${todayIsoDate().slice(0, 7)}-01`, { months: 1 })
+    await add({ category_id, amount: 1, status: 'paid', date: shiftDate(nextMonth, { days: -1 }) })
+    await add({ category_id, amount: 2, status: 'approved' })
+    await add({ category_id, amount: 4, status: 'paid', date: nextMonth })
+    const pending = await add({ category_id, amount: 8 })
+    const spent = async (read: typeof categories.getExpenseCategories) =>
+      (await read(shop.id)).filter(({ id }) => id === category_id || id === other).map((row) => row.spent)
+    expect(await spent(categories.getExpenseCategoriesWithSpending)).toEqual([3, 0])
+    await expenses.updateExpense(shop.id, { id: pending.id, category_id: other })
+    expect(await spent(categories.getExpenseCategories)).toEqual([7, 8])
+  })
+
+  test('is copied from a template unless the store has had its name', async () => {
+    const before = await categories.getExpenseCategories(shop.id)
+    const idOf = (wanted: string) => before.find(({ name }) => name === wanted)?.id ?? ''
+    await categories.updateExpenseCategory(shop.id, { id: idOf('Utilities'), name: 'Power' })
+    await categories.updateExpenseCategory(shop.id, { id: idOf('Insurance'), name: 'INSURANCE' })
+    await categories.deleteExpenseCategory(shop.id, idOf('Insurance'))
+    const chosen = (await templates.getExpenseCategoryTemplates(shop.id, 'retail'))
+      .filter(({ category_name }) => ['Utilities', 'Insurance'].includes(category_name))
+      .map(({ id }) => id)
+    expect(await templates.createExpenseCategoriesFromTemplates(shop.id, chosen)).toEqual({
+      created: 1,
+      skipped: 1,
+      errors: [],
+    })
+  })
+})
+
+describe('a recurring expense', () => {
+  const daysAgo = (days: number) => shiftDate(utcToday(), { days: -days })
+  const schedule = (fields: Partial<RecurringTemplateInput> = {}) =>
+    recurring.createRecurringExpenseTemplate(shop.id, {
+      name: 'Rent',
+      amount: 500,
+      frequency: 'weekly',
+      start_date: daysAgo(7),
+      ...fields,
+    })
+  const run = () => recurring.processRecurringExpenses(shop.id)
+
+  test.each([
+    ['2025-01-31', 'monthly', '2025-03-03'],
+    ['2024-01-31', 'monthly', '2024-03-02'],
+    ['2025-11-30', 'quarterly', '2026-03-02'],
+    ['2024-02-29', 'yearly', '2025-03-01'],
+    ['2025-12-31', 'daily', '2026-01-01'],
+    ['2025-12-28', 'weekly', '2026-01-04'],
+  ] as const)('started on %s, %s, is first due on %s', async (start_date, frequency, due) => {
+    expect((await schedule({ start_date, frequency })).next_due_date).toBe(due)
+    expect(calculateNextDueDate(start_date, frequency)).toBe(due)
+  })
+
+  test('is projected from tomorrow, to its end and ten dates at most', () => {
+    const daily = { next_due_date: '2025-01-01', end_date: null, frequency: 'daily' }
+    expect(projectDueDates(daily, '2025-01-05', 30)).toHaveLength(10)
+    expect(projectDueDates({ ...daily, end_date: '2025-01-07' }, '2025-01-05', 30)).toEqual([
+      '2025-01-06',
+      '2025-01-07',
+    ])
+  })
+
+  test('processed from two windows at once becomes one expense', async () => {
+    await schedule({ category_id: await addCategory('Shop rent'), notes: 'Lease' })
+    const runs = await Promise.all([run(), run()])
+    expect(runs.map(({ created }) => created).sort()).toEqual([0, 1])
+    expect((await list()).rows).toMatchObject([
+      {
+        date: utcToday(),
+        status: 'paid',
+        description: 'Rent - Auto-generated recurring expense',
+        notes: 'Recurring: Lease',
+      },
+    ])
+    expect(await ledger()).toEqual({ 6001: 500, 1001: -500 })
+  })
+
+  test.each([
+    [{ approval_required: true }, 1, 0],
+    [{ approval_required: true, auto_approve_threshold: null }, 1, 0],
+    [{ approval_required: true, auto_approve_threshold: 500 }, 1, 1],
+    [{ auto_approve_threshold: 499.99 }, 1, 0],
+    [{ end_date: daysAgo(0) }, 1, 1],
+    [{ end_date: daysAgo(1) }, 0, 0],
+    [{ is_active: false }, 0, 0],
+  ])('with %o: %i processed, %i created', async (fields, processed, created) => {
+    await schedule(fields)
+    expect(await run()).toEqual({ processed, created, errors: [] })
+  })
+
+  test('catches up a period a run, and repeats no date when its schedule starts over', async () => {
+    const { id } = await schedule({ start_date: daysAgo(14) })
+    expect([await run(), await run(), await run()].map(({ created }) => created)).toEqual([1, 1, 0])
+    const edit = async (changes: Partial<RecurringTemplateInput>) =>
+      (await recurring.updateRecurringExpenseTemplate(shop.id, { id, ...changes })).next_due_date
+    expect(await edit({ amount: 600, frequency: 'weekly' })).toBe(daysAgo(-7))
+    expect(await edit({ start_date: daysAgo(7) })).toBe(daysAgo(0))
+    expect(await run()).toMatchObject({ processed: 0 })
+    expect((await list()).rows.map(({ date }) => date)).toEqual([daysAgo(0), daysAgo(7)])
+  })
+
+  test('that fails stays due, and does not stop the others', async () => {
+    await schedule()
+    await schedule({ name: 'Internet', payment_method: 'Check' })
+    await setCashActive(false)
+    expect(await run()).toEqual({
+      processed: 2,
+      created: 1,
+      errors: [expect.stringContaining('Error processing Rent: Cannot post')],
+    })
+    await setCashActive(true)
+    expect(await run()).toEqual({ processed: 1, created: 1, errors: [] })
+  })
+
+  test('approved twice is paid once, names its approver and outlives its template', async () => {
+    const template = await schedule({ approval_required: true })
+    await run()
+    const [{ id } = { id: '' }] = await recurring.getPendingRecurringInstances(shop.id)
+    await Promise.all([1, 2].map(() => recurring.approveRecurringExpenseInstance(shop.id, id)))
+    const left = await recurring.createRecurringExpenseInstance(shop.id, {
+      template_id: template.id,
+      due_date: daysAgo(1),
+      amount: 5,
+    })
+    await recurring.deleteRecurringExpenseTemplate(shop.id, template.id)
+    expect(await recurring.getPendingRecurringInstances(shop.id)).toEqual([])
+    await expect(recurring.approveRecurringExpenseInstance(shop.id, left.id)).rejects.toThrow(
+      'no longer exists',
+    )
+    expect((await list()).rows).toMatchObject([{ amount: 500, approver_name: expect.any(String) }])
+  })
+})
+
+test('a cashier neither reads nor processes expenses', async () => {
+  actAs(backend, await addEmployee(backend, shop, 'cashier'))
+  for (const attempt of [
+    list,
+    () => expenses.sumExpenses(shop.id, ALL),
+    () => categories.getExpenseCategoriesWithSpending(shop.id),
+    () => recurring.processRecurringExpenses(shop.id),
+    () => recurring.approveRecurringExpenseInstance(shop.id, randomUUID()),
+  ]) {
+    await expect(attempt()).rejects.toThrow('Your role does not allow')
+  }
+})

@@ -1,0 +1,209 @@
+import { queryOptions } from '@tanstack/react-query'
+import { backendClient, DEFAULT_QUERY_CAP, escapeOrTerm } from '@/foundation/backend/backend-client'
+import type { PageRequest } from '@/foundation/backend/page-request'
+import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
+import { requireStoreContext } from '@/foundation/backend/require-store-context'
+import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+import type { OrderStatus } from './order-statuses'
+
+export type OnlineOrderItem = Row<'online_order_items'> & {
+  variant: { image: string | null; price: number | null } | null
+  product: { image: string | null } | null
+}
+export type OnlineOrder = Row<'online_orders'> & { items: OnlineOrderItem[] }
+
+export type OrderChanges = Pick<
+  RowChanges<'online_orders'>,
+  | 'order_status'
+  | 'payment_status'
+  | 'tracking_number'
+  | 'estimated_delivery'
+  | 'notes'
+  | 'customer_name'
+  | 'customer_email'
+  | 'customer_phone'
+  | 'shipping_address'
+  | 'billing_address'
+>
+
+/** A status of "all" and an empty date filter nothing. Dates are UTC days, both included. */
+export interface OrderFilters {
+  search: string
+  orderStatus: string
+  paymentStatus: string
+  fromDate: string
+  toDate: string
+}
+
+export interface TopOrderProduct {
+  product_id: string | null
+  name: string
+  quantity: number
+  revenue: number
+}
+
+const WITH_ITEMS =
+  '*, items:online_order_items(*, variant:product_variants(image, price), product:products!online_order_items_product_id_fkey(image))'
+
+const inStore = (storeId: string) => ({ store_id: storeId, environment: 'production' })
+
+const selectOrders = (storeId: string, count?: 'exact') =>
+  backendClient
+    .from('online_orders')
+    .select(WITH_ITEMS, { count })
+    .match(inStore(storeId))
+    .order('created_at', { ascending: false })
+    .order('id')
+
+type OrdersRead = ReturnType<typeof selectOrders>
+
+async function listOrders(storeId: string, narrow = (read: OrdersRead) => read): Promise<OnlineOrder[]> {
+  await requireStoreContext(storeId)
+  return unwrap(await narrow(selectOrders(storeId)).limit(DEFAULT_QUERY_CAP))
+}
+
+function generateOrderNumber(): string {
+  const suffix = Math.floor(Math.random() * 36 ** 3)
+    .toString(36)
+    .padStart(3, '0')
+  return `ORD${String(Date.now()).slice(-6)}${suffix.toUpperCase()}`
+}
+
+/** The backend does what follows from a status: stamps, stock, ledger, mail and events. */
+async function update(
+  orderId: string,
+  changes: OrderChanges,
+  storeId: string,
+): Promise<Row<'online_orders'> | null> {
+  await requireStoreContext(storeId)
+  const rows = unwrap(
+    await backendClient.rpc('update_online_order', {
+      p_store_id: storeId,
+      p_order_id: orderId,
+      p_changes: changes,
+    }),
+  )
+  return rows[0] ?? null
+}
+
+export const OnlineOrdersService = {
+  generateOrderNumber,
+  update,
+  getAll: (storeId: string) => listOrders(storeId),
+  getById: async (orderId: string, storeId: string) =>
+    (await listOrders(storeId, (read) => read.eq('id', orderId)))[0] ?? null,
+  getByStatus: (status: OrderStatus, storeId: string) =>
+    listOrders(storeId, (read) => read.eq('order_status', status)),
+  getByCustomer: (customerId: string, storeId: string) =>
+    listOrders(storeId, (read) => read.eq('customer_id', customerId)),
+  getOrdersByDateRange: (start: string, end: string, storeId: string) =>
+    listOrders(storeId, (read) => read.gte('created_at', start).lte('created_at', end)),
+  updateStatus: (orderId: string, status: OrderStatus, storeId: string) =>
+    update(orderId, { order_status: status }, storeId),
+
+  /** An order starts pending and unpaid: add its lines, then move it with `update`. */
+  async create(
+    fields: Omit<NewRow<'online_orders'>, 'store_id' | 'order_number' | 'order_status' | 'payment_status'>,
+    storeId: string,
+  ) {
+    await requireStoreContext(storeId)
+    const order = { ...fields, store_id: storeId, order_number: generateOrderNumber() }
+    return unwrap(await backendClient.from('online_orders').insert(order).select().single())
+  },
+
+  /** Fails for an order that has moved money or goods. */
+  async delete(orderId: string, storeId: string): Promise<void> {
+    await requireStoreContext(storeId)
+    unwrap(
+      await backendClient
+        .from('online_orders')
+        .delete()
+        .match({ id: orderId, ...inStore(storeId) })
+        .select('id')
+        .single(),
+    )
+  },
+
+  async getOrderAnalytics(start: string, end: string, storeId: string) {
+    await requireStoreContext(storeId)
+    return unwrap(
+      await backendClient.rpc('get_online_order_analytics', {
+        p_store_id: storeId,
+        p_start: start,
+        p_end: end,
+      }),
+    )
+  },
+
+  getTopProductsFromOrders(orders: { items?: Row<'online_order_items'>[] }[]): TopOrderProduct[] {
+    const products = new Map<string | null, TopOrderProduct>()
+    for (const { product_id, product_name, quantity, unit_price } of orders.flatMap(
+      ({ items = [] }) => items,
+    )) {
+      const product = products.get(product_id) ?? { product_id, name: product_name, quantity: 0, revenue: 0 }
+      product.quantity += quantity
+      product.revenue += quantity * unit_price
+      products.set(product_id, product)
+    }
+    return [...products.values()].sort((a, b) => b.quantity - a.quantity).slice(0, 10)
+  },
+}
+
+async function getOrdersPage(storeId: string, { filters, from, to }: PageRequest<OrderFilters>) {
+  await requireStoreContext(storeId)
+  const read = selectOrders(storeId, 'exact')
+  const statuses = { order_status: filters.orderStatus, payment_status: filters.paymentStatus }
+  for (const [column, status] of Object.entries(statuses)) {
+    if (status === 'pending') read.or(`${column}.eq.pending,${column}.is.null`)
+    else if (status !== 'all') read.filter(column, 'eq', status)
+  }
+  if (filters.fromDate) read.gte('created_at', `${filters.fromDate}T00:00:00Z`)
+  if (filters.toDate) read.lte('created_at', `${filters.toDate}T23:59:59.999999Z`)
+  const term = escapeOrTerm(filters.search)
+  if (term)
+    read.or(`order_number.ilike.*${term}*,customer_name.ilike.*${term}*,customer_email.ilike.*${term}*`)
+  return unwrapPage<OnlineOrder>(await read.range(from, to))
+}
+
+export const ordersPageQuery = (storeId: string, request: PageRequest<OrderFilters>) =>
+  queryOptions({
+    queryKey: [storeId, 'online-orders', 'page', request],
+    queryFn: () => getOrdersPage(storeId, request),
+  })
+
+export const orderQuery = (storeId: string, orderId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'online-orders', 'one', orderId],
+    queryFn: () => OnlineOrdersService.getById(orderId, storeId),
+  })
+
+/** The figures follow the filters, but not the search. */
+export function orderStatsQuery(
+  storeId: string,
+  { orderStatus, paymentStatus, fromDate, toDate }: OrderFilters,
+) {
+  const parameters = {
+    p_store_id: storeId,
+    p_order_status: orderStatus === 'all' ? undefined : orderStatus,
+    p_payment_status: paymentStatus === 'all' ? undefined : paymentStatus,
+    p_from: fromDate || undefined,
+    p_to: toDate || undefined,
+  }
+  return queryOptions({
+    queryKey: [storeId, 'online-orders', 'stats', parameters],
+    queryFn: async () => unwrap(await backendClient.rpc('get_online_order_stats', parameters).single()),
+  })
+}
+
+export const promotionNamesQuery = (storeId: string, ids: string[]) =>
+  queryOptions({
+    queryKey: [storeId, 'promotions', 'names', ids],
+    enabled: ids.length > 0,
+    queryFn: async () => {
+      await requireStoreContext(storeId)
+      const rows = unwrap(
+        await backendClient.from('promotions').select('id, name').match(inStore(storeId)).in('id', ids),
+      )
+      return rows.flatMap(({ name }) => name || []).join(', ')
+    },
+  })

@@ -1,0 +1,33 @@
+export const ORDER_STATUSES = [
+  'pending',
+  'confirmed',
+  'processing',
+  'shipped',
+  'delivered',
+  'cancelled',
+] as const
+export const PAYMENT_STATUSES = ['pending', 'paid', 'failed', 'refunded', 'partially_refunded'] as const
+
+export type OrderStatus = (typeof ORDER_STATUSES)[number]
+export type PaymentStatus = (typeof PAYMENT_STATUSES)[number]
+
+const ORDER_STATUS_LABELS = new Map([
+  ['pending', 'Pending'],
+  ['confirmed', 'Confirmed'],
+  ['processing', 'Processing'],
+  ['shipped', 'Shipped'],
+  ['delivered', 'Delivered'],
+  ['cancelled', 'Cancelled'],
+  ['paid', 'Paid'],
+  ['failed', 'Failed'],
+  ['refunded', 'Refunded'],
+  ['partially_refunded', 'Partially refunded'],
+])
+
+export const getOrderStatusLabel = (status: string) => ORDER_STATUS_LABELS.get(status) ?? status
+
+export const statusOptions = (statuses: readonly string[]) =>
+  statuses.map((value) => ({ value, label: getOrderStatusLabel(value) }))
+
+/** The statuses that a saved message can be written for. */
+export const PRESET_STEPS = ORDER_STATUSES.filter((status) => status !== 'pending')

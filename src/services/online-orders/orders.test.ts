@@ -1,0 +1,283 @@
+import { randomUUID } from 'node:crypto'
+import { afterAll, expect, test } from 'vitest'
+import { openTestApp } from '../../../backend/testing/app-client.ts'
+import { recordEvents, runJobs } from '../../../backend/testing/jobs.ts'
+import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
+
+const backend = await openTestApp()
+afterAll(() => backend.close())
+const { backendClient } = await import('@/foundation/backend/backend-client')
+const {
+  OnlineOrdersService: orders,
+  ordersPageQuery,
+  orderStatsQuery,
+} = await import('./online-orders-service')
+const { OnlineOrderItemsService: items } = await import('./online-order-items-service')
+const notes = await import('./order-notes-service')
+const { fillNoteTokens } = await import('./note-tokens')
+const { messagingService: messaging } = await import('../messaging/messaging-service')
+const { getCustomerPresence } = await import('../messaging/inbox-service')
+const { ProductReviewsService: reviews } = await import('../reviews/product-reviews-service')
+const { QueryClient } = await import('@tanstack/react-query')
+
+const { data: account } = await backendClient.auth.signUp({
+  email: 'grace@shop.test',
+  password: 'Difference1',
+})
+const sql = (text: string, ...values: unknown[]) =>
+  backend.database.query<Record<string, string>>(text, values)
+const value = async (text: string, ...values: unknown[]) =>
+  Object.values((await sql(text, ...values))[0] ?? {})[0] ?? ''
+
+/** A store with 10 mugs that cost it 20, and an unpaid order of 2 for 116, tax included. */
+async function openOrder() {
+  const shop = await openShop(backend, 'Harbour')
+  const store = shop.id
+  await sql(
+    `insert into user_stores (user_id, store_id, role) values ($1, $2, 'owner')`,
+    account.user?.id,
+    store,
+  )
+  await sql(`select app.provision_store($1, 'retail')`, store)
+  const category = await value(
+    `insert into categories (store_id, name) values ($1, 'Test') returning id`,
+    store,
+  )
+  const product = await value(
+    `insert into products (store_id, name, category_id) values ($1, 'Mug', $2) returning id`,
+    store,
+    category,
+  )
+  const variant = await value(
+    `insert into product_variants (store_id, product_id, sku, price, cost_price) values ($1, $2, 'M', 58, 20) returning id`,
+    store,
+    product,
+  )
+  await sql(
+    `insert into inventory_tracking (store_id, variant_id, stock) values ($1, $2, 10) on conflict (variant_id) do update set stock = 10`,
+    store,
+    variant,
+  )
+  const email = `${randomUUID()}@buyer.test`
+  const { id } = await orders.create(
+    { total_amount: 116, subtotal: 100, tax_amount: 16, customer_name: 'Ada King', customer_email: email },
+    store,
+  )
+  await items.create(
+    {
+      order_id: id,
+      product_id: product,
+      variant_id: variant,
+      product_name: 'Mug',
+      quantity: 2,
+      unit_price: 58,
+      total_price: 116,
+    },
+    store,
+  )
+  const stock = async () =>
+    Number(await value('select stock from inventory_tracking where variant_id = $1', variant))
+  const post = (kind: string, reference: string, amount: number, debit: string, credit: string) =>
+    sql(
+      `select app.post_transfer($1, $2, $3, 'T', 't', 't', $4, array[$5, 't'], array[$6, 't'])`,
+      store,
+      kind,
+      reference,
+      amount,
+      debit,
+      credit,
+    )
+  const balance = async (code: string) =>
+    Number(
+      await value(
+        'select balance from chart_of_accounts where store_id = $1 and account_code = $2',
+        store,
+        code,
+      ),
+    )
+  return { shop, store, id, email, category, product, variant, stock, post, balance }
+}
+
+test('shipping stamps the order, mails the customer and emits once; cancelling gives the stock back once', async () => {
+  const { store, id, email, stock } = await openOrder()
+  const takeEvents = await recordEvents(backend)
+  await Promise.all(
+    [1, 2].map(() => orders.update(id, { order_status: 'shipped', tracking_number: 'T-9' }, store)),
+  )
+  expect((await orders.getById(id, store))?.shipped_at).not.toBeNull()
+  expect(await stock()).toBe(8)
+  expect((await takeEvents()).map(({ type }) => type).sort()).toEqual(['order.shipped', 'order.updated'])
+  await runJobs(backend)
+  expect(backend.mails.filter(({ to }) => to === email)).toMatchObject([
+    { text: expect.stringContaining('T-9') },
+  ])
+  await expect(items.deleteByOrderId(id, store)).rejects.toThrow('no longer')
+  await expect(orders.delete(id, store)).rejects.toThrow()
+
+  await Promise.all([1, 2].map(() => orders.updateStatus(id, 'cancelled', store)))
+  expect(await stock()).toBe(10)
+})
+
+test('a cancellation frees the coded units that the order took, not those sold since', async () => {
+  const { store, id, variant, stock } = await openOrder()
+  await sql(`update product_variants set tracking_mode = 'barcode' where id = $1`, variant)
+  await sql(
+    `insert into barcode_inventory (store_id, variant_id, barcode, created_at) select $1, $2, 'U' || n, now() + n * interval '1 second' from generate_series(1, 3) n`,
+    store,
+    variant,
+  )
+  await orders.updateStatus(id, 'shipped', store)
+  await sql('select app.take_stock($1, $2, 1)', store, variant)
+  await orders.updateStatus(id, 'cancelled', store)
+  expect(await stock()).toBe(2)
+  expect(
+    await value(`select barcode from barcode_inventory where variant_id = $1 and status = 'sold'`, variant),
+  ).toBe('U3')
+})
+
+test('a refund reverses what returns have left, once, and paying again keeps the finished posting', async () => {
+  const { store, id, post, balance, stock } = await openOrder()
+  await orders.update(id, { payment_status: 'paid' }, store)
+  await sql(
+    `select app.post_entry($1, jsonb_build_object('entry_number', 'E', 'entry_date', current_date, 'reference_type', 'ONLINE_ORDER', 'reference_id', $2::text),
+       (select jsonb_agg(jsonb_build_object('account_id', id, 'debit_amount', d, 'credit_amount', c)) from chart_of_accounts
+        join (values ('1002', 116, 0), ('4001', 0, 100), ('2101', 0, 16)) l (code, d, c) on code = account_code where store_id = $1))`,
+    store,
+    id,
+  )
+  await post('ONLINE_ORDER_COGS', id, 40, '5001', '1201')
+  await sql(`update online_orders set accounting_status = 'complete' where id = $1`, id)
+  const returned = await value(
+    `insert into returns (store_id, online_order_id, status) values ($1, $2, 'processed') returning id`,
+    store,
+    id,
+  )
+  await post('RETURN', returned, 25, '4004', '1002')
+  await post('RETURN_TAX', returned, 4, '2101', '1002')
+  const books = () => Promise.all(['1002', '2101', '5001'].map(balance))
+
+  await Promise.all([1, 2].map(() => orders.update(id, { payment_status: 'refunded' }, store)))
+  expect(await books()).toEqual([0, 0, 40])
+  expect(await orders.update(id, { payment_status: 'paid' }, store)).toMatchObject({
+    accounting_status: 'complete',
+  })
+  expect(await books()).toEqual([87, 12, 40])
+  await orders.update(id, { payment_status: 'refunded', order_status: 'cancelled' }, store)
+  expect([...(await books()), await stock()]).toEqual([0, 0, 0, 10])
+})
+
+test('only staff with the right move an order of their own store, and never its amounts', async () => {
+  const { shop, store, id } = await openOrder()
+  const stranger = await openShop(backend, 'Other')
+  const move = (token: string, p_store_id: string, p_changes: Record<string, string>) =>
+    backend.client(token).rpc('update_online_order', { p_store_id, p_order_id: id, p_changes })
+  const paid = { payment_status: 'paid' }
+  expect((await move(await addEmployee(backend, shop, 'cashier'), store, paid)).error?.code).toBe('42501')
+  expect((await move(stranger.token, stranger.id, paid)).data).toEqual([])
+  expect((await move(shop.token, store, { total_amount: '1' })).error?.code).toBe('42501')
+})
+
+test('the search narrows the list and not its figures; the filters narrow both', async () => {
+  const { store, id } = await openOrder()
+  await orders.create({ total_amount: 5, created_at: '2020-03-01T23:59:59.5Z' }, store)
+  await orders.update(id, { payment_status: 'paid' }, store)
+  const read = async (changes: object) => {
+    const filters = {
+      search: '',
+      orderStatus: 'all',
+      paymentStatus: 'all',
+      fromDate: '',
+      toDate: '',
+      ...changes,
+    }
+    const cache = new QueryClient()
+    const page = await cache.fetchQuery(ordersPageQuery(store, { filters, sort: null, from: 0, to: 14 }))
+    const stats = await cache.fetchQuery(orderStatsQuery(store, filters))
+    return [page.total, stats.total, stats.paid_revenue]
+  }
+  expect(await read({ search: ' ADA k', orderStatus: 'pending' })).toEqual([1, 2, 116])
+  expect(await read({ fromDate: '2020-03-01', toDate: '2020-03-01' })).toEqual([1, 1, 0])
+  expect(await orders.getOrderAnalytics('2020-01-01', '2999-01-01', store)).toMatchObject({
+    totalRevenue: 121,
+    statusCounts: { pending: 2 },
+    topProducts: [{ name: 'Mug', quantity: 2, revenue: 116 }],
+  })
+})
+
+test('the most specific enabled message is proposed, and a note is sent once and only when visible', async () => {
+  const { store, id, category } = await openOrder()
+  const proposed = async () => (await notes.resolveOrderStatusPreset(store, id, 'shipped'))?.name
+  expect(await notes.listOrderStatusNotePresets(store)).toHaveLength(5)
+  expect(await proposed()).toBeUndefined()
+  await notes.upsertOrderStatusNotePreset(store, {
+    to_status: 'shipped',
+    name: 'Mugs',
+    body: 'b',
+    category_id: category,
+  })
+  await notes.upsertOrderStatusNotePreset(store, { to_status: 'shipped', name: 'All', body: 'b' })
+  expect(await proposed()).toBe('Mugs')
+
+  const note = { id: randomUUID(), orderId: id, body: 'Packed', sendMessage: true }
+  await notes.addOrderStatusNote(store, { ...note, id: randomUUID(), isCustomerVisible: false })
+  await notes.addOrderStatusNote(store, note)
+  expect((await notes.addOrderStatusNote(store, note)).messaged_at).not.toBeNull()
+  expect(await messaging.threads.getThreads(store, 'store')).toMatchObject([
+    { messages: [{ content: 'Packed' }] },
+  ])
+  const unreachable = await orders.create({ total_amount: 1 }, store)
+  expect(await notes.ensureOrderThread(store, unreachable.id)).toBeNull()
+})
+
+test.each([
+  ['{{ customer_name }}', 'Ada'],
+  ['{{order_number}} {{items}}', 'your order your items'],
+  ['{{constructor}}', '{{constructor}}'],
+])('the tokens of %s', (template, filled) => {
+  expect(fillNoteTokens(template, { customer_name: ' Ada ', order_number: ' ' })).toBe(filled)
+})
+
+test('a thread keeps its counts, and takes no message from another store', async () => {
+  const { store } = await openOrder()
+  const inquiry = await messaging.inquiries.createInquiry({ message: 'Hello?' })
+  const { id } = await messaging.inquiries.convertInquiryToThread(inquiry.id)
+  expect(await messaging.threads.getTotalUnreadCount(store)).toBe(1)
+  expect(await getCustomerPresence(store, id)).toEqual({ customerOnline: true })
+  const reply = { thread_id: id, store_id: store, sender_type: 'store', message_content: 'Yes' } as const
+  await messaging.messages.sendMessage(reply)
+  await messaging.threads.markThreadAsRead(id, 'store')
+  await messaging.feedback.submitFeedback({ thread_id: id, rating: 4 })
+  expect(await messaging.threads.getThread(id)).toMatchObject({
+    unread_count_store: 0,
+    unread_count_customer: 1,
+    first_response_time_minutes: expect.any(Number),
+    customer_satisfaction: 4,
+  })
+  const [thread] = await messaging.threads.getThreads(store, 'store')
+  expect(thread?.messages.map(({ status }) => status)).toEqual(['read', 'sent'])
+  await expect(messaging.messages.editMessage(thread?.messages[0]?.id ?? '', 'Forged')).rejects.toThrow()
+
+  const other = await openShop(backend, 'Other')
+  const stranger = backend.client(other.token)
+  expect(
+    (await stranger.from('ecommerce_messages').insert({ ...reply, store_id: other.id })).error?.code,
+  ).toBe('42501')
+  expect((await stranger.rpc('mark_thread_read', { p_thread_id: id, p_reader: 'store' })).error?.code).toBe(
+    '42501',
+  )
+})
+
+test('only approved reviews count towards the average, and approval clears a rejection', async () => {
+  const { store, product } = await openOrder()
+  await sql(
+    `insert into product_reviews (store_id, product_id, rating, status) values ($1, $2, 4, 'approved'), ($1, $2, 4, 'approved'), ($1, $2, 1, 'pending'), ($1, $2, 5, 'pending')`,
+    store,
+    product,
+  )
+  const [best] = await reviews.list(store, { sort: 'highest' })
+  expect(best).toMatchObject({ rating: 5, product: { name: 'Mug' } })
+  await reviews.moderate(store, best?.id ?? '', 'rejected', 'Spam')
+  expect(await reviews.moderate(store, best?.id ?? '', 'approved')).toMatchObject({ rejection_reason: null })
+  expect(await reviews.getStats(store)).toMatchObject({ total: 4, pending: 1, average_rating: 4.33 })
+  expect(await reviews.getProductSummary(store, product)).toMatchObject({ total_reviews: 3 })
+})

@@ -1,0 +1,256 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { MessagesSquare, RefreshCw } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useSearchParams } from 'react-router'
+import { useAuth } from '@/foundation/auth/use-auth'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { inboxQuery, inboxStatsQuery, inboxThreadQuery } from '@/services/messaging/inbox-service'
+import { messagingService } from '@/services/messaging/messaging-service'
+import type { ThreadFilters } from '@/services/messaging/thread-summary'
+import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
+import { capitaliseWords } from '@/shared/receipts/receipt-rules'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { EmptyState } from '@/ui/empty-state'
+import { IconButton } from '@/ui/icon-button'
+import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
+import { matchesSearch } from '@/ui/matches-search'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { SearchField } from '@/ui/search-field'
+import { Select } from '@/ui/select'
+import { StatCard, StatGrid } from '@/ui/stat-card'
+import { ConversationHeader } from './conversation-header'
+import { MessageComposer } from './message-composer'
+import { MessageList } from './message-list'
+import { ThreadRow } from './thread-row'
+import { useMerchantPresenceHeartbeat } from './use-merchant-presence-heartbeat'
+import { useStoreMessagingFeed } from './use-store-messaging-feed'
+import { useThreadPresence } from './use-thread-presence'
+import { useThreadRefresh } from './use-thread-refresh'
+
+const choices = (all: string, values: string[]) => [
+  { value: 'all', label: all },
+  ...values.map((value) => ({ value, label: capitaliseWords(value) })),
+]
+const STATUSES = choices('All Status', ['active', 'resolved', 'pending', 'escalated', 'unread', 'archived'])
+const PRIORITIES = choices('All Priority', ['urgent', 'high', 'normal', 'low'])
+
+const threadFilters = (status: string, priority: string): ThreadFilters => ({
+  archived: status === 'archived',
+  unread: status === 'unread',
+  status: ['all', 'unread', 'archived'].includes(status) ? undefined : status,
+  priority: priority === 'all' ? undefined : priority,
+})
+
+export function CustomerMessaging() {
+  const storeId = useStoreId()
+  const selfId = useAuth().user?.id
+  const queryClient = useQueryClient()
+  const list = useListState({ filters: { search: '', status: 'all', priority: 'all' }, pageSize: 50 })
+  const { search, status, priority } = list.filters
+  const filters = threadFilters(status, priority)
+  const query = useQuery({
+    ...inboxQuery(storeId, filters),
+    meta: { errorToast: { title: 'Error', description: 'Failed to load messaging data. Please try again.' } },
+  })
+  const { data: stats, isPending: loading } = useQuery(inboxStatsQuery(storeId))
+
+  const [open, setOpen] = useState<{ id: string; prefill: string } | null>(null)
+  const close = () => setOpen(null)
+  const conversation = useQuery({
+    ...inboxThreadQuery(storeId, open?.id ?? ''),
+    enabled: open !== null,
+    placeholderData: query.data?.find(({ id }) => id === open?.id),
+  })
+
+  const [parameters, setParameters] = useSearchParams()
+  useEffect(() => {
+    const id = parameters.get('thread')
+    if (!id) return
+    setOpen({ id, prefill: parameters.get('prefill') ?? '' })
+    const rest = new URLSearchParams(parameters)
+    rest.delete('thread')
+    rest.delete('prefill')
+    setParameters(rest, { replace: true })
+  }, [parameters, setParameters])
+
+  const reload = () => queryClient.invalidateQueries({ queryKey: [storeId, 'messaging'] })
+  const refreshThread = useThreadRefresh(storeId, filters)
+  const presence = useThreadPresence({ threadId: open?.id ?? null, selfId, storeId })
+  const markRead = useStoreMutation({
+    mutationFn: (_, id: string) => messagingService.threads.markThreadAsRead(id, 'store'),
+    onSuccess: (_, id) => refreshThread(id),
+    errorToast: false,
+  })
+  useMerchantPresenceHeartbeat(storeId, selfId)
+  useStoreMessagingFeed({
+    storeId,
+    // Every message also changes its thread, and that event brings it into view.
+    onNewMessage: ({ thread_id, sender_type }) =>
+      sender_type === 'customer' && thread_id === open?.id && markRead.mutate(thread_id),
+    onThreadChange: ({ id }) => refreshThread(id),
+    onJoined: reload,
+  })
+
+  function openThread(id: string) {
+    if (id !== open?.id) setOpen({ id, prefill: '' })
+    markRead.mutate(id, { onSuccess: () => presence.sendRead(id) })
+  }
+
+  const matches = (query.data ?? []).filter(({ customerName, provider, subject }) =>
+    matchesSearch([customerName, provider, subject], search),
+  )
+  const unread = stats?.unreadInInbox
+
+  return (
+    <div className="flex flex-col gap-4">
+      <StatGrid className={cn(open && 'max-lg:hidden')}>
+        <StatCard loading={loading} label="Conversations" value={stats?.totalThreads ?? '—'} />
+        <StatCard
+          loading={loading}
+          label="Unread"
+          value={<span className={cn(unread && 'text-brand-600')}>{unread ?? '—'}</span>}
+        />
+        <StatCard loading={loading} label="Active" value={stats?.activeThreads ?? '—'} />
+        <StatCard loading={loading} label="Resolved" value={stats?.resolvedThreads ?? '—'} />
+      </StatGrid>
+      <div className="flex h-[calc(100dvh-14rem)] min-h-[28rem] overflow-hidden rounded-xl border border-line bg-surface lg:h-[calc(100dvh-21rem)]">
+        <section
+          aria-label="Conversations"
+          className={cn(
+            'flex w-full shrink-0 flex-col border-line lg:w-96 lg:border-e',
+            open && 'max-lg:hidden',
+          )}
+        >
+          <div className="grid grid-cols-2 gap-2 border-line border-b p-3">
+            <div className="col-span-2 flex items-center gap-2">
+              <h2 className="font-semibold text-ink">Conversations</h2>
+              <p className="me-auto text-ink-faint text-xs">
+                {query.data && `${matches.length} shown${unread ? ` · ${unread} unread` : ''}`}
+              </p>
+              <IconButton
+                size="sm"
+                label="Refresh"
+                icon={<RefreshCw />}
+                busy={query.isFetching}
+                onClick={reload}
+              />
+            </div>
+            <div className="col-span-2 *:w-full *:max-w-none">
+              <SearchField
+                label="Search conversations"
+                placeholder="Search conversations..."
+                value={search}
+                onValueChange={(search) => list.setFilters({ search })}
+              />
+            </div>
+            <Select
+              size="sm"
+              aria-label="Status"
+              options={STATUSES}
+              value={status}
+              onValueChange={(status) => list.setFilters({ status })}
+            />
+            <Select
+              size="sm"
+              aria-label="Priority"
+              options={PRIORITIES}
+              value={priority}
+              onValueChange={(priority) => list.setFilters({ priority })}
+            />
+          </div>
+          <div className="min-h-0 flex-1 overflow-y-auto">
+            <div ref={list.topRef} />
+            <QueryState
+              query={query}
+              loading={<ListRowsSkeleton className="p-3" />}
+              errorTitle="Error Loading Messages"
+              errorDescription="Failed to load messaging data"
+              isEmpty={matches.length === 0}
+              empty={
+                <EmptyState
+                  title="No Conversations"
+                  description="No conversations match your current filters."
+                />
+              }
+            >
+              {() => (
+                <>
+                  <ul className="divide-y divide-line-soft">
+                    {list.pageOf(matches).map((thread) => (
+                      <ThreadRow
+                        key={thread.id}
+                        thread={thread}
+                        isOpen={thread.id === open?.id}
+                        isOnline={thread.id === open?.id && presence.customerOnline}
+                        onOpen={() => openThread(thread.id)}
+                      />
+                    ))}
+                  </ul>
+                  {matches.length > list.pageSize && (
+                    <div className="p-3">
+                      <PaginationFooter label="conversations" {...list.pagination(matches.length)} />
+                    </div>
+                  )}
+                </>
+              )}
+            </QueryState>
+          </div>
+        </section>
+        <section
+          aria-label="Conversation"
+          className={cn('flex min-w-0 flex-1 flex-col', !open && 'max-lg:hidden')}
+        >
+          {open ? (
+            <QueryState
+              key={`${open.id} ${open.prefill}`}
+              query={conversation}
+              loading={<ListRowsSkeleton className="p-3" />}
+              errorTitle="Error Loading Messages"
+            >
+              {(thread) =>
+                thread ? (
+                  <>
+                    <ConversationHeader
+                      thread={thread}
+                      isOnline={presence.customerOnline}
+                      onChanged={() => refreshThread(thread.id)}
+                      onArchived={() => !filters.archived && close()}
+                      onBack={close}
+                    />
+                    <MessageList
+                      messages={thread.messages}
+                      presence={presence}
+                      onChanged={() => refreshThread(thread.id)}
+                    />
+                    <MessageComposer
+                      threadId={thread.id}
+                      prefill={open.prefill}
+                      onTyping={presence.setTyping}
+                      onSent={() => refreshThread(thread.id)}
+                    />
+                  </>
+                ) : (
+                  <EmptyState
+                    className="m-auto"
+                    title="This conversation is not in this store"
+                    action={<Button onClick={close}>Back to conversations</Button>}
+                  />
+                )
+              }
+            </QueryState>
+          ) : (
+            <EmptyState
+              className="m-auto"
+              icon={<MessagesSquare />}
+              title="Select a Conversation"
+              description="Choose a conversation from the list on the left to view messages and reply to customers."
+            />
+          )}
+        </section>
+      </div>
+    </div>
+  )
+}

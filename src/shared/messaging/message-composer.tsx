@@ -1,0 +1,79 @@
+import { Send } from 'lucide-react'
+import * as z from 'zod'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { messagingService } from '@/services/messaging/messaging-service'
+import { TextareaField } from '@/shared/forms/fields'
+import { Form } from '@/shared/forms/form'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { Button } from '@/ui/button'
+
+interface MessageComposerProps {
+  threadId: string
+  prefill: string
+  onTyping: (isTyping: boolean) => void
+  onSent: () => Promise<void>
+}
+
+const schema = z.object({ text: z.string() })
+
+export function MessageComposer({ threadId, prefill, onTyping, onSent }: MessageComposerProps) {
+  const { storeName } = useCurrentStore()
+  const send = useStoreMutation({
+    mutationFn: (storeId, text: string) =>
+      messagingService.messages.sendMessage({
+        thread_id: threadId,
+        store_id: storeId,
+        message_content: text,
+        sender_type: 'store',
+        sender_id: storeId,
+        sender_name: storeName || 'Store Support',
+      }),
+    onSuccess: onSent,
+    errorToast: { title: 'Error', description: 'Failed to send message. Please try again.' },
+  })
+  const form = useZodForm({
+    schema,
+    defaultValues: { text: prefill },
+    onSubmit: async ({ text }): Promise<void> => {
+      if (!text.trim()) return
+      await send.mutateAsync(text.trim())
+      // What was typed while it was on its way stays.
+      const typed = form.getValues('text')
+      form.setValue('text', typed.startsWith(text) ? typed.slice(text.length) : typed)
+      onTyping(false)
+    },
+  })
+  return (
+    <Form
+      form={form}
+      className="flex-row items-end gap-2 border-line border-t p-3"
+      onBlur={() => onTyping(false)}
+    >
+      <TextareaField
+        form={form}
+        name="text"
+        label="Message"
+        hideLabel
+        rows={1}
+        placeholder="Type your message..."
+        className="min-w-0 flex-1"
+        inputClassName="field-sizing-content max-h-32 min-h-0 resize-none"
+        onValueChange={(text) => onTyping(text !== '')}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing)
+            void form.submit(event)
+        }}
+      />
+      <Button
+        type="submit"
+        variant="primary"
+        icon={<Send />}
+        busy={form.isSubmitting}
+        disabled={!form.watch('text').trim()}
+      >
+        Send
+      </Button>
+    </Form>
+  )
+}

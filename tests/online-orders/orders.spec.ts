@@ -1,0 +1,128 @@
+import {
+  connect,
+  expect,
+  expectAccessible,
+  type FreshStore,
+  keys,
+  mailTo,
+  openStore,
+  signIn,
+  test,
+} from '../support/fixtures.ts'
+
+const service = () => connect(keys().service)
+
+async function placeOrder({ id, email }: FreshStore) {
+  const { data } = await service()
+    .from('online_orders')
+    .insert({
+      store_id: id,
+      order_number: `ORD-${id.slice(0, 8)}`,
+      total_amount: 40,
+      customer_name: 'Ada King',
+      customer_email: email.replace('owner', 'ada'),
+    })
+    .select()
+    .single()
+    .throwOnError()
+  return data
+}
+
+test('an order is shipped with a saved message: status mail, note and a thread that appears live', async ({
+  page,
+  context,
+}) => {
+  const store = await openStore()
+  const order = await placeOrder(store)
+  await signIn(page, store, '/orders')
+  const inbox = await context.newPage()
+  await inbox.goto('/ecommerce?section=messaging')
+  await expect(inbox.getByText('No Conversations', { exact: true })).toBeVisible()
+
+  await page.getByRole('tab', { name: 'Customer Updates' }).click()
+  await page.getByRole('switch', { name: 'Turn on On its way' }).click()
+  await expect(page.getByText('“On its way” is now on')).toBeVisible()
+  await page.getByRole('tab', { name: 'Order List' }).click()
+  await page.getByLabel(`Order status for ${order.order_number}`).selectOption('shipped')
+  const text = `Hi Ada King, order ${order.order_number} has left us and is on its way to you.`
+  await expect(page.getByRole('textbox', { name: 'Note' })).toHaveValue(text)
+
+  // A move that fails leaves no note behind, and keeps the text.
+  await page.route('**/rpc/update_online_order', (route) => route.abort(), { times: 1 })
+  await page.getByRole('button', { name: 'Save and move' }).click()
+  await expect(page.getByText('Failed to update the order. Please try again.')).toBeVisible()
+  expect((await store.client.from('order_status_notes').select('id')).data).toEqual([])
+  await page.getByRole('button', { name: 'Save and move' }).click()
+  await expect(page.getByText('Note saved and sent to the customer')).toBeVisible()
+  await expect(page.getByLabel(`Order status for ${order.order_number}`)).toHaveValue('shipped')
+  await expect(inbox.getByRole('button').filter({ hasText: text })).toBeVisible()
+  expect((await mailTo(order.customer_email ?? '')).subject).toContain(order.order_number)
+
+  await page.getByRole('button', { name: `View order ${order.order_number}` }).click()
+  await expect(page.getByText('Sent as a message')).toBeVisible()
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Message customer' }).click()
+  await expect(page.getByPlaceholder('Type your message...')).toHaveValue(text)
+  await expect(page).toHaveURL(/section=messaging$/)
+})
+
+test('the bell opens the order and the thread that it names, and the conversation goes on live', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const order = await placeOrder(store)
+  const { data: thread } = await service()
+    .from('ecommerce_message_threads')
+    .insert({ store_id: store.id, customer_name: 'Bo', subject: 'Sizes' })
+    .select()
+    .single()
+    .throwOnError()
+  const customerWrites = (message_content: string) =>
+    service()
+      .from('ecommerce_messages')
+      .insert({ store_id: store.id, thread_id: thread.id, sender_type: 'customer', message_content })
+      .throwOnError()
+  await customerWrites('Do you have a 42?')
+  await signIn(page, store, '/orders')
+  const follow = async (title: RegExp) => {
+    await page.getByRole('button', { name: /^Notifications/ }).click()
+    await page.getByRole('dialog').getByText(title).first().click()
+  }
+
+  await follow(/^New order$/)
+  await expect(page.getByRole('dialog', { name: order.order_number })).toBeVisible()
+  await page.getByRole('button', { name: 'Close' }).last().click()
+  await expect(page).toHaveURL(/orders$/)
+
+  await follow(/message/i)
+  const messages = page.getByRole('log', { name: 'Messages' })
+  await expect(messages).toContainText('Do you have a 42?')
+  await page.getByPlaceholder('Type your message...').fill('We do.')
+  await page.keyboard.press('Enter')
+  await expect(messages.getByText('We do.')).toHaveCount(1)
+  await customerWrites('Lovely.')
+  await expect(messages).toContainText('Lovely.')
+  await expectAccessible(page)
+
+  await page.getByRole('button', { name: 'Conversation actions' }).click()
+  await page.getByRole('menuitem', { name: 'Archive' }).click()
+  await expect(page.getByText('Select a Conversation')).toBeVisible()
+  await expect(page.getByText('No Conversations', { exact: true })).toBeVisible()
+})
+
+test('a review is rejected with a reason', async ({ page }) => {
+  const store = await openStore()
+  await service()
+    .from('product_reviews')
+    .insert({ store_id: store.id, rating: 1, title: 'Buy watches' })
+    .throwOnError()
+  await signIn(page, store, '/ecommerce?section=reviews')
+  await page.getByText('Buy watches').click()
+  await page.getByRole('button', { name: 'Reject', exact: true }).click()
+  await page.getByLabel('Reason for rejection (optional)').fill('Spam')
+  await page.getByRole('button', { name: 'Confirm reject' }).click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await page.getByRole('tab', { name: 'Rejected' }).click()
+  await page.getByText('Buy watches').click()
+  await expect(page.getByRole('dialog')).toContainText('Spam')
+})

@@ -1,0 +1,171 @@
+import type { Page } from '@playwright/test'
+import {
+  connect,
+  expect,
+  expectAccessible,
+  type FreshStore,
+  keys,
+  mailTo,
+  openStore,
+  signIn,
+  test,
+} from '../support/fixtures.ts'
+import { expectStock, shelve } from '../support/shop.ts'
+
+async function openReturnsStore() {
+  const store = await openStore()
+  await connect(keys().service)
+    .from('stores')
+    .update({ settings: { returns_enabled: true } })
+    .eq('id', store.id)
+    .throwOnError()
+  const goods = await shelve(store, [
+    { name: 'Kettle', price: 50 },
+    { name: 'Cup', price: 25 },
+  ])
+  return { store, goods }
+}
+
+async function sell({ client, id }: FreshStore, variant_id: string, quantity: number) {
+  const items = [{ variant_id, quantity }]
+  const { data } = await client
+    .rpc('compute_checkout_totals', { p_store_id: id, p_input: { items } })
+    .throwOnError()
+  await client
+    .rpc('create_pos_sale', {
+      p_store_id: id,
+      p_payload: { items, total: data.total, payment_method: 'cash' },
+    })
+    .throwOnError()
+}
+
+async function recordReturn(page: Page, type: string) {
+  await page.getByRole('button', { name: 'New in-store return' }).click()
+  await page.getByRole('button', { name: 'Select', exact: true }).click()
+  await page.getByLabel('Return type').selectOption(type)
+  await page.getByRole('combobox', { name: 'Reason' }).selectOption('other')
+  await page.getByRole('button', { name: 'Create return' }).click()
+  await expect(page.getByText('A description is required when the reason is "Other".')).toBeVisible()
+  await page.getByLabel('Reason details').fill('Too small')
+  await expectAccessible(page)
+}
+
+test('a return is recorded with a photo, approved and refunded', async ({ page }) => {
+  const { store, goods } = await openReturnsStore()
+  await sell(store, goods('Kettle').variant, 2)
+  await signIn(page, store, '/returns')
+  await recordReturn(page, 'partial_refund')
+  await page.locator('input[type=file]').setInputFiles('backend/demo/goods/pictures/swan-kettle.webp')
+  await expect(page.getByAltText('Evidence 1')).toBeVisible()
+  await page.getByRole('button', { name: 'Create return' }).click()
+
+  await page.getByRole('button', { name: 'View Details' }).click()
+  const review = page.getByRole('dialog', { name: 'Return RET-00001' })
+  await expect(review.getByText('Customer photos (1)')).toBeVisible()
+  await review.getByRole('button', { name: 'Approve entire return' }).click()
+  await review.getByRole('button', { name: 'Process refund' }).click()
+  await expect(review).toBeHidden()
+  await expect(page.getByText(/^1 item\(s\) restocked · \D*50\.00\.$/).first()).toBeVisible()
+  await expectStock(store, goods('Kettle'), 9)
+
+  await page.getByRole('tab', { name: 'Configuration' }).click()
+  await page.getByLabel('Return window').fill('30')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByText('Return window set to 30 days').first()).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Save' })).toBeDisabled()
+})
+
+test('an exchange can be confirmed only once it is even', async ({ page }) => {
+  const { store, goods } = await openReturnsStore()
+  await sell(store, goods('Kettle').variant, 1)
+  await signIn(page, store, '/returns')
+  await recordReturn(page, 'exchange')
+  await page.getByRole('button', { name: 'Create return' }).click()
+  await page.getByRole('button', { name: 'View Details' }).click()
+  await page.getByRole('button', { name: 'Approve item' }).click()
+
+  const confirm = page.getByRole('button', { name: 'Confirm exchange' })
+  for (let cups = 0; cups < 2; cups++) {
+    await expect(confirm).toBeDisabled()
+    await page.getByRole('combobox', { name: 'Add a replacement' }).click()
+    await page.getByRole('option', { name: /Cup/ }).click()
+  }
+  await confirm.click()
+  await expect(page.getByText('Exchange confirmed').first()).toBeVisible()
+  await expectStock(store, goods('Kettle'), 10)
+  await expectStock(store, goods('Cup'), 8)
+})
+
+test("the bell opens an online return, whose credit the customer accepts by the mail's link", async ({
+  page,
+  browser,
+}) => {
+  const { store, goods } = await openReturnsStore()
+  const service = connect(keys().service)
+  const [store_id, email] = [store.id, `ada-${store.id}@example.test`]
+  const customer = await service
+    .from('customers')
+    .insert({ store_id, name: 'Ada Wanjiru', email })
+    .select('id')
+    .single()
+    .throwOnError()
+  const order = await service
+    .from('online_orders')
+    .insert({
+      store_id,
+      customer_id: customer.data.id,
+      order_number: store_id,
+      subtotal: 50,
+      total_amount: 50,
+      payment_status: 'paid',
+    })
+    .select('id')
+    .single()
+    .throwOnError()
+  const line = await service
+    .from('online_order_items')
+    .insert({
+      store_id,
+      order_id: order.data.id,
+      variant_id: goods('Kettle').variant,
+      product_name: 'Kettle',
+      quantity: 1,
+      unit_price: 50,
+      total_price: 50,
+    })
+    .select('id')
+    .single()
+    .throwOnError()
+  await store.client
+    .rpc('create_return', {
+      p_store_id: store_id,
+      p_channel: 'online',
+      p_online_order_id: order.data.id,
+      p_return_type: 'store_credit',
+      p_reason_code: 'wrong_item',
+      p_items: [{ source_item_id: line.data.id, quantity: 1 }],
+    })
+    .throwOnError()
+  await mailTo(email)
+
+  await signIn(page, store, '/returns')
+  await page.getByRole('button', { name: /notifications/i }).click()
+  await page
+    .getByText(/return request/i)
+    .first()
+    .click()
+  const review = page.getByRole('dialog', { name: 'Return RET-00001' })
+  await review.getByRole('button', { name: 'Approve entire return' }).click()
+  await review.getByRole('button', { name: 'Offer store credit' }).click()
+  await expect(review.getByText(/waiting for the customer/)).toBeVisible()
+
+  const shopper = await browser.newPage()
+  await shopper.goto((await mailTo(email)).text?.match(/http\S+credit-offer\S+/)?.[0] ?? '')
+  await shopper.getByRole('button', { name: 'Accept store credit' }).click()
+  await expect(shopper.getByRole('heading', { name: 'Store credit accepted' })).toBeVisible()
+  await shopper.close()
+
+  await review.getByRole('button', { name: 'Close' }).last().click()
+  await page.getByRole('tab', { name: 'Store credit' }).click()
+  await expect(page.getByRole('row', { name: /Ada Wanjiru.*RET-00001.*50\.00.*active/ })).toBeVisible()
+})
