@@ -34,7 +34,7 @@ create function app.order_units(order_key uuid) returns table (variant_id uuid, 
 language sql stable set search_path = public as $$
   select i.variant_id, greatest(0, sum(i.quantity) - coalesce((
     select sum(ri.quantity_returned) from returns r join return_items ri on ri.return_id = r.id
-    where r.online_order_id = order_key and r.status <> 'cancelled' and ri.item_status = 'approved'
+    where r.online_order_id = order_key and r.status = 'processed' and ri.item_status = 'approved'
       and ri.inventory_id = i.variant_id), 0))
   from online_order_items i where i.order_id = order_key and i.variant_id is not null
   group by i.variant_id order by i.variant_id

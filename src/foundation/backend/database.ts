@@ -1395,6 +1395,7 @@ export interface Database {
       approve_recurring_expense: { Args: { p_store_id: string | null; p_instance_id: string | null }; Returns: string }
       approve_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_actor?: string | null }; Returns: undefined }
       approve_return_items: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_ids: string[] | null; p_actor?: string | null }; Returns: number }
+      assign_customer_tier: { Args: { p_store_id: string | null; p_customer_ids: string[] | null; p_tier: string | null }; Returns: number }
       autonomy_set_enabled: { Args: { p_store_id: string | null; p_enabled: boolean | null }; Returns: { enabled: boolean } }
       calculate_delivery_fee: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null; order_total: number | null }; Returns: { fee: number; reason: string; distance_meters: number; deliverable: boolean } }
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
@@ -1432,6 +1433,8 @@ export interface Database {
       custom_fields_missing_required: { Args: { p_store_id: string | null; p_entity_type: string | null; p_entity_id: string | null; p_environment?: string | null }; Returns: { field_name: string; field_label: string }[] }
       customer_figures: { Args: { p_store_id?: string | null }; Returns: { customers: number; active: number; sales: number; buyers: number } }
       customer_purchases: { Args: { p_store_id?: string | null; p_customer_id?: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string }[] }
+      customer_segment_figures: { Args: { p_store_id: string | null }; Returns: { segment: string; customers: number; revenue: number }[] }
+      customer_tier_counts: { Args: { p_store_id: string | null }; Returns: { tier: string; customers: number }[] }
       ensure_order_thread: { Args: { p_store_id: string | null; p_order_id: string | null }; Returns: string }
       ensure_store_currency: { Args: { p_store_id: string | null; p_currency_code: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_exchange_rate?: number | null; p_is_auto_conversion?: boolean | null; p_auto_conversion_rate?: number | null; p_is_default?: boolean | null; p_is_active?: boolean | null }; Returns: undefined }
       find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: { id: string; name: string | null; email: string; role: string | null; status: string }[] }
@@ -1452,6 +1455,9 @@ export interface Database {
       get_applicable_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: Database['public']['Tables']['delivery_zones']['Row'] | null }
       get_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: { name: string; display_name: string; short_name: string
   geometry: { type: "Polygon" | "MultiPolygon"; coordinates: Json[] } }[] }
+      get_customer_rfm: { Args: { p_store_id: string | null; p_environment?: string | null }; Returns: {
+  customer_id: string; r_score: number; f_score: number; m_score: number; rfm_segment: string; recency_days: number | null
+}[] }
       get_general_ledger: { Args: { p_store_id: string | null; p_account_id?: string | null; p_start_date?: string | null; p_end_date?: string | null; p_limit?: number | null; p_offset?: number | null }; Returns: {
   count: number
   data: {
@@ -1481,6 +1487,16 @@ export interface Database {
       get_review_stats: { Args: { p_store_id: string | null }; Returns: { total: number; pending: number; approved: number; rejected: number; average_rating: number }[] }
       get_store_collections_with_members: { Args: { p_store_id: string | null }; Returns: (Database['public']['Tables']['product_collections']['Row'] & { members: string[]; member_count: number })[] }
       get_store_credit_summary: { Args: { p_store_id: string | null }; Returns: { outstanding: number; issued: number; redeemed: number; customersOwed: number; count: number } }
+      gift_card_analytics: { Args: { p_store_id?: string | null }; Returns: {
+  totalIssued: number; totalValue: number; totalRemaining: number; totalRedeemed: number; redemptionRate: number
+  averageRedemptionAmount: number; mostPopularDenomination: number; expiringCount: number
+} }
+      gift_card_figures: { Args: { p_store_id: string | null; p_deleted?: boolean | null }; Returns: {
+  issued: number; redeemedValue: number; activeCards: number; activeValue: number; activeRules: number
+} }
+      gift_card_rule_performance: { Args: { p_store_id: string | null }; Returns: {
+  id: string; name: string; isActive: boolean; totalTriggers: number; totalRewardValue: number
+}[] }
       has_agency_session: { Args: { p_agency_id: string | null; p_user_id?: string | null }; Returns: boolean }
       hold_checkout_offers: { Args: { p_store_id: string | null; p_payload: Json | null }; Returns: undefined }
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
