@@ -27,8 +27,6 @@ export default {
       topLevelPermission: PERMISSIONS.VIEW_B2B,
       load,
     },
-    { path: 'profile', load },
-    { path: 'users', permission: PERMISSIONS.VIEW_USERS, load },
     { path: 'b2b/quotes', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
     { path: 'b2b/purchase-orders', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
     { path: 'b2b/invoices', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
