@@ -12,7 +12,6 @@ export default {
     { path: 'marketing', permission: PERMISSIONS.VIEW_CAMPAIGNS, load },
     { path: 'advertisements', permission: PERMISSIONS.VIEW_ADVERTISING, load },
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
-    { path: 'ecommerce', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
     { path: 'reports', permission: PERMISSIONS.VIEW_REPORTS, load },
     {
       path: 'analytics',

@@ -18,11 +18,10 @@ export interface ProductPickerProps {
   onValueChange: (ids: string[]) => void
   /** Only what the online store sells, at its online price. */
   onlineOnly?: boolean
-  placeholder?: string
 }
 
 /** Picks products from a catalogue of any size: the server searches and pages. Fits in a `ControlField`. */
-export function ProductPicker({ value, onValueChange, onlineOnly = false, placeholder }: ProductPickerProps) {
+export function ProductPicker({ value, onValueChange, onlineOnly = false }: ProductPickerProps) {
   const storeId = useStoreId()
   const id = useId()
   const { formatPrice } = useCurrency()
@@ -38,7 +37,7 @@ export function ProductPicker({ value, onValueChange, onlineOnly = false, placeh
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
       <SearchField
         label="Search products"
-        placeholder={placeholder ?? 'Search products by name'}
+        placeholder="Search products by name"
         className="w-full"
         value={list.filters.search}
         onValueChange={(search) => list.setFilters({ search })}
