@@ -10,7 +10,7 @@ import { useFileChooser } from '@/ui/use-file-chooser'
 import { subcategoryNoun } from './subcategory-rows'
 import { type CascadePrompt, Emphasis, TaxonomyNoticeDialog } from './taxonomy-notice-dialog'
 import { uploadCategoryImage } from './taxonomy-service'
-import { uploadErrorToast } from './upload-error-toast'
+import { uploadErrorToast } from '@/services/media/upload-error-toast'
 
 /** The row actions of the category list. Render `dialogs` once. */
 export function useCategoryActions() {

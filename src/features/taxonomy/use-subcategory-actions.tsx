@@ -10,7 +10,7 @@ import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import { deletionMessage } from './subcategory-rows'
 import { type Taxonomy, uploadSubcategoryImage } from './taxonomy-service'
-import { uploadErrorToast } from './upload-error-toast'
+import { uploadErrorToast } from '@/services/media/upload-error-toast'
 import { useSubcategoryToggle } from './use-subcategory-toggle'
 
 const DELETE_ERROR = { title: 'Error', description: 'Failed to delete subcategory. Please try again.' }
