@@ -90,7 +90,6 @@ alter table expenses
   add constraint expenses_category_id_fkey foreign key (store_id, category_id)
     references expense_categories (store_id, id);
 create index on expenses (store_id, date desc);
-create index on expenses (category_id);
 select app.members('expenses', '{view_expenses}', '{view_expenses}', rights := 'insert, update');
 select app.fixed('expenses', 'deleted_at', 'approved_by');
 select app.settable('expenses',
@@ -111,6 +110,7 @@ alter table recurring_expense_instances
   add constraint recurring_expense_instances_expense_id_fkey foreign key (store_id, expense_id)
     references expenses (store_id, id);
 create unique index on recurring_expense_instances (store_id, template_id, due_date);
+create index on recurring_expense_instances (expense_id);
 select app.members('recurring_expense_instances', '{view_expenses}', '{view_expenses}', rights := 'insert');
 select app.fixed('recurring_expense_instances', 'status', 'approved_by', 'approved_at', 'expense_id');
 
@@ -120,10 +120,9 @@ select app.fixed('recurring_expense_instances', 'status', 'approved_by', 'approv
 create function app.expense_written() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  -- Locked first, so that the sum sees what a concurrent writer committed.
-  perform from expense_categories where id in (old.category_id, new.category_id) order by id for no key update;
-  update expense_categories c
-  set spent = (select coalesce(sum(amount), 0) from expenses where category_id = c.id and deleted_at is null)
+  update expense_categories c set spent = c.spent
+    + case when c.id = new.category_id and new.deleted_at is null then new.amount else 0 end
+    - case when c.id = old.category_id and old.deleted_at is null then old.amount else 0 end
   where c.id in (old.category_id, new.category_id);
 
   -- Rows loaded without a user, such as the demo's, bring their own entries.
