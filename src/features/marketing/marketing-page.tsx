@@ -2,7 +2,10 @@ import { useQuery } from '@tanstack/react-query'
 import { BookOpen, Megaphone, Plus, TicketPercent } from 'lucide-react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
-import { CAMPAIGN_ASSISTANT_PROMPTS, PROMOTION_ASSISTANT_PROMPTS } from '@/services/marketing/campaign-prompts'
+import {
+  CAMPAIGN_ASSISTANT_PROMPTS,
+  PROMOTION_ASSISTANT_PROMPTS,
+} from '@/services/marketing/campaign-prompts'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
@@ -24,7 +27,12 @@ import { usePromotionActions } from './promotions/use-promotion-actions'
 const TABS = [
   { value: 'campaigns', label: 'Campaigns', icon: <Megaphone aria-hidden="true" /> },
   { value: 'promotions', label: 'Promotions', icon: <TicketPercent aria-hidden="true" /> },
-  { value: 'guidance', label: 'Configuration Notes', shortLabel: 'Notes', icon: <BookOpen aria-hidden="true" /> },
+  {
+    value: 'guidance',
+    label: 'Configuration Notes',
+    shortLabel: 'Notes',
+    icon: <BookOpen aria-hidden="true" />,
+  },
 ] as const
 
 const LIST = { filters: { search: '', type: 'all' }, pageSize: 10 }

@@ -3,7 +3,12 @@ import { backendClient, setStoreContext } from '@/foundation/backend/backend-cli
 import { unwrap } from '@/foundation/backend/unwrap'
 import { roundToCents } from '@/foundation/money/money'
 import { allocateCampaignBudget, reduceCampaignBudget } from '@/services/marketing/campaign-budgets'
-import { type Campaign, createCampaign, getCampaigns, updateCampaign } from '@/services/marketing/campaigns-service'
+import {
+  type Campaign,
+  createCampaign,
+  getCampaigns,
+  updateCampaign,
+} from '@/services/marketing/campaigns-service'
 import { createPromotion, listPromotions, updatePromotion } from '@/services/marketing/promotions-service'
 import { uploadAsChosen } from '@/services/media/uploads'
 import { type CampaignFormValues, campaignColumns } from './campaigns/campaign-form'

@@ -45,10 +45,12 @@ export function DateRangeFields({ savedStartDate }: { savedStartDate: string | n
   )
 }
 
-const WEEKDAYS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'].map((day) => ({
-  value: day.toLowerCase(),
-  label: day.slice(0, 3),
-}))
+const WEEKDAYS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'].map(
+  (day) => ({
+    value: day.toLowerCase(),
+    label: day.slice(0, 3),
+  }),
+)
 
 export function TimeRestrictionFields({ noun, onEnable }: { noun: OfferNoun; onEnable?: () => void }) {
   const enabled = useOfferField('hasTimeRestrictions')
@@ -82,7 +84,11 @@ export function TimeRestrictionFields({ noun, onEnable }: { noun: OfferNoun; onE
             className="col-span-2"
             hint={`${noun} will only be active during specified times in this timezone`}
           >
-            <SearchableSelect options={zones} value={zone.value} onChange={(next) => next && zone.set(next)} />
+            <SearchableSelect
+              options={zones}
+              value={zone.value}
+              onChange={(next) => next && zone.set(next)}
+            />
           </Field>
           <Field
             label="Active Days (leave all unchecked for all days)"
@@ -124,7 +130,8 @@ export function BannerField({ noun, slot }: { noun: OfferNoun; slot: keyof typeo
   const { value: url, set } = useOfferField(slot)
   const { getValues } = useFormContext<OfferValues>()
   const upload = useStoreMutation({
-    mutationFn: (storeId, file: File) => uploadViaPresignedUrl(file, uploadTarget(noun, storeId, getValues('id'))),
+    mutationFn: (storeId, file: File) =>
+      uploadViaPresignedUrl(file, uploadTarget(noun, storeId, getValues('id'))),
     onSuccess: ({ publicUrl }) => set(publicUrl),
     successToast: {
       title: 'Image uploaded',
@@ -147,7 +154,11 @@ export function BannerField({ noun, slot }: { noun: OfferNoun; slot: keyof typeo
       <p className="text-ink-faint text-xs">{note}</p>
       {url ? (
         <div className="relative">
-          <img src={url} alt={`${noun} ${thing}`} className="h-36 w-full rounded-lg bg-ink/6 object-contain" />
+          <img
+            src={url}
+            alt={`${noun} ${thing}`}
+            className="h-36 w-full rounded-lg bg-ink/6 object-contain"
+          />
           <div className="absolute top-2 right-2 flex gap-1">
             {/^https?:\/\//i.test(url) && (
               <IconButton
@@ -158,11 +169,22 @@ export function BannerField({ noun, slot }: { noun: OfferNoun; slot: keyof typeo
                 onClick={() => window.open(url, '_blank', 'noopener,noreferrer')}
               />
             )}
-            <IconButton variant="secondary" size="sm" label={`Remove ${thing}`} icon={<X />} onClick={remove} />
+            <IconButton
+              variant="secondary"
+              size="sm"
+              label={`Remove ${thing}`}
+              icon={<X />}
+              onClick={remove}
+            />
           </div>
         </div>
       ) : (
-        <Button className="h-16 border-dashed" icon={<ImageUp />} disabled={upload.isPending} onClick={() => choose()}>
+        <Button
+          className="h-16 border-dashed"
+          icon={<ImageUp />}
+          disabled={upload.isPending}
+          onClick={() => choose()}
+        >
           {upload.isPending ? 'Uploading...' : `Click to upload ${thing}`}
         </Button>
       )}

@@ -17,7 +17,7 @@ export const STATUS_OPTIONS = [
 export const offerSchema = z.object({
   id: z.string().optional(),
   name: z.string().trim(),
-  status: z.enum(['active', 'scheduled', 'ended', 'draft', 'expired']),
+  status: z.string(),
   startDate: z.string(),
   endDate: z.string(),
   image: z.string().nullable(),

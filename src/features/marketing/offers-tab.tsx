@@ -57,7 +57,12 @@ export function OffersTab<Row extends Campaign | Promotion>(props: OffersTabProp
           )
         }
       >
-        <SearchField label={`Search ${label}`} placeholder={`Search ${label}...`} value={search} onValueChange={(search) => setFilters({ search })} />
+        <SearchField
+          label={`Search ${label}`}
+          placeholder={`Search ${label}...`}
+          value={search}
+          onValueChange={(search) => setFilters({ search })}
+        />
         <Select
           aria-label="Type"
           className="w-auto"

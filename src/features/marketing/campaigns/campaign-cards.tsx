@@ -32,7 +32,11 @@ export function CampaignCards({ campaigns, onEdit, onSend, onDelete, sendingId }
   const isTable = useMediaQuery('(min-width: 768px)')
   const [viewed, setViewed] = useState<Campaign | null>(null)
 
-  const type: DataListColumn<Campaign> = { key: 'type', header: 'Type', cell: (row) => <Badge>{row.type}</Badge> }
+  const type: DataListColumn<Campaign> = {
+    key: 'type',
+    header: 'Type',
+    cell: (row) => <Badge>{row.type}</Badge>,
+  }
   const budget: DataListColumn<Campaign> = {
     key: 'budget',
     header: 'Budget',
@@ -77,13 +81,35 @@ export function CampaignCards({ campaigns, onEdit, onSend, onDelete, sendingId }
     const { isSendable, hint } = sendState(row)
     return (
       <>
-        <IconButton size="sm" label={isTable ? 'Edit campaign' : 'Edit Campaign'} icon={<Pencil />} onClick={() => onEdit(row)} />
+        <IconButton
+          size="sm"
+          label={isTable ? 'Edit campaign' : 'Edit Campaign'}
+          icon={<Pencil />}
+          onClick={() => onEdit(row)}
+        />
         {/* A disabled button gets no pointer events, so the wrapper carries its tooltip. */}
         <span title={hint} className="inline-flex">
-          <IconButton size="sm" label={hint} icon={<Send />} disabled={!isSendable} busy={sendingId === row.id} onClick={() => onSend(row)} />
+          <IconButton
+            size="sm"
+            label={hint}
+            icon={<Send />}
+            disabled={!isSendable}
+            busy={sendingId === row.id}
+            onClick={() => onSend(row)}
+          />
         </span>
-        <IconButton size="sm" label={isTable ? 'Delete campaign' : 'Delete Campaign'} icon={<Trash2 />} onClick={() => onDelete(row.id)} />
-        <IconButton size="sm" label={isTable ? 'View performance' : 'View Analytics'} icon={<ChartColumn />} onClick={() => setViewed(row)} />
+        <IconButton
+          size="sm"
+          label={isTable ? 'Delete campaign' : 'Delete Campaign'}
+          icon={<Trash2 />}
+          onClick={() => onDelete(row.id)}
+        />
+        <IconButton
+          size="sm"
+          label={isTable ? 'View performance' : 'View Analytics'}
+          icon={<ChartColumn />}
+          onClick={() => setViewed(row)}
+        />
       </>
     )
   }

@@ -17,19 +17,43 @@ import { STATUS_OPTIONS } from '../offer-form'
 import { CAMPAIGN_TYPES, type CampaignFormValues, campaignSchema, campaignValues } from './campaign-form'
 
 const BUDGET_TYPES = [
-  { value: 'immediate', label: 'Immediate (Pay as used)', hint: 'Expenses will be charged immediately when promotions are applied' },
-  { value: 'prepaid', label: 'Prepaid (Allocate upfront)', hint: 'Budget will be allocated upfront to prepaid expenses account' },
+  {
+    value: 'immediate',
+    label: 'Immediate (Pay as used)',
+    hint: 'Expenses will be charged immediately when promotions are applied',
+  },
+  {
+    value: 'prepaid',
+    label: 'Prepaid (Allocate upfront)',
+    hint: 'Budget will be allocated upfront to prepaid expenses account',
+  },
 ]
 
 const SALES_CHANNELS = [
   { value: 'all', label: 'Everywhere', hint: 'The discount applies to online orders and at the till.' },
-  { value: 'online', label: 'Online store only', hint: 'The discount applies to online orders. It will not be given at the till.' },
-  { value: 'pos', label: 'In store only', hint: 'The discount applies at the till. It will not be given on online orders.' },
+  {
+    value: 'online',
+    label: 'Online store only',
+    hint: 'The discount applies to online orders. It will not be given at the till.',
+  },
+  {
+    value: 'pos',
+    label: 'In store only',
+    hint: 'The discount applies at the till. It will not be given on online orders.',
+  },
 ]
 
 const DISCOUNT_TYPES = [
-  { value: 'percentage', label: 'Percentage Discount', hint: "Discount will be calculated as a percentage of each customer's order total" },
-  { value: 'fixed_amount', label: 'Fixed Amount Discount', hint: 'Fixed amount will be deducted from each order' },
+  {
+    value: 'percentage',
+    label: 'Percentage Discount',
+    hint: "Discount will be calculated as a percentage of each customer's order total",
+  },
+  {
+    value: 'fixed_amount',
+    label: 'Fixed Amount Discount',
+    hint: 'Fixed amount will be deducted from each order',
+  },
 ]
 
 /** A select's options, with the hint of the chosen one. */
@@ -79,11 +103,26 @@ export function CampaignFormModal({ campaign, onSubmit, onClose }: CampaignFormM
         <TimeRestrictionFields noun="Campaign" onEnable={suggestFlashHours} />
         <div className="grid gap-4 sm:grid-cols-2">
           <MoneyField form={form} name="budget" label="Budget" placeholder="Enter campaign budget" />
-          <SelectField form={form} name="budgetType" label="Budget Type" {...explained(BUDGET_TYPES, values.budgetType)} />
+          <SelectField
+            form={form}
+            name="budgetType"
+            label="Budget Type"
+            {...explained(BUDGET_TYPES, values.budgetType)}
+          />
         </div>
-        <SelectField form={form} name="appliesTo" label="Where It Applies" {...explained(SALES_CHANNELS, values.appliesTo)} />
+        <SelectField
+          form={form}
+          name="appliesTo"
+          label="Where It Applies"
+          {...explained(SALES_CHANNELS, values.appliesTo)}
+        />
         <div className="grid gap-4 sm:grid-cols-2">
-          <SelectField form={form} name="discountType" label="Discount Type" {...explained(DISCOUNT_TYPES, values.discountType)} />
+          <SelectField
+            form={form}
+            name="discountType"
+            label="Discount Type"
+            {...explained(DISCOUNT_TYPES, values.discountType)}
+          />
           <MoneyField
             form={form}
             name="discountValue"
@@ -93,7 +132,12 @@ export function CampaignFormModal({ campaign, onSubmit, onClose }: CampaignFormM
             hint={`Each customer will get ${discount} (max budget: ${money(values.budget)})`}
           />
         </div>
-        <TextField form={form} name="targetAudience" label="Target Audience" placeholder="Enter target audience" />
+        <TextField
+          form={form}
+          name="targetAudience"
+          label="Target Audience"
+          placeholder="Enter target audience"
+        />
         <ControlField
           form={form}
           name="channels"

@@ -1,7 +1,14 @@
 import * as z from 'zod'
 import type { Campaign } from '@/services/marketing/campaigns-service'
 import { parseMoney } from '@/ui/money-text'
-import { addIssues, type FieldMessages, offerColumns, offerMessages, offerSchema, offerValues } from '../offer-form'
+import {
+  addIssues,
+  type FieldMessages,
+  offerColumns,
+  offerMessages,
+  offerSchema,
+  offerValues,
+} from '../offer-form'
 
 export const CAMPAIGN_TYPES = [
   { value: 'seasonal', label: 'Seasonal' },
@@ -11,11 +18,11 @@ export const CAMPAIGN_TYPES = [
 ] as const
 
 const fields = offerSchema.extend({
-  type: z.enum(CAMPAIGN_TYPES.map(({ value }) => value)),
+  type: z.string(),
   budget: z.string(),
-  budgetType: z.enum(['immediate', 'prepaid']),
-  appliesTo: z.enum(['all', 'online', 'pos']),
-  discountType: z.enum(['percentage', 'fixed_amount']),
+  budgetType: z.string(),
+  appliesTo: z.string(),
+  discountType: z.string(),
   discountValue: z.string(),
   targetAudience: z.string(),
   channels: z.array(z.string()),

@@ -39,7 +39,11 @@ export function useCampaignActions() {
             title: 'Campaign sent',
             description: `Handed to your provider for ${channels?.join(' and ') || 'delivery'}.`,
           }
-        : { variant: 'info', title: 'Campaign not sent', description: reason || 'Your provider had nothing to deliver.' },
+        : {
+            variant: 'info',
+            title: 'Campaign not sent',
+            description: reason || 'Your provider had nothing to deliver.',
+          },
     errorToast: 'Could not send campaign',
   })
 

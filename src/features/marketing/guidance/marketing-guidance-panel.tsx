@@ -26,7 +26,10 @@ export function MarketingGuidancePanel() {
             <AccordionTrigger>{title}</AccordionTrigger>
             <AccordionContent>
               <div className="flex flex-col gap-2">
-                {body.split('\n').filter((line) => line.trim()).map(renderLine)}
+                {body
+                  .split('\n')
+                  .filter((line) => line.trim())
+                  .map(renderLine)}
               </div>
             </AccordionContent>
           </AccordionItem>

@@ -48,7 +48,10 @@ export function ProductEntries({ form, name, products, isLoading }: ProductEntri
     form.setValue(name, next, { shouldDirty: true })
   }
   const add = ({ id, price }: { id: string; price: number | null }) =>
-    setEntries([...entries, { productId: id, quantity: 1, ...(isBundle && { discountedPrice: String(price ?? 0) }) }])
+    setEntries([
+      ...entries,
+      { productId: id, quantity: 1, ...(isBundle && { discountedPrice: String(price ?? 0) }) },
+    ])
 
   return (
     <section aria-label={heading} className="flex flex-col gap-2">
@@ -65,7 +68,10 @@ export function ProductEntries({ form, name, products, isLoading }: ProductEntri
           const title = product?.name ?? (isLoading ? 'Loading...' : 'Unknown Product')
           const regular = isBundle ? ` | Regular: ${formatPrice(product?.price ?? 0)}` : ''
           return (
-            <li key={entry.productId} className="flex flex-wrap items-start justify-end gap-2 px-3 py-2 text-sm">
+            <li
+              key={entry.productId}
+              className="flex flex-wrap items-start justify-end gap-2 px-3 py-2 text-sm"
+            >
               {!isBundle && product?.image && <ProductPicture url={product.image} />}
               <div className="min-w-0 flex-1 basis-36">
                 <p className="truncate font-medium text-ink">{title}</p>
@@ -79,7 +85,9 @@ export function ProductEntries({ form, name, products, isLoading }: ProductEntri
                   min={1}
                   value={entry.quantity}
                   onValueChange={(quantity) =>
-                    setEntries(entries.map((one) => (one === entry ? { ...one, quantity: quantity ?? 1 } : one)))
+                    setEntries(
+                      entries.map((one) => (one === entry ? { ...one, quantity: quantity ?? 1 } : one)),
+                    )
                   }
                 />
                 {isBundle && (

@@ -56,7 +56,10 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
   })
   const values = form.watch()
   const productIds = listedEntries(values).map(({ productId }) => productId)
-  const listed = useQuery({ ...listedProductsQuery(useStoreId(), productIds), placeholderData: keepPreviousData })
+  const listed = useQuery({
+    ...listedProductsQuery(useStoreId(), productIds),
+    placeholderData: keepPreviousData,
+  })
   const products = listed.data ?? new Map<string, ListedProduct>()
   const isPricing = productIds.length > 0 && (listed.isPending || listed.isPlaceholderData)
 
@@ -128,7 +131,13 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
           }
         />
         <TimeRestrictionFields noun="Promotion" />
-        <TextareaField form={form} name="conditions" label="Conditions" rows={3} placeholder="Enter terms and conditions" />
+        <TextareaField
+          form={form}
+          name="conditions"
+          label="Conditions"
+          rows={3}
+          placeholder="Enter terms and conditions"
+        />
         <BannerField noun="Promotion" slot="image" />
         <BannerField noun="Promotion" slot="imageMobile" />
         <SelectField form={form} name="status" label="Status" options={STATUS_OPTIONS} />

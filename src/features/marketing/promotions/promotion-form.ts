@@ -2,7 +2,14 @@ import * as z from 'zod'
 import { roundToCents } from '@/foundation/money/money'
 import type { BogoProductEntry, Promotion } from '@/services/marketing/promotions-service'
 import { parseMoney } from '@/ui/money-text'
-import { addIssues, type FieldMessages, offerColumns, offerMessages, offerSchema, offerValues } from '../offer-form'
+import {
+  addIssues,
+  type FieldMessages,
+  offerColumns,
+  offerMessages,
+  offerSchema,
+  offerValues,
+} from '../offer-form'
 
 export const PROMOTION_TYPES = [
   { value: 'discount', label: 'Percentage Discount' },
@@ -21,7 +28,7 @@ export interface ListedProduct {
 const entry = z.object({ productId: z.string(), quantity: z.number() })
 
 const fields = offerSchema.extend({
-  type: z.enum(PROMOTION_TYPES.map(({ value }) => value)),
+  type: z.string(),
   value: z.string().trim(),
   minPurchase: z.string().trim(),
   conditions: z.string(),
@@ -40,7 +47,8 @@ function productMessages(values: PromotionFormData): FieldMessages {
     return { bogoFreeProducts: 'Both required and free products are needed for BOGO deals' }
   }
   if (values.type !== 'bundle') return {}
-  if (!values.bundleProducts.length) return { bundleProducts: 'Bundle products are required for bundle deals' }
+  if (!values.bundleProducts.length)
+    return { bundleProducts: 'Bundle products are required for bundle deals' }
   // The till sells an entry without a price at the regular one, while the editor would show it as free.
   return Object.fromEntries(
     values.bundleProducts.map(({ discountedPrice }, index) => [
@@ -107,7 +115,10 @@ export function derivedFigures(
 
   if (values.type === 'bundle' && values.bundleProducts.length > 0) {
     const total = sum(values.bundleProducts.map(({ discountedPrice }) => parseMoney(discountedPrice, 2) ?? 0))
-    return { value: `Save ${formatPrice(regular(values.bundleProducts) - total)}`, minPurchase: String(total) }
+    return {
+      value: `Save ${formatPrice(regular(values.bundleProducts) - total)}`,
+      minPurchase: String(total),
+    }
   }
   if (values.type === 'bogo' && values.bogoFreeProducts.length > 0) {
     return {

@@ -44,7 +44,10 @@ export function PromotionList({ promotions, onEdit, onDelete }: PromotionListPro
     mutationFn: (storeId, id: string) => updatePromotion(id, { image: null }, storeId),
     invalidates: [['promotions']],
     successToast: { title: 'Image removed', description: 'Promotion image removed successfully' },
-    errorToast: (error) => ({ title: 'Error', description: getErrorMessage(error, 'Unable to remove image') }),
+    errorToast: (error) => ({
+      title: 'Error',
+      description: getErrorMessage(error, 'Unable to remove image'),
+    }),
   })
   const { choose, chooser } = useFileChooser('image/*', (file, id: string) => upload.mutate({ id, file }))
 
@@ -53,8 +56,21 @@ export function PromotionList({ promotions, onEdit, onDelete }: PromotionListPro
       <div className="group/image relative size-16">
         <img src={image} alt={name} loading="lazy" className="size-full rounded-lg bg-ink/6 object-cover" />
         <div className="absolute inset-0 flex items-center justify-center opacity-0 pointer-coarse:opacity-100 focus-within:opacity-100 group-hover/image:opacity-100">
-          <IconButton variant="secondary" size="sm" label="Change image" icon={<ImageUp />} busy={upload.pendingInput?.id === id} onClick={() => choose(id)} />
-          <IconButton variant="secondary" size="sm" label="Remove image" icon={<X />} onClick={() => removeImage.mutate(id)} />
+          <IconButton
+            variant="secondary"
+            size="sm"
+            label="Change image"
+            icon={<ImageUp />}
+            busy={upload.pendingInput?.id === id}
+            onClick={() => choose(id)}
+          />
+          <IconButton
+            variant="secondary"
+            size="sm"
+            label="Remove image"
+            icon={<X />}
+            onClick={() => removeImage.mutate(id)}
+          />
         </div>
       </div>
     ) : (
@@ -71,14 +87,20 @@ export function PromotionList({ promotions, onEdit, onDelete }: PromotionListPro
 
   const given = (row: Promotion) => formatPrice(row.total_discount_given ?? 0)
   const terms: DataListColumn<Promotion>[] = [
-    { key: 'type', header: 'Type', cell: ({ type }) => <p className="whitespace-normal">{TYPE_LABELS[type ?? ''] ?? type}</p> },
+    {
+      key: 'type',
+      header: 'Type',
+      cell: ({ type }) => <p className="whitespace-normal">{TYPE_LABELS[type ?? ''] ?? type}</p>,
+    },
     {
       key: 'value',
       header: 'Value',
       cell: (row) => (
         <div className="tabular-nums">
           <p className="font-medium text-ink">{row.value}</p>
-          {(row.min_purchase ?? 0) > 0 && <p className="text-xs">{`Min: ${formatPrice(row.min_purchase)}`}</p>}
+          {(row.min_purchase ?? 0) > 0 && (
+            <p className="text-xs">{`Min: ${formatPrice(row.min_purchase)}`}</p>
+          )}
         </div>
       ),
     },
@@ -97,7 +119,8 @@ export function PromotionList({ promotions, onEdit, onDelete }: PromotionListPro
             <>
               <p>{`Used: ${uses(row)}`}</p>
               <p className="whitespace-normal text-xs">
-                Discount: <span className="whitespace-nowrap">{row.total_discount_given !== null && given(row)}</span>
+                Discount:{' '}
+                <span className="whitespace-nowrap">{row.total_discount_given !== null && given(row)}</span>
               </p>
             </>
           ),
@@ -119,7 +142,9 @@ export function PromotionList({ promotions, onEdit, onDelete }: PromotionListPro
         columns={columns}
         rowKey={(row) => row.id}
         cover={({ image, name }) =>
-          image && <img src={image} alt={name} loading="lazy" className="h-32 w-full rounded-t-xl object-cover" />
+          image && (
+            <img src={image} alt={name} loading="lazy" className="h-32 w-full rounded-t-xl object-cover" />
+          )
         }
         primary={(row) => row.name}
         secondary={(row) => row.conditions}
@@ -127,9 +152,24 @@ export function PromotionList({ promotions, onEdit, onDelete }: PromotionListPro
         actionsHeader="Actions"
         actions={(row) => (
           <>
-            <IconButton size="sm" label={isTable ? 'Edit promotion' : 'Edit Promotion'} icon={<Pencil />} onClick={() => onEdit(row)} />
-            <IconButton size="sm" label={isTable ? 'Delete promotion' : 'Delete Promotion'} icon={<Trash2 />} onClick={() => onDelete(row.id)} />
-            <IconButton size="sm" label={isTable ? 'View performance' : 'View Analytics'} icon={<ChartColumn />} onClick={() => setViewed(row)} />
+            <IconButton
+              size="sm"
+              label={isTable ? 'Edit promotion' : 'Edit Promotion'}
+              icon={<Pencil />}
+              onClick={() => onEdit(row)}
+            />
+            <IconButton
+              size="sm"
+              label={isTable ? 'Delete promotion' : 'Delete Promotion'}
+              icon={<Trash2 />}
+              onClick={() => onDelete(row.id)}
+            />
+            <IconButton
+              size="sm"
+              label={isTable ? 'View performance' : 'View Analytics'}
+              icon={<ChartColumn />}
+              onClick={() => setViewed(row)}
+            />
           </>
         )}
       />

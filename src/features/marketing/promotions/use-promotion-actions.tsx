@@ -25,7 +25,11 @@ export function usePromotionActions() {
     create: () => setEditor({ promotion: null }),
     rowActions: { onEdit: (promotion: Promotion) => setEditor({ promotion }), onDelete: remove.mutate },
     dialogs: editor && (
-      <PromotionFormModal promotion={editor.promotion} onSubmit={save.mutateAsync} onClose={() => setEditor(null)} />
+      <PromotionFormModal
+        promotion={editor.promotion}
+        onSubmit={save.mutateAsync}
+        onClose={() => setEditor(null)}
+      />
     ),
   }
 }
