@@ -32,7 +32,7 @@ create table collection_items (
   id uuid primary key default gen_random_uuid(),
   collection_id uuid not null,
   store_id uuid not null,
-  line_total numeric generated always as (quantity * unit_price) stored,
+  line_total numeric generated always as (round(quantity * unit_price, 2)) stored,
   sort_order integer default 0,
   created_at timestamptz not null default now(),
   is_product boolean not null,
@@ -82,7 +82,10 @@ create table collections (
   due_date date not null,
   description text,
   notes text,
+  -- Per cent, on top of the lines; null without lines.
+  tax_rate numeric,
   sale_id uuid,
+  sold_at timestamptz,
   payment_method text,
   payment_reference text,
   invoice_pdf_url text,
@@ -191,21 +194,21 @@ select app.members('account_types', '{}', '{view_accounting,manage_settings}', r
 alter table collection_payments add constraint collection_payments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table collection_payments add constraint collection_payments_collection_id_fkey foreign key (store_id, collection_id) references collections (store_id, id) on delete cascade;
 create index on collection_payments (collection_id);
-select app.members('collection_payments', '{view_collections}', '{view_collections}', rights := 'insert');
+select app.members('collection_payments', '{view_collections}');
 
 alter table collection_items add constraint collection_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table collection_items add constraint collection_items_collection_id_fkey foreign key (store_id, collection_id) references collections (store_id, id) on delete cascade;
 alter table collection_items add constraint collection_items_variant_id_fkey foreign key (store_id, variant_id) references product_variants (store_id, id);
 create index on collection_items (collection_id);
-select app.members('collection_items', '{view_collections}', '{view_collections}', rights := 'insert, delete');
+select app.members('collection_items', '{view_collections}');
 
 alter table collections add constraint collections_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table collections add constraint collections_customer_id_fkey foreign key (customer_id) references customers (id);
 alter table collections add constraint collections_collection_type_id_fkey foreign key (store_id, collection_type_id) references collection_types (store_id, id);
 alter table collections add constraint collections_sale_id_fkey foreign key (store_id, sale_id) references sales (store_id, id);
 create index on collections (store_id, due_date);
-select app.members('collections', '{view_collections}', '{view_collections}', rights := 'insert, update');
-select app.fixed('collections', 'deleted_at', 'sale_id', 'payment_method', 'payment_reference');
+select app.members('collections', '{view_collections}', '{view_collections}', rights := 'update');
+select app.settable('collections', 'invoice_pdf_url');
 
 alter table collection_types add constraint collection_types_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 create index on collection_types (store_id);
@@ -414,9 +417,9 @@ begin
   select sum(line_total) into lines_total from collection_items where collection_id = invoice.id;
   if lines_total is null then raise exception 'This invoice has no items'; end if;
 
-  insert into sales (store_id, customer_id, total, subtotal_before_tax, tax_amount, discount_total, total_cogs,
+  insert into sales (store_id, checkout_key, customer_id, total, subtotal_before_tax, tax_amount, discount_total, total_cogs,
     payment_method, payment_provider, payment_reference, created_by, processed_by_name)
-  select p_store_id, invoice.customer_id, invoice.amount, lines_total, greatest(0, invoice.amount - lines_total),
+  select p_store_id, (p_payload ->> 'checkout_key')::uuid, invoice.customer_id, invoice.amount, lines_total, greatest(0, invoice.amount - lines_total),
     greatest(0, lines_total - invoice.amount), (select sum(cost_price * quantity) from collection_items where collection_id = invoice.id),
     p_payload ->> 'payment_method', 'manual', p_payload ->> 'payment_reference', app.user_id(), (select name from users where id = app.user_id())
   returning id into sale;
@@ -428,7 +431,10 @@ begin
   perform app.take_stock(p_store_id, variant_id, sum(quantity))
   from collection_items where collection_id = invoice.id and variant_id is not null group by variant_id order by variant_id;
 
-  update collections set status = 'paid', amount_paid = amount, sale_id = sale,
+  -- Counts the purchase for the customer.
+  perform app.settle_offers(p_store_id, jsonb_build_object('total', invoice.amount), invoice.customer_id);
+
+  update collections set status = 'paid', amount_paid = amount, sale_id = sale, sold_at = now(),
     payment_method = p_payload ->> 'payment_method', payment_reference = p_payload ->> 'payment_reference'
   where id = invoice.id;
   -- It may have been posted as a plain receivable before it got its lines.

@@ -21,7 +21,8 @@ import { seriesColour } from '@/ui/series-colours'
 
 type PlotProps = Required<
   Pick<ChartProps, 'title' | 'kind' | 'rows' | 'category' | 'series' | 'format' | 'stacked' | 'height'>
->
+> &
+  Pick<ChartProps, 'colourKey'>
 
 const TICK = { fill: 'var(--mv-ink-faint)', fontSize: 12 }
 /** A line begins and ends at the edges, where half of its first and last name would not fit. */
@@ -34,6 +35,7 @@ export default function ChartPlot({
   rows,
   category,
   series,
+  colourKey,
   format,
   stacked,
   height,
@@ -47,6 +49,9 @@ export default function ChartPlot({
     />
   )
   const colour = (index: number) => series[index]?.colour ?? seriesColour(index)
+  const cells = rows.map((row, index) => (
+    <Cell key={String(row[category])} fill={colourKey ? String(row[colourKey]) : seriesColour(index)} />
+  ))
 
   if (kind === 'donut') {
     const [first] = series
@@ -65,9 +70,7 @@ export default function ChartPlot({
             rootTabIndex={-1}
             isAnimationActive={false}
           >
-            {rows.map((row, index) => (
-              <Cell key={String(row[category])} fill={seriesColour(index)} />
-            ))}
+            {cells}
           </Pie>
           {tooltip}
         </PieChart>
@@ -134,7 +137,11 @@ export default function ChartPlot({
               />
             )
           }
-          return <Bar key={one.key} {...shared} stackId={stackId} maxBarSize={32} radius={stacked ? 0 : 3} />
+          return (
+            <Bar key={one.key} {...shared} stackId={stackId} maxBarSize={32} radius={stacked ? 0 : 3}>
+              {colourKey && cells}
+            </Bar>
+          )
         })}
       </Frame>
     </ResponsiveContainer>

@@ -21,6 +21,8 @@ export interface ChartProps {
   category: string
   /** A donut shows the first one. */
   series: readonly ChartSeries[]
+  /** The field that holds each row's own colour, for slices and bars. */
+  colourKey?: string
   format?: (value: number) => string
   stacked?: boolean
   /** Pixels. */

@@ -18,6 +18,7 @@ export function Chart({
   rows,
   category,
   series,
+  colourKey,
   format = plain,
   stacked = false,
   height = 240,
@@ -28,7 +29,10 @@ export function Chart({
   const isEmpty = rows.every((row) => series.every((one) => !row[one.key]))
   const legend =
     kind === 'donut'
-      ? rows.map((row, index) => ({ label: String(row[category]), colour: seriesColour(index) }))
+      ? rows.map((row, index) => ({
+          label: String(row[category]),
+          colour: colourKey ? String(row[colourKey]) : seriesColour(index),
+        }))
       : series.map((one, index) => ({ label: one.label, colour: one.colour ?? seriesColour(index) }))
   return (
     <Card title={title} description={description} actions={actions} className={className}>
@@ -44,7 +48,7 @@ export function Chart({
         <figure aria-label={title}>
           <div style={{ height }}>
             <Suspense fallback={<Skeleton style={{ height }} />}>
-              <ChartPlot {...{ title, kind, rows, category, series, format, stacked, height }} />
+              <ChartPlot {...{ title, kind, rows, category, series, colourKey, format, stacked, height }} />
             </Suspense>
           </div>
           {legend.length > 1 && (

@@ -289,8 +289,10 @@ describe('a receivable', () => {
     await post(id)
     const line = { is_product: false, description: 'Repair', quantity: 1, unit_price: 100 }
     await insert('collection_items', { collection_id: id, ...line })
-    const { payInvoiceAsSale } = await import('./receivables-service.ts')
-    await payInvoiceAsSale(shop.id, id, { payment_method: 'Cash', payment_reference: null, tax_amount: 0 })
+    await backend.database.query(`select pay_invoice_as_sale($1, $2, '{"payment_method": "Cash"}')`, [
+      shop.id,
+      id,
+    ])
     expect(await ledgerOf(id)).toEqual({ 1101: 0, 4001: 0 })
   })
 

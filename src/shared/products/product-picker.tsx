@@ -22,7 +22,6 @@ export interface ProductPickerProps {
   onlineOnly?: boolean
   /** Shows each product's SKU and id, and searches SKUs too. */
   withCodes?: boolean
-  placeholder?: string
   emptyText?: string
 }
 
@@ -33,7 +32,6 @@ export function ProductPicker({
   onPick,
   onlineOnly = false,
   withCodes = false,
-  placeholder,
   emptyText,
 }: ProductPickerProps) {
   const storeId = useStoreId()
@@ -53,7 +51,7 @@ export function ProductPicker({
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
       <SearchField
         label="Search products"
-        placeholder={placeholder ?? 'Search products by name'}
+        placeholder={withCodes ? 'Search products by name or SKU...' : 'Search products by name'}
         className="w-full"
         value={list.filters.search}
         onValueChange={(search) => list.setFilters({ search })}

@@ -127,7 +127,6 @@ export function ProductEntries({ form, name, products, isLoading }: ProductEntri
         >
           <ProductPicker
             withCodes
-            placeholder="Search products by name or SKU..."
             emptyText="No products found"
             value={entries.map(({ productId }) => productId)}
             onPick={add}

@@ -1,0 +1,54 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openTestBackend, type TestBackend } from '../testing/backend.ts'
+import { addEmployee, openShop, type Shop } from '../testing/shops.ts'
+
+let backend: TestBackend
+let shop: Shop
+const collectionId = crypto.randomUUID()
+const pdfBase64 = btoa('%PDF-1.7 invoice')
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  shop = await openShop(backend, 'Corner')
+  await backend.database.query(
+    `insert into collections (id, store_id, reference_number, amount, amount_paid, due_date)
+     values ($1, $2, 'INV/7', 100, 30, '2030-03-01')`,
+    [collectionId, shop.id],
+  )
+})
+afterAll(() => backend.close())
+
+async function send(changes: object = {}, { token, id }: Pick<Shop, 'token' | 'id'> = shop): Promise<number> {
+  const data = {
+    collectionId,
+    recipientEmail: 'buyer@example.test',
+    pdfBase64,
+    pdfFilename: 'INV/7.pdf',
+    ...changes,
+  }
+  const { error } = await backend
+    .client(token)
+    .functions.invoke('email-notifications', { body: { type: 'invoice', storeId: id, data } })
+  return error?.context.status ?? 200
+}
+
+const isMarkedSent = async () =>
+  (await backend.database.query('select from collections where invoice_sent_at is not null')).length === 1
+
+test("only the store's own people mail its invoice, as a PDF, to one address", async () => {
+  expect(await send({}, { ...shop, token: await addEmployee(backend, shop, 'cashier') })).toBe(403)
+  expect(await send({}, await openShop(backend, 'Rival'))).toBe(404)
+  expect(await send({ pdfBase64: btoa('MZ program') })).toBe(400)
+  expect(await send({ recipientEmail: 'a,b@example.test' })).toBe(400)
+  expect(await isMarkedSent()).toBe(false)
+
+  expect(await send()).toBe(200)
+  expect(backend.mails).toMatchObject([
+    {
+      subject: 'Invoice INV/7 from Corner',
+      text: expect.stringContaining('Please pay $70.00 by 1 March 2030.'),
+      attachments: [{ filename: 'INV-7.pdf', base64: pdfBase64 }],
+    },
+  ])
+  expect(await isMarkedSent()).toBe(true)
+})

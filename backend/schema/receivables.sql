@@ -1,0 +1,274 @@
+-- Receivables and invoices (their tables are in accounting.sql). Clients only read them: every write is a procedure
+-- that posts to the ledger in the same transaction.
+
+-- == keys and policies ==
+
+create index on collections (store_id, reference_number);
+select app.members('invoice_payment_settings', '{view_collections,manage_settings}',
+  '{view_collections,manage_settings}');
+
+-- == procedures ==
+
+/** Receivables as people read them: an unpaid one is overdue from the day after its due date, in the store's zone. */
+create view collection_list with (security_invoker = true) as
+select c.id, c.store_id, c.customer_id, c.collection_type_id, c.reference_number, c.amount, c.amount_paid,
+  c.balance, c.tax_rate, c.issue_date, c.due_date, c.description, c.notes, c.sale_id, c.sold_at,
+  c.payment_method, c.payment_reference, c.invoice_pdf_url, c.invoice_sent_at, c.created_at,
+  case
+    when c.status in ('paid', 'cancelled', 'written_off') then c.status
+    -- Looking up the zone is slow, and matters only near the due date.
+    when c.due_date < case when abs(c.due_date - current_date) > 2 then current_date
+      else (now() at time zone app.store_time_zone(c.store_id))::date end then 'overdue'
+    when c.amount_paid > 0 then 'partial'
+    else 'pending' end as status,
+  exists (select from collection_items i where i.collection_id = c.id) as has_items,
+  u.name as customer_name, u.email as customer_email, u.phone as customer_phone, u.address as customer_address,
+  t.name as collection_type_name
+from collections c
+left join customers u on u.id = c.customer_id
+left join collection_types t on t.id = c.collection_type_id
+where c.deleted_at is null;
+
+grant select on collection_list to authenticated;
+select app.always('collection_list', 'id', 'store_id', 'amount', 'amount_paid', 'balance', 'due_date', 'status',
+  'has_items');
+
+/** Draws the store's next invoice number, passing over any that a receivable has or had. */
+create function app.next_invoice_reference(store uuid) returns text
+language plpgsql set search_path = public as $$
+declare
+  settings invoice_settings;
+  number numeric;
+  reference text;
+begin
+  -- A store without settings has no row to lock.
+  perform pg_advisory_xact_lock(hashtextextended('invoice number:' || store, 0));
+  select * into settings from invoice_settings where store_id = store for update;
+  if settings.id is not null then
+    number := greatest(1, settings.next_number);
+  else
+    number := 1 + coalesce((
+      select nullif(regexp_replace(reference_number, '[^0-9]', '', 'g'), '')::numeric from collections
+      where store_id = store and deleted_at is null order by created_at desc nulls last limit 1), 0);
+  end if;
+  loop
+    reference := coalesce(nullif(settings.prefix, ''), 'INV') || '-'
+      || lpad(number::text, greatest(5, length(number::text)), '0');
+    exit when not exists (select from collections where store_id = store and reference_number = reference);
+    number := number + 1;
+  end loop;
+  if settings.id is not null then
+    update invoice_settings set next_number = number + 1 where id = settings.id;
+  end if;
+  return reference;
+end $$;
+
+create function app.payment_status(amount numeric, paid numeric) returns text language sql immutable as $$
+  select case when paid >= amount then 'paid' when paid > 0 then 'partial' else 'pending' end
+$$;
+
+create function app.lock_collection(store uuid, receivable_id uuid) returns collections
+language plpgsql set search_path = public as $$
+declare
+  receivable collections;
+begin
+  select * into receivable from collections
+  where id = receivable_id and store_id = store and deleted_at is null for update;
+  if not found then raise exception 'Collection not found'; end if;
+  return receivable;
+end $$;
+
+/** Replaces an invoice's lines and returns their sum, null for none. Cost, SKU and tracking are the variant's own. */
+create function app.replace_collection_items(store uuid, receivable_id uuid, items jsonb) returns numeric
+language plpgsql set search_path = public as $$
+declare
+  fault text;
+begin
+  delete from collection_items where collection_id = receivable_id;
+  insert into collection_items (collection_id, store_id, is_product, variant_id, description, sku, quantity,
+    unit_price, cost_price, tracking_mode, image_url, sort_order)
+  select receivable_id, store, l.is_product, v.id, trim(l.description), v.sku, l.quantity, l.unit_price,
+    coalesce(v.cost_price, 0), coalesce(v.tracking_mode, 'quantity'), l.image_url, l.position - 1
+  from rows from (jsonb_to_recordset(items) as (is_product boolean, variant_id uuid, description text,
+      quantity numeric, unit_price numeric, image_url text))
+    with ordinality l (is_product, variant_id, description, quantity, unit_price, image_url, position)
+  left join product_variants v on l.is_product and v.id = l.variant_id and v.store_id = store;
+
+  select min(case
+    when is_product and variant_id is null then 'Pick a product'
+    when description = '' then 'Description required'
+    when quantity <= 0 or quantity >= 'Infinity' then 'Qty must be > 0'
+    when is_product and quantity <> trunc(quantity) then 'Products are sold in whole units'
+    when unit_price < 0 or unit_price >= 'Infinity' then 'Invalid price' end)
+  into fault from collection_items where collection_id = receivable_id;
+  if fault is not null then raise exception '%', fault using errcode = '22023'; end if;
+  return (select sum(line_total) from collection_items where collection_id = receivable_id);
+end $$;
+
+/**
+ * Adds or edits a receivable with its lines. The client makes the id of a new one, so a retry edits what the first
+ * request added. With lines, the amount is their sum plus `tax_rate` per cent.
+ */
+create function save_collection(p_store_id uuid, p_collection_id uuid, p_values jsonb, p_items jsonb)
+returns uuid language plpgsql security definer set search_path = public as $$
+declare
+  given collections := jsonb_populate_record(null::collections, p_values);
+  stored collections;
+  subtotal numeric;
+  rate numeric;
+  total numeric;
+begin
+  perform app.require(p_store_id, 'view_collections');
+  if given.customer_id is null then raise exception 'Customer is required'; end if;
+  if given.due_date is null then raise exception 'Due date is required'; end if;
+
+  perform pg_advisory_xact_lock(hashtextextended(p_collection_id::text, 0));
+  if not exists (select from collections where id = p_collection_id) then
+    if coalesce(trim(given.reference_number), '') = '' then
+      given.reference_number := app.next_invoice_reference(p_store_id);
+    end if;
+    insert into collections (id, store_id, amount, due_date) values (p_collection_id, p_store_id, 0, given.due_date);
+  end if;
+  stored := app.lock_collection(p_store_id, p_collection_id);
+  if stored.sale_id is not null then raise exception 'An invoice that was paid as a sale cannot be edited.'; end if;
+  if stored.status = 'written_off' then raise exception 'Cannot edit written-off collection'; end if;
+  if given.customer_id is distinct from stored.customer_id then
+    perform app.require_own_customer(p_store_id, given.customer_id);
+  end if;
+
+  subtotal := app.replace_collection_items(p_store_id, stored.id, coalesce(p_items, '[]'));
+  -- The sale of its lines would take the whole amount again.
+  if subtotal is not null and stored.amount_paid > 0 then
+    raise exception 'Line items cannot be added to a collection that already has payments.';
+  end if;
+  rate := case when subtotal is not null then greatest(0, given.tax_rate) end;
+  total := coalesce(subtotal + round(subtotal * rate / 100, 2), round(given.amount, 2), 0);
+  if total <= 0 or total >= 'Infinity' then raise exception 'Amount must be greater than 0'; end if;
+  if total < stored.amount_paid then
+    raise exception 'The amount cannot be less than the % already paid.',
+      app.money_text(p_store_id, stored.amount_paid);
+  end if;
+
+  update collections set customer_id = given.customer_id, collection_type_id = given.collection_type_id,
+    amount = total, tax_rate = rate, issue_date = given.issue_date, due_date = given.due_date,
+    description = given.description, notes = given.notes,
+    reference_number = case when trim(given.reference_number) <> '' then given.reference_number
+      else reference_number end,
+    status = case when status = 'cancelled' then status else app.payment_status(total, amount_paid) end
+  where id = stored.id;
+  perform app.post_collection(p_store_id, stored.id);
+  return stored.id;
+end $$;
+select app.callable('save_collection');
+
+/** Records a payment once under its id. An invoice with lines takes only its full balance, and becomes a sale. */
+create function record_collection_payment(p_store_id uuid, p_collection_id uuid, p_payment jsonb) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  payment collection_payments := jsonb_populate_record(null::collection_payments, p_payment);
+  receivable collections;
+  earlier numeric;
+begin
+  perform app.require(p_store_id, 'view_collections');
+  receivable := app.lock_collection(p_store_id, p_collection_id);
+  payment.amount := round(payment.amount, 2);
+  earlier := coalesce(
+    (select amount from collection_payments where id = payment.id and collection_id = receivable.id),
+    (select total from sales where id = receivable.sale_id and checkout_key = payment.id));
+  if earlier = payment.amount then return; end if;
+  if earlier is not null then
+    raise exception 'This payment was already recorded with %.', app.money_text(p_store_id, earlier);
+  end if;
+
+  if receivable.status = 'written_off' then
+    raise exception 'Cannot record payment for written-off collection';
+  end if;
+  if coalesce(payment.amount, 0) <= 0 then raise exception 'Amount must be greater than 0'; end if;
+  if payment.amount > round(receivable.balance, 2) then
+    raise exception 'Amount cannot exceed the remaining balance of %', app.money_text(p_store_id, receivable.balance);
+  end if;
+  if coalesce(payment.payment_method, '') = '' then raise exception 'Payment method is required'; end if;
+
+  if exists (select from collection_items where collection_id = receivable.id) then
+    if payment.amount < round(receivable.balance, 2) then
+      raise exception 'An invoice with line items takes only its full balance of %.',
+        app.money_text(p_store_id, receivable.balance);
+    end if;
+    perform pay_invoice_as_sale(p_store_id, receivable.id, jsonb_build_object('checkout_key', payment.id,
+      'payment_method', payment.payment_method, 'payment_reference', nullif(payment.transaction_reference, '')));
+    return;
+  end if;
+
+  insert into collection_payments (id, collection_id, store_id, amount, payment_date, payment_method,
+    transaction_reference, notes)
+  values (payment.id, receivable.id, p_store_id, payment.amount, payment.payment_date, payment.payment_method,
+    payment.transaction_reference, payment.notes);
+  update collections set amount_paid = paid, status = app.payment_status(amount, paid)
+  from (select sum(p.amount) as paid from collection_payments p where p.collection_id = receivable.id) payments
+  where id = receivable.id;
+  perform app.post_collection(p_store_id, receivable.id);
+end $$;
+select app.callable('record_collection_payment');
+
+create function write_off_collection(p_store_id uuid, p_collection_id uuid) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  receivable collections;
+begin
+  perform app.require(p_store_id, 'view_collections');
+  receivable := app.lock_collection(p_store_id, p_collection_id);
+  if receivable.balance <= 0 then raise exception 'No amount to write off'; end if;
+  update collections set status = 'written_off' where id = receivable.id;
+  perform app.post_collection(p_store_id, receivable.id);
+end $$;
+select app.callable('write_off_collection');
+
+/** Deleting a receivable reverses what is unpaid of it, and restoring it books that again. */
+create function app.post_collection_deletion() returns trigger language plpgsql set search_path = public as $$
+begin
+  perform app.post_collection(new.store_id, new.id);
+  return null;
+end $$;
+create trigger post_deletion after update of deleted_at on collections
+for each row when (old.deleted_at is distinct from new.deleted_at) execute function app.post_collection_deletion();
+
+/** The figures of all the store's receivables, by status and by month of issue. */
+create function collection_summary(p_store_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_collections');
+  return (
+    with listed as (
+      select status, amount, amount_paid, balance, customer_id, issue_date
+      from collection_list where store_id = p_store_id)
+    select jsonb_build_object(
+      'count', count(*), 'amount', coalesce(sum(amount), 0), 'collected', coalesce(sum(amount_paid), 0),
+      'active_customers', count(distinct customer_id) filter (where status in ('pending', 'partial', 'overdue')),
+      'by_status', jsonb_build_object(
+        'pending', coalesce(sum(balance) filter (where status = 'pending'), 0),
+        'partial', coalesce(sum(balance) filter (where status = 'partial'), 0),
+        'paid', coalesce(sum(amount) filter (where status = 'paid'), 0),
+        'overdue', coalesce(sum(balance) filter (where status = 'overdue'), 0),
+        'cancelled', coalesce(sum(amount) filter (where status = 'cancelled'), 0)),
+      'by_month', (
+        select coalesce(jsonb_agg(months order by month), '[]') from (
+          select to_char(issue_date, 'YYYY-MM') as month, sum(amount) as amount from listed
+          where status <> 'cancelled' and issue_date is not null group by 1) months))
+    from listed);
+end $$;
+select app.callable('collection_summary');
+comment on function collection_summary is '{{
+  count: number; amount: number; collected: number; active_customers: number
+  by_status: Record<"pending" | "partial" | "paid" | "overdue" | "cancelled", number>
+  by_month: { month: string; amount: number }[]
+}}';
+
+/** Numbers the store's payment methods from 1, in the order of the ids. */
+create function order_invoice_payment_methods(p_store_id uuid, p_ids uuid[]) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_collections', 'manage_settings');
+  update invoice_payment_settings set display_order = array_position(p_ids, id)
+  where store_id = p_store_id and id = any (p_ids);
+end $$;
+select app.callable('order_invoice_payment_methods');

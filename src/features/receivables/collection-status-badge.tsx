@@ -1,0 +1,20 @@
+import { Ban, CircleAlert, CircleCheck, CircleDashed, Clock, FileX, type LucideIcon } from 'lucide-react'
+import { Badge, type Tone } from '@/ui/badge'
+
+export const COLLECTION_STATUSES: { value: string; label: string; tone: Tone; Icon: LucideIcon }[] = [
+  { value: 'pending', label: 'Pending', tone: 'warning', Icon: Clock },
+  { value: 'partial', label: 'Partial', tone: 'brand', Icon: CircleDashed },
+  { value: 'overdue', label: 'Overdue', tone: 'danger', Icon: CircleAlert },
+  { value: 'paid', label: 'Paid', tone: 'success', Icon: CircleCheck },
+  { value: 'cancelled', label: 'Cancelled', tone: 'neutral', Icon: Ban },
+  { value: 'written_off', label: 'Written Off', tone: 'warning', Icon: FileX },
+]
+
+export function CollectionStatusBadge({ status }: { status: string }) {
+  const known = COLLECTION_STATUSES.find(({ value }) => value === status)
+  return (
+    <Badge tone={known?.tone} icon={known && <known.Icon aria-hidden="true" />}>
+      {known?.label ?? status}
+    </Badge>
+  )
+}

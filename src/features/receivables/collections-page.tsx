@@ -1,0 +1,105 @@
+import { useQuery } from '@tanstack/react-query'
+import { ChartColumn, HandCoins, Plus, Settings, Tags } from 'lucide-react'
+import { useState } from 'react'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreId } from '@/foundation/store/use-store'
+import { type CollectionSummary, collectionSummaryQuery } from '@/services/receivables/receivables-service'
+import { QueryState } from '@/shared/lists/query-state'
+import { useTabParam } from '@/shared/lists/use-tab-param'
+import { Button } from '@/ui/button'
+import { PageHeader } from '@/ui/page-header'
+import { PageSkeleton } from '@/ui/page-skeleton'
+import { StatCard, StatGrid } from '@/ui/stat-card'
+import { TabPanel, Tabs } from '@/ui/tabs'
+import { CollectionAnalytics } from './collection-analytics'
+import { CollectionsTab } from './collections-tab'
+import { CollectionFormModal } from './editor/collection-form-modal'
+import { CollectionTypeFormModal } from './editor/collection-type-form-modal'
+import { InvoiceSettingsScreen } from './settings/invoice-settings-screen'
+
+const TABS = [
+  { value: 'collections', label: 'Collections', shortLabel: 'List', icon: <HandCoins aria-hidden="true" /> },
+  { value: 'metrics', label: 'Analytics', icon: <ChartColumn aria-hidden="true" /> },
+  {
+    value: 'invoice-settings',
+    label: 'Invoice settings',
+    shortLabel: 'Invoice',
+    icon: <Settings aria-hidden="true" />,
+  },
+] as const
+
+export default function CollectionsPage() {
+  const query = useQuery(collectionSummaryQuery(useStoreId()))
+  const [tab, setTab] = useTabParam(TABS)
+  const [adding, setAdding] = useState<'collection' | 'type' | null>(null)
+  const close = () => setAdding(null)
+  return (
+    <QueryState
+      query={query}
+      loading={<PageSkeleton statCards={4} />}
+      errorTitle="Failed to load data. Please try again."
+    >
+      {(summary) => (
+        <div className="flex flex-col gap-4">
+          <PageHeader
+            title="Collections"
+            actions={
+              <>
+                <Button icon={<Tags />} title="Manage Collection Types" onClick={() => setAdding('type')}>
+                  <span>
+                    <span className="sm:hidden">Collection </span>Types
+                  </span>
+                </Button>
+                <Button variant="primary" icon={<Plus />} onClick={() => setAdding('collection')}>
+                  <span>
+                    Add<span className="max-sm:hidden"> Collection</span>
+                  </span>
+                </Button>
+              </>
+            }
+          />
+          <Figures summary={summary} />
+          <Tabs label="Collections" items={TABS} value={tab} onValueChange={setTab}>
+            <TabPanel value="collections">
+              <CollectionsTab />
+            </TabPanel>
+            <TabPanel value="metrics">
+              <CollectionAnalytics summary={summary} />
+            </TabPanel>
+            <TabPanel value="invoice-settings">
+              <InvoiceSettingsScreen />
+            </TabPanel>
+          </Tabs>
+          {adding === 'collection' && <CollectionFormModal onClose={close} />}
+          {adding === 'type' && <CollectionTypeFormModal onClose={close} />}
+        </div>
+      )}
+    </QueryState>
+  )
+}
+
+function Figures({ summary }: { summary: CollectionSummary }) {
+  const { formatPrice } = useCurrency()
+  const { pending, partial, overdue, paid } = summary.by_status
+  return (
+    <StatGrid>
+      <StatCard
+        label="Pending Collections"
+        value={formatPrice(pending + partial)}
+        detail="Requires follow-up"
+      />
+      <StatCard
+        label="Overdue Amount"
+        value={formatPrice(overdue)}
+        detail="Past due date"
+        tone={overdue > 0 ? 'danger' : undefined}
+      />
+      <StatCard label="Collected Amount" value={formatPrice(paid)} detail="Completed payments" />
+      <StatCard
+        label="Active Customers"
+        value={summary.active_customers.toLocaleString()}
+        detail="With pending collections"
+      />
+    </StatGrid>
+  )
+}

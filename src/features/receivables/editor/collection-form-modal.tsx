@@ -1,0 +1,111 @@
+import { useQuery } from '@tanstack/react-query'
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import { newId } from '@/foundation/runtime/new-id'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { collectionTypesQuery } from '@/services/receivables/collection-types'
+import { type CollectionWithItems, saveCollection } from '@/services/receivables/receivables-service'
+import { DateField, MoneyField, SearchableSelectField, TextareaField, TextField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { Button } from '@/ui/button'
+import { Notice } from '@/ui/notice'
+import { failureToast } from '../failure-toast'
+import { type CollectionForm, collectionSchema, toFormValues } from './collection-form'
+import { CollectionTypeFormModal } from './collection-type-form-modal'
+import { CustomerPicker } from './customer-picker'
+import { InvoiceLines } from './invoice-lines'
+
+interface Props {
+  /** The one to edit; a new one without it. */
+  collection?: CollectionWithItems
+  onClose: () => void
+}
+
+export function CollectionFormModal({ collection, onClose }: Props) {
+  const [id] = useState(() => collection?.id ?? newId())
+  const save = useStoreMutation({
+    mutationFn: saveCollection,
+    invalidates: [['collections'], ['invoice-settings']],
+    errorToast: failureToast(`Failed to ${collection ? 'update' : 'add'} collection. Please try again.`),
+    onSuccess: onClose,
+  })
+  const form = useZodForm({
+    schema: collectionSchema,
+    defaultValues: toFormValues(collection),
+    onSubmit: (draft) => save.mutateAsync({ ...draft, id }),
+  })
+  const isInvoice = form.watch('lines').length > 0
+  const locked = Boolean(collection?.sale_id)
+
+  return (
+    <FormDialog
+      form={form}
+      size="xl"
+      title={collection ? 'Edit Invoice' : 'New Invoice / Collection'}
+      submitLabel={collection ? 'Update' : isInvoice ? 'Create Invoice' : 'Add Collection'}
+      submitDisabled={locked}
+      onClose={onClose}
+    >
+      {locked && <Notice>This invoice was paid as a sale and can no longer be changed.</Notice>}
+      <CustomerPicker form={form} collection={collection} />
+      <InvoiceLines form={form} locked={locked} />
+      {!isInvoice && <MoneyField form={form} name="amount" label="Amount" placeholder="Enter amount due" />}
+      <TextField
+        form={form}
+        name="description"
+        label={isInvoice ? 'Description (optional)' : 'Description'}
+        placeholder={isInvoice ? 'e.g. Custom order for the spring fair' : 'Enter description'}
+      />
+      <TypePicker form={form} />
+      <div className="grid gap-4 sm:grid-cols-3">
+        <DateField form={form} name="issue_date" label="Issue Date" />
+        <DateField form={form} name="due_date" label="Due Date" />
+        <TextField
+          form={form}
+          name="reference_number"
+          label="Reference Number"
+          placeholder="Auto-generated if left blank"
+        />
+      </div>
+      <TextareaField
+        form={form}
+        name="notes"
+        label="Notes"
+        rows={2}
+        placeholder="Additional notes (optional)"
+      />
+    </FormDialog>
+  )
+}
+
+function TypePicker({ form }: { form: CollectionForm }) {
+  const types = useQuery(collectionTypesQuery(useStoreId()))
+  const [isAdding, setIsAdding] = useState(false)
+  return (
+    <div className="flex items-end gap-2">
+      <SearchableSelectField
+        form={form}
+        name="collection_type_id"
+        label="Collection Type (optional)"
+        className="min-w-0 flex-1"
+        options={(types.data ?? []).map(({ id, name }) => ({ value: id, label: name }))}
+        loading={types.isLoading}
+        allowClear
+        placeholder="Select a type (optional)"
+        searchPlaceholder="Search types…"
+        emptyText={types.isLoadingError ? 'Failed to load types' : 'No matching type'}
+      />
+      <Button aria-label="Add collection type" icon={<Plus />} onClick={() => setIsAdding(true)}>
+        Add
+      </Button>
+      {isAdding && (
+        <CollectionTypeFormModal
+          onSaved={({ id }) => form.setValue('collection_type_id', id, { shouldDirty: true })}
+          onClose={() => setIsAdding(false)}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import {
+  type CollectionFormValues,
+  collectionSchema,
+  invoiceTotals,
+  newLine,
+  taxRateOf,
+  toFormValues,
+} from './collection-form'
+
+const line = (quantity: number, unit_price: string) => ({
+  ...newLine(false),
+  description: 'Fee',
+  quantity,
+  unit_price,
+})
+const parse = (changes: Partial<CollectionFormValues>) =>
+  collectionSchema.safeParse({ ...toFormValues(), customer_id: 'c', due_date: '2030-01-01', ...changes })
+
+test('an invoice is its lines plus the tax, and is named after them', () => {
+  const lines = [line(2, '25'), line(1, '10')]
+  expect(invoiceTotals({ lines, tax_rate: 16 })).toEqual({ subtotal: 60, tax: 9.6, total: 69.6 })
+  expect(invoiceTotals({ lines, tax_rate: -5 }).tax).toBe(0)
+  expect(parse({ lines }).data).toMatchObject({
+    description: 'Invoice — 2 item(s)',
+    collection_type_id: null,
+  })
+})
+
+test.each<[Partial<CollectionFormValues>, string[]]>([
+  [
+    { customer_id: '', due_date: '' },
+    ['Customer is required', 'Due date is required', 'Amount is required', 'Description is required'],
+  ],
+  [{ amount: '0', description: 'Beans' }, ['Amount must be greater than 0']],
+  [{ lines: [newLine(true)] }, ['Pick a product', 'Invoice total must be greater than 0']],
+  [{ lines: [line(1, '5'), line(0, '')] }, ['Qty must be > 0', 'Invalid price']],
+])('%j is refused', (changes, messages) => {
+  expect(parse(changes).error?.issues.map(({ message }) => message)).toEqual(messages)
+})
+
+test.each([
+  [10.72, 7.25, 7.25],
+  [11.59, null, 16],
+  [9.99, null, null],
+])('an invoice of 9.99 that comes to %d with the stored rate %s opens with %s', (amount, tax_rate, rate) => {
+  expect(taxRateOf({ amount, tax_rate, line_items: [{ line_total: 9.99 }] })).toBe(rate)
+})

@@ -1,0 +1,123 @@
+import * as z from 'zod'
+import { utcToday } from '@/foundation/locale/dates'
+import { roundToCents } from '@/foundation/money/money'
+import type { CollectionDraft, CollectionWithItems } from '@/services/receivables/receivables-service'
+import type { ZodForm } from '@/shared/forms/use-zod-form'
+import { moneyText, parseMoney } from '@/ui/money-text'
+
+const lineFields = z.object({
+  is_product: z.boolean(),
+  variant_id: z.string(),
+  description: z.string(),
+  quantity: z.number().nullable(),
+  unit_price: z.string(),
+  image_url: z.string().nullable(),
+})
+
+const fields = z.object({
+  customer_id: z.string(),
+  amount: z.string(),
+  description: z.string(),
+  collection_type_id: z.string(),
+  reference_number: z.string(),
+  issue_date: z.string(),
+  due_date: z.string(),
+  notes: z.string(),
+  tax_rate: z.number().nullable(),
+  lines: z.array(lineFields),
+})
+
+export type EditableLine = z.infer<typeof lineFields>
+export type CollectionFormValues = z.infer<typeof fields>
+export type CollectionForm = ZodForm<CollectionFormValues, Omit<CollectionDraft, 'id'>>
+
+export const newLine = (is_product: boolean): EditableLine => ({
+  is_product,
+  variant_id: '',
+  description: '',
+  quantity: 1,
+  unit_price: moneyText(0, 2),
+  image_url: null,
+})
+
+export const lineTotal = (line: EditableLine) =>
+  roundToCents((line.quantity ?? 0) * (parseMoney(line.unit_price, 2) ?? 0))
+
+/** For display: `save_collection` works out the stored amount in the same way. */
+export function invoiceTotals({ lines, tax_rate }: Pick<CollectionFormValues, 'lines' | 'tax_rate'>) {
+  const subtotal = roundToCents(lines.reduce((sum, line) => sum + lineTotal(line), 0))
+  const tax = roundToCents((subtotal * Math.max(0, tax_rate ?? 0)) / 100)
+  return { subtotal, tax, total: roundToCents(subtotal + tax) }
+}
+
+function check(values: CollectionFormValues, context: z.RefinementCtx): void {
+  const fail = (message: string, ...path: (string | number)[]) =>
+    context.addIssue({ code: 'custom', message, path })
+  if (!values.customer_id) fail('Customer is required', 'customer_id')
+  if (!values.due_date) fail('Due date is required', 'due_date')
+  if (values.lines.length === 0) {
+    const amount = parseMoney(values.amount, 2)
+    if (amount === null) fail('Amount is required', 'amount')
+    else if (amount <= 0) fail('Amount must be greater than 0', 'amount')
+    if (!values.description.trim()) fail('Description is required', 'description')
+    return
+  }
+  for (const [index, line] of values.lines.entries()) {
+    if (line.is_product && !line.variant_id) fail('Pick a product', 'lines', index, 'variant_id')
+    else if (!line.description.trim()) fail('Description required', 'lines', index, 'description')
+    if ((line.quantity ?? 0) <= 0) fail('Qty must be > 0', 'lines', index, 'quantity')
+    if ((parseMoney(line.unit_price, 2) ?? -1) < 0) fail('Invalid price', 'lines', index, 'unit_price')
+  }
+  if (invoiceTotals(values).total <= 0) fail('Invoice total must be greater than 0', 'amount')
+}
+
+export const collectionSchema = fields.superRefine(check).transform(
+  ({ lines, ...values }): Omit<CollectionDraft, 'id'> => ({
+    ...values,
+    amount: parseMoney(values.amount, 2) ?? 0,
+    description: values.description.trim() || `Invoice — ${lines.length} item(s)`,
+    collection_type_id: values.collection_type_id || null,
+    issue_date: values.issue_date || null,
+    items: lines.map((line) => ({
+      ...line,
+      variant_id: line.variant_id || null,
+      quantity: line.quantity ?? 0,
+      unit_price: parseMoney(line.unit_price, 2) ?? 0,
+    })),
+  }),
+)
+
+type Taxed = Pick<CollectionWithItems, 'amount' | 'tax_rate'> & {
+  line_items: { line_total: number | null }[]
+}
+
+/** The invoice's own rate. Where none was stored, the shortest one that gives the same total. */
+export function taxRateOf({ amount, tax_rate, line_items }: Taxed): number | null {
+  if (tax_rate !== null) return tax_rate || null
+  const subtotal = line_items.reduce((sum, line) => sum + (line.line_total ?? 0), 0)
+  const tax = roundToCents(amount - subtotal)
+  if (subtotal <= 0 || tax <= 0) return null
+  const exact = (tax / subtotal) * 100
+  const rounded = [0, 1, 2, 3, 4].map((digits) => Number(exact.toFixed(digits)))
+  return rounded.find((rate) => roundToCents((subtotal * rate) / 100) === tax) ?? exact
+}
+
+export const toFormValues = (collection?: CollectionWithItems): CollectionFormValues => ({
+  customer_id: collection?.customer_id ?? '',
+  amount: collection ? moneyText(collection.amount, 2) : '',
+  description: collection?.description ?? '',
+  collection_type_id: collection?.collection_type_id ?? '',
+  reference_number: collection?.reference_number ?? '',
+  issue_date: collection?.issue_date ?? utcToday(),
+  due_date: collection?.due_date ?? '',
+  notes: collection?.notes ?? '',
+  tax_rate: collection ? taxRateOf(collection) : null,
+  lines: (collection?.line_items ?? []).map((item) => ({
+    is_product: item.is_product,
+    variant_id: item.variant_id ?? '',
+    description: item.description,
+    quantity: item.quantity,
+    unit_price: moneyText(item.unit_price, 2),
+    image_url: item.image_url,
+  })),
+})

@@ -1,0 +1,80 @@
+import { Plus } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import type { NewRow } from '@/foundation/backend/records'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
+import { createCustomer, getAllCustomersForStore } from '@/services/customers/customers-service'
+import type { Collection } from '@/services/receivables/receivables-service'
+import { CustomerFormModal } from '@/shared/customers/customer-form-modal'
+import { SearchableSelectField } from '@/shared/forms/fields'
+import { Button } from '@/ui/button'
+import { FailedState } from '@/ui/failed-state'
+import type { SelectOption } from '@/ui/searchable-select'
+import type { CollectionForm } from './collection-form'
+
+export function CustomerPicker({ form, collection }: { form: CollectionForm; collection?: Collection }) {
+  const customers = useStoreQuery(['customers', 'all'], getAllCustomersForStore)
+  const [isAdding, setIsAdding] = useState(false)
+  const create = useStoreMutation({
+    mutationFn: (store_id, row: Omit<NewRow<'customers'>, 'store_id'>) =>
+      createCustomer({ ...row, store_id }),
+    invalidates: [['customers']],
+    errorToast: 'Failed to create customer. Please try again.',
+    onSuccess: ({ id }) => {
+      form.setValue('customer_id', id, { shouldDirty: true })
+      form.clearErrors('customer_id')
+    },
+  })
+
+  const options = useMemo(() => {
+    const listed = (customers.data ?? []).map(
+      ({ id, name, phone, email }): SelectOption => ({
+        value: id,
+        label: name,
+        description: phone || email || undefined,
+        keywords: [phone ?? '', email ?? ''],
+      }),
+    )
+    // The customer may have been deleted since.
+    const own = collection?.customer_id
+    if (!own || listed.some(({ value }) => value === own)) return listed
+    return [{ value: own, label: collection.customer_name ?? 'N/A' }, ...listed]
+  }, [customers.data, collection])
+
+  if (customers.isLoadingError) {
+    return <FailedState title="Failed to load customers" onRetry={() => void customers.refetch()} />
+  }
+  return (
+    <div className="flex items-start gap-2">
+      <SearchableSelectField
+        form={form}
+        name="customer_id"
+        label="Customer"
+        className="min-w-0 flex-1"
+        options={options}
+        loading={customers.isLoading || create.isPending}
+        placeholder="Select or search a customer…"
+        searchPlaceholder="Search by name, phone, or email…"
+        emptyText="No matching customer"
+        onCreate={(name) => create.mutate({ name })}
+      />
+      <Button
+        className="mt-6.5"
+        aria-label="Add customer"
+        icon={<Plus />}
+        busy={create.isPending}
+        onClick={() => setIsAdding(true)}
+      >
+        Add
+      </Button>
+      {isAdding && (
+        <CustomerFormModal
+          onClose={() => setIsAdding(false)}
+          onSubmit={({ name, email, phone, address }) =>
+            create.mutateAsync({ name: name.trim(), email, phone, address: address || null })
+          }
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,198 @@
+import { Package, Plus, Trash2 } from 'lucide-react'
+import { useMemo } from 'react'
+import { useFieldArray, useWatch } from 'react-hook-form'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
+import { getStoreProducts } from '@/services/products/product-items'
+import type { InventoryItem } from '@/services/products/product-records'
+import { FieldError, MoneyField, NumberField, SearchableSelectField, TextField } from '@/shared/forms/fields'
+import { Button } from '@/ui/button'
+import { FailedState } from '@/ui/failed-state'
+import { IconButton } from '@/ui/icon-button'
+import { moneyText } from '@/ui/money-text'
+import type { SelectOption } from '@/ui/searchable-select'
+import { type CollectionForm, type EditableLine, invoiceTotals, lineTotal, newLine } from './collection-form'
+
+interface ProductOption extends SelectOption {
+  price: number
+  imageUrl: string | null
+}
+
+function toOption(item: InventoryItem, formatPrice: (amount: unknown) => string): ProductOption {
+  const facts = [
+    item.sku && `SKU ${item.sku}`,
+    formatPrice(item.price),
+    item.stock !== null && `${item.stock} in stock`,
+  ]
+  return {
+    value: item.variant_id,
+    label: [item.name, item.variant_name].filter(Boolean).join(' — '),
+    description: facts.filter(Boolean).join(' · '),
+    keywords: item.sku ? [item.sku] : [],
+    price: item.price ?? 0,
+    imageUrl: item.primary_media_url || item.image || null,
+  }
+}
+
+export function InvoiceLines({ form, locked }: { form: CollectionForm; locked: boolean }) {
+  const { formatPrice } = useCurrency()
+  const { fields, append, remove } = useFieldArray({ control: form.control, name: 'lines' })
+  const [lines, tax_rate] = useWatch({ control: form.control, name: ['lines', 'tax_rate'] })
+  const { subtotal, tax, total } = invoiceTotals({ lines, tax_rate })
+  const catalogue = useStoreQuery(['products', 'catalogue'], getStoreProducts, {
+    enabled: !locked && fields.some((line) => line.is_product),
+  })
+  const products = useMemo(
+    () => (catalogue.data ?? []).map((item) => toOption(item, formatPrice)),
+    [catalogue.data, formatPrice],
+  )
+  const add = (isProduct: boolean) => {
+    form.clearErrors(['amount', 'description'])
+    append(newLine(isProduct))
+  }
+
+  return (
+    <section className="flex flex-col gap-2">
+      <div className="flex flex-wrap items-center gap-2">
+        <h3 className="mr-auto font-medium text-sm max-sm:w-full">Line items (optional)</h3>
+        {!locked && (
+          <>
+            <Button size="sm" icon={<Package />} onClick={() => add(true)}>
+              Add product
+            </Button>
+            <Button size="sm" icon={<Plus />} onClick={() => add(false)}>
+              Add custom row
+            </Button>
+          </>
+        )}
+      </div>
+      {fields.length === 0 ? (
+        <p className="text-ink-faint text-xs">
+          Add inventory products or custom rows (e.g. Delivery, Service fee). When the invoice is paid,
+          products reduce stock and the whole thing posts as a sale linked to the customer. Leave empty for a
+          plain amount-due collection.
+        </p>
+      ) : (
+        <>
+          {catalogue.isLoadingError && (
+            <FailedState title="Failed to load products" onRetry={() => void catalogue.refetch()} />
+          )}
+          <ul className="divide-y divide-line-soft border-line-soft border-y">
+            {fields.map((field, index) => (
+              <Line
+                key={field.id}
+                {...{ form, index, locked, products }}
+                line={lines[index] ?? field}
+                isLoading={catalogue.isLoading}
+                onRemove={() => remove(index)}
+              />
+            ))}
+          </ul>
+          <div className="flex flex-wrap items-end gap-x-2 gap-y-3 tabular-nums">
+            <NumberField
+              form={form}
+              name="tax_rate"
+              label="Tax %"
+              className="w-24"
+              min={0}
+              step={0.01}
+              digits={4}
+              placeholder="0"
+              disabled={locked}
+            />
+            <p className="pb-2 text-ink-soft">{`= ${formatPrice(tax)}`}</p>
+            <div className="ml-auto text-right">
+              <p className="text-ink-soft">{`Subtotal ${formatPrice(subtotal)}`}</p>
+              <p className="font-semibold text-base">{`Total ${formatPrice(total)}`}</p>
+            </div>
+          </div>
+          {total <= 0 && <FieldError>{form.formState.errors.amount?.message}</FieldError>}
+        </>
+      )}
+    </section>
+  )
+}
+
+interface LineProps {
+  form: CollectionForm
+  index: number
+  line: EditableLine
+  locked: boolean
+  products: ProductOption[]
+  isLoading: boolean
+  onRemove: () => void
+}
+
+function Line({ form, index, line, locked, products, isLoading, onRemove }: LineProps) {
+  const { formatPrice } = useCurrency()
+  const path = `lines.${index}` as const
+  const { variant_id, description } = line
+  // A product may have left the catalogue since it was invoiced.
+  const options = useMemo(
+    () =>
+      !variant_id || products.some(({ value }) => value === variant_id)
+        ? products
+        : [{ value: variant_id, label: description }, ...products],
+    [products, variant_id, description],
+  )
+  const pick = (variantId: string) => {
+    const product = products.find(({ value }) => value === variantId)
+    if (!product) return
+    form.setValue(`${path}.description`, product.label)
+    form.setValue(`${path}.unit_price`, moneyText(product.price, 2))
+    form.setValue(`${path}.image_url`, product.imageUrl)
+  }
+
+  return (
+    <li className="grid grid-cols-[4rem_1fr_auto_auto] items-start gap-2 py-2 sm:grid-cols-[1fr_4.5rem_8.5rem_7.5rem_auto]">
+      <div className="flex min-w-0 items-start gap-2 max-sm:col-span-4">
+        {line.is_product ? (
+          <>
+            <span className="mt-6.5 grid size-9 shrink-0 place-items-center overflow-hidden rounded-lg bg-canvas text-ink-faint">
+              {line.image_url ? (
+                <img src={line.image_url} alt="" className="size-full object-cover" />
+              ) : (
+                <Package aria-hidden="true" className="size-4" />
+              )}
+            </span>
+            <SearchableSelectField
+              form={form}
+              name={`${path}.variant_id`}
+              label="Product"
+              className="min-w-0 flex-1"
+              options={options}
+              loading={isLoading}
+              disabled={locked}
+              placeholder="Pick a product…"
+              searchPlaceholder="Search products by name or SKU…"
+              emptyText="No matching product"
+              onValueChange={pick}
+            />
+          </>
+        ) : (
+          <TextField
+            form={form}
+            name={`${path}.description`}
+            label="Item"
+            className="flex-1"
+            placeholder="e.g. Delivery, Service fee"
+            disabled={locked}
+          />
+        )}
+      </div>
+      <NumberField
+        form={form}
+        name={`${path}.quantity`}
+        label="Qty"
+        digits={line.is_product ? 0 : 2}
+        disabled={locked}
+      />
+      <MoneyField form={form} name={`${path}.unit_price`} label="Unit price" disabled={locked} />
+      <div className="flex flex-col gap-1.5 text-right text-sm">
+        <span className="font-medium">Line</span>
+        <span className="whitespace-nowrap tabular-nums leading-9">{formatPrice(lineTotal(line))}</span>
+      </div>
+      {!locked && <IconButton className="mt-6.5" label="Remove line" icon={<Trash2 />} onClick={onRemove} />}
+    </li>
+  )
+}

@@ -1,0 +1,114 @@
+import { useState } from 'react'
+import * as z from 'zod'
+import { utcToday } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { newId } from '@/foundation/runtime/new-id'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { type Collection, recordCollectionPayment } from '@/services/receivables/receivables-service'
+import { DateField, MoneyField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { moneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { DetailList } from '@/ui/detail-list'
+import { moneyText } from '@/ui/money-text'
+import { failureToast } from './failure-toast'
+
+const COLLECTION_PAYMENT_METHODS = [
+  { value: 'Credit Card', label: 'Credit Card' },
+  { value: 'Debit Card', label: 'Debit Card' },
+  { value: 'Online Payment', label: 'Online Payment Link' },
+  { value: 'Bank Transfer', label: 'Bank Transfer' },
+  { value: 'Cash', label: 'Cash' },
+  { value: 'Check', label: 'Check/Cheque' },
+  { value: 'Cryptocurrency', label: 'Cryptocurrency' },
+  { value: 'Other', label: 'Other' },
+]
+
+const paymentSchema = (balance: number, balanceText: string) =>
+  z.object({
+    amount: moneyAmount(
+      'Amount is required',
+      z
+        .number()
+        .min(0, 'Amount must be greater than 0')
+        .positive('Amount is required')
+        .max(balance, `Amount cannot exceed the remaining balance of ${balanceText}`),
+    ),
+    payment_date: requiredText('Payment date is required'),
+    payment_method: requiredText('Payment method is required'),
+    transaction_reference: optionalText(),
+    notes: optionalText(),
+  })
+
+export function RecordPaymentModal({ collection, onClose }: { collection: Collection; onClose: () => void }) {
+  const { formatPrice } = useCurrency()
+  const { balance, has_items: isSale } = collection
+  const [id] = useState(newId)
+  const record = useStoreMutation({
+    mutationFn: recordCollectionPayment,
+    invalidates: isSale ? [['collections'], ['products'], ['sales-history']] : [['collections']],
+    errorToast: failureToast('Failed to record payment. Please try again.'),
+    onSuccess: onClose,
+  })
+  const form = useZodForm({
+    schema: paymentSchema(balance, formatPrice(balance)),
+    defaultValues: {
+      amount: moneyText(balance, 2),
+      payment_date: utcToday(),
+      payment_method: 'Bank Transfer',
+      transaction_reference: '',
+      notes: '',
+    },
+    onSubmit: (values) => record.mutateAsync({ ...values, id, collection_id: collection.id }),
+  })
+  return (
+    <FormDialog
+      form={form}
+      title="Record Payment for Collection"
+      submitLabel="Record Payment"
+      onClose={onClose}
+    >
+      <DetailList
+        className="rounded-lg bg-canvas p-3 tabular-nums"
+        items={[
+          { label: 'Customer:', value: collection.customer_name ?? 'N/A' },
+          { label: 'Total Amount:', value: formatPrice(collection.amount) },
+          { label: 'Amount Paid:', value: formatPrice(collection.amount_paid) },
+          { label: 'Remaining Balance:', value: <strong>{formatPrice(balance)}</strong> },
+        ]}
+      />
+      <div className="grid gap-4 sm:grid-cols-2">
+        <MoneyField
+          form={form}
+          name="amount"
+          label="Payment Amount"
+          placeholder="Enter payment amount"
+          readOnly={isSale}
+          hint={isSale && 'An invoice with line items is paid in full, as a sale dated today.'}
+        />
+        <DateField form={form} name="payment_date" label="Payment Date" disabled={isSale} />
+      </div>
+      <SelectField
+        form={form}
+        name="payment_method"
+        label="Payment Method"
+        options={COLLECTION_PAYMENT_METHODS}
+      />
+      <TextField
+        form={form}
+        name="transaction_reference"
+        label="Transaction Reference"
+        placeholder="Enter transaction reference (optional)"
+      />
+      {!isSale && (
+        <TextareaField
+          form={form}
+          name="notes"
+          label="Notes"
+          rows={2}
+          placeholder="Additional notes (optional)"
+        />
+      )}
+    </FormDialog>
+  )
+}

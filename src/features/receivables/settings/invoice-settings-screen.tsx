@@ -1,0 +1,142 @@
+import * as z from 'zod'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
+import {
+  getInvoiceSettings,
+  type InvoiceSettings,
+  updateInvoiceSettings,
+} from '@/services/settings/store-settings-service'
+import { CheckboxField, NumberField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
+import { Form } from '@/shared/forms/form'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { QueryState } from '@/shared/lists/query-state'
+import { useTabParam } from '@/shared/lists/use-tab-param'
+import { Button } from '@/ui/button'
+import { Card } from '@/ui/card'
+import { FormSkeleton } from '@/ui/form-skeleton'
+import { Notice } from '@/ui/notice'
+import { TabPanel, Tabs } from '@/ui/tabs'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
+import { InvoicePaymentInstructionsManager } from './invoice-payment-instructions-manager'
+
+const TABS = [
+  { value: 'general', label: 'General Settings' },
+  { value: 'payment-instructions', label: 'Payment Instructions' },
+] as const
+
+const DECIMAL_PLACES = ['0', '1', '2', '3'].map((value) => ({ value, label: value }))
+
+const numberOrZero = z
+  .number()
+  .nullable()
+  .transform((number) => number ?? 0)
+const settingsSchema = z.object({
+  prefix: z.string(),
+  next_number: numberOrZero,
+  tax_rate: numberOrZero,
+  decimal_places: z.string().transform(Number),
+  footer: z.string(),
+  terms: z.string(),
+  show_logo: z.boolean(),
+})
+
+export function InvoiceSettingsScreen() {
+  const query = useStoreQuery(['invoice-settings'], getInvoiceSettings)
+  return (
+    <QueryState query={query} loading={<FormSkeleton />} errorTitle="Failed to load settings">
+      {([stored]) => <InvoiceSettingsTabs stored={stored} />}
+    </QueryState>
+  )
+}
+
+/** Owns the form, so that what was typed outlives a look at the other tab. */
+function InvoiceSettingsTabs({ stored }: { stored: InvoiceSettings | undefined }) {
+  const [tab, setTab] = useTabParam(TABS, 'section')
+  const { confirm, dialog } = useConfirmDialog()
+  const save = useStoreMutation({
+    mutationFn: updateInvoiceSettings,
+    invalidates: [['invoice-settings']],
+    successToast: 'Settings saved',
+    errorToast: 'Failed to save settings',
+  })
+  const form = useZodForm({
+    schema: settingsSchema,
+    values: {
+      prefix: stored?.prefix ?? '',
+      next_number: stored?.next_number || null,
+      tax_rate: stored?.tax_rate ?? null,
+      decimal_places: String(stored?.decimal_places ?? 2),
+      footer: stored?.footer ?? '',
+      terms: stored?.terms ?? '',
+      show_logo: stored?.show_logo ?? true,
+    },
+    // Invoices made since the form loaded have advanced the counter, so it is sent only when the user changed it.
+    onSubmit: ({ next_number, ...settings }): Promise<unknown> =>
+      save.mutateAsync(form.getFieldState('next_number').isDirty ? { ...settings, next_number } : settings),
+  })
+  const { isDirty } = form.formState
+  useUnsavedChangesGuard(isDirty)
+
+  const confirmed = {
+    async submit(event?: { preventDefault(): void }) {
+      event?.preventDefault()
+      const message = 'Your invoice format and default values will be updated.'
+      if (await confirm({ title: 'Save changes to invoice settings?', message, confirmLabel: 'Save' })) {
+        await form.submit()
+      }
+    },
+  }
+
+  return (
+    <Tabs label="Invoice settings" items={TABS} value={tab} onValueChange={setTab} className="max-w-3xl">
+      <TabPanel value="general">
+        <Form form={confirmed}>
+          <Card
+            title="General Invoice Settings"
+            description="Customize your invoice format and default values."
+            footer={
+              <div className="flex w-full justify-end gap-2">
+                <Button disabled={form.isSubmitting} onClick={form.discard}>
+                  Reset
+                </Button>
+                <Button type="submit" variant="primary" disabled={!isDirty} busy={form.isSubmitting}>
+                  Save Changes
+                </Button>
+              </div>
+            }
+          >
+            <div className="flex flex-col gap-4">
+              {isDirty && <Notice tone="warning">You have unsaved changes</Notice>}
+              <div className="grid gap-4 sm:grid-cols-2">
+                <TextField form={form} name="prefix" label="Invoice Prefix" placeholder="INV" />
+                <NumberField
+                  form={form}
+                  name="next_number"
+                  label="Next Invoice Number"
+                  min={0}
+                  max={999_999_999}
+                  digits={0}
+                />
+                <NumberField form={form} name="tax_rate" label="Default Tax Rate (%)" min={0} digits={3} />
+                <SelectField
+                  form={form}
+                  name="decimal_places"
+                  label="Decimal Places"
+                  options={DECIMAL_PLACES}
+                />
+              </div>
+              <TextareaField form={form} name="footer" label="Invoice Footer" rows={2} />
+              <TextareaField form={form} name="terms" label="Terms & Conditions" rows={3} />
+              <CheckboxField form={form} name="show_logo" label="Show store logo on invoices" />
+            </div>
+          </Card>
+        </Form>
+        {dialog}
+      </TabPanel>
+      <TabPanel value="payment-instructions">
+        <InvoicePaymentInstructionsManager />
+      </TabPanel>
+    </Tabs>
+  )
+}

@@ -1,0 +1,88 @@
+import { useState } from 'react'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import {
+  type Collection,
+  deleteCollection,
+  getCollectionWithItems,
+  writeOffCollection,
+} from '@/services/receivables/receivables-service'
+import type { ConfirmOptions } from '@/ui/confirm-dialog'
+import { deleteQuestion, useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { CollectionFormModal } from './editor/collection-form-modal'
+import { failureToast } from './failure-toast'
+import { GenerateInvoiceModal } from './invoice/generate-invoice-modal'
+import { RecordPaymentModal } from './record-payment-modal'
+
+function deletionQuestion(row: Collection, unpaid: string): ConfirmOptions {
+  const question = deleteQuestion('this collection')
+  if (row.status === 'written_off') {
+    return {
+      ...question,
+      title: 'Delete written-off collection?',
+      message: 'This will remove it from records.',
+    }
+  }
+  if (row.amount_paid > 0) {
+    return {
+      ...question,
+      title: 'Delete collection with payments?',
+      message: `This will reverse ${unpaid} from revenue.`,
+    }
+  }
+  return question
+}
+
+/** The row actions of the collections list. Render `dialogs` once. */
+export function useCollectionActions() {
+  const { formatPrice } = useCurrency()
+  const { confirm, dialog } = useConfirmDialog()
+  const [paying, setPaying] = useState<Collection | null>(null)
+  const [invoicing, setInvoicing] = useState<Collection | null>(null)
+
+  // The editor never opens without the lines, since saving would then remove them.
+  const opening = useStoreMutation({
+    mutationFn: getCollectionWithItems,
+    errorToast: 'Failed to load data. Please try again.',
+  })
+  const writingOff = useStoreMutation({
+    mutationFn: (storeId, id: string) => writeOffCollection(id, storeId),
+    invalidates: [['collections']],
+    errorToast: failureToast('Failed to write off collection. Please try again.'),
+  })
+  const deleting = useStoreMutation({
+    mutationFn: (storeId, id: string) => deleteCollection(id, storeId),
+    invalidates: [['collections']],
+    errorToast: 'Failed to delete collection. Please try again.',
+  })
+
+  return {
+    openingId: opening.pendingInput,
+    writingOffId: writingOff.pendingInput,
+    deletingId: deleting.pendingInput,
+    recordPayment: setPaying,
+    generateInvoice: setInvoicing,
+    edit: (row: Collection) => opening.mutate(row.id),
+    async writeOff(row: Collection) {
+      const title = `Write off ${formatPrice(row.balance)} as bad debt?`
+      if (
+        await confirm({ title, message: 'This cannot be undone.', confirmLabel: 'Write off', tone: 'danger' })
+      ) {
+        writingOff.mutate(row.id)
+      }
+    },
+    async remove(row: Collection) {
+      if (await confirm(deletionQuestion(row, formatPrice(row.balance)))) deleting.mutate(row.id)
+    },
+    dialogs: (
+      <>
+        {dialog}
+        {opening.data && <CollectionFormModal collection={opening.data} onClose={opening.reset} />}
+        {paying && <RecordPaymentModal collection={paying} onClose={() => setPaying(null)} />}
+        {invoicing && <GenerateInvoiceModal collection={invoicing} onClose={() => setInvoicing(null)} />}
+      </>
+    ),
+  }
+}
+
+export type CollectionActions = ReturnType<typeof useCollectionActions>

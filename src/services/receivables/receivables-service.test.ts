@@ -1,0 +1,208 @@
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
+import type { TestBackend } from '../../../backend/testing/backend.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import type { CollectionDraft } from './receivables-service.ts'
+
+let backend: TestBackend
+let shop: Shop
+let customer: string
+let service: typeof import('./receivables-service.ts')
+
+beforeAll(async () => {
+  backend = await openTestApp()
+  service = await import('./receivables-service.ts')
+})
+afterAll(() => backend.close())
+
+const sql = <Row>(text: string, ...values: unknown[]) =>
+  backend.database.query<Row>(text, [shop.id, ...values])
+
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  shop = await openShop(backend, 'Corner')
+  customer = randomUUID()
+  await sql(`select app.provision_store($1, 'retail')`)
+  await sql(`insert into customers (store_id, id, name) values ($1, $2, 'Lantern, Ltd (50%)')`, customer)
+  actAs(backend, shop.token)
+})
+
+async function save(changes: Partial<CollectionDraft> = {}): Promise<string> {
+  const draft = {
+    id: randomUUID(),
+    customer_id: customer,
+    amount: 100,
+    due_date: '2999-01-01',
+    items: [],
+    ...changes,
+  }
+  await service.saveCollection(shop.id, draft)
+  return draft.id
+}
+
+const pay = (collection_id: string, amount: number, id = randomUUID()) =>
+  service.recordCollectionPayment(shop.id, {
+    id,
+    collection_id,
+    amount,
+    payment_date: '2026-01-05',
+    payment_method: 'Cash',
+  })
+
+const read = (id: string) => service.getCollectionWithItems(shop.id, id)
+const line = (quantity: number, unit_price: number) => ({
+  is_product: false,
+  description: 'Repair',
+  quantity,
+  unit_price,
+})
+
+/** The balances of the accounts that have one. */
+async function ledger() {
+  const rows = await sql<{ account_code: string; balance: number }>(
+    'select account_code, balance::float from chart_of_accounts where store_id = $1 and balance <> 0',
+  )
+  return Object.fromEntries(rows.map((row) => [row.account_code, row.balance]))
+}
+
+test('a receivable is part paid, falls overdue and is written off', async () => {
+  const id = await save()
+  const key = randomUUID()
+  await Promise.all([pay(id, 30, key), pay(id, 30, key)])
+  expect(await read(id)).toMatchObject({ status: 'partial', amount_paid: 30, balance: 70 })
+  await expect(pay(id, 70.01)).rejects.toThrow('Amount cannot exceed the remaining balance of $70.00')
+  await expect(pay(id, 20, key)).rejects.toThrow('already recorded')
+
+  await save({ id, due_date: '2020-01-01' })
+  expect((await read(id)).status).toBe('overdue')
+  expect(await ledger()).toEqual({ 1001: 30, 1101: 70, 4001: 100 })
+
+  await Promise.all([service.writeOffCollection(id, shop.id), service.writeOffCollection(id, shop.id)])
+  await expect(pay(id, 10)).rejects.toThrow('written-off')
+  await expect(save({ id })).rejects.toThrow('written-off')
+  await service.deleteCollection(id, shop.id)
+  expect(await ledger()).toEqual({ 1001: 30, 4001: 100, 5201: 70 })
+  await expect(service.deleteCollection(id, shop.id)).rejects.toThrow('could not be deleted')
+})
+
+test("the due day ends in the store's zone", async () => {
+  const due_date = new Date().toLocaleDateString('en-CA', { timeZone: 'Pacific/Pago_Pago' })
+  const id = await save({ due_date })
+  for (const [zone, status] of [
+    ['Pacific/Pago_Pago', 'pending'],
+    ['Pacific/Kiritimati', 'overdue'],
+  ]) {
+    await sql('update stores set timezone = $2 where id = $1', zone)
+    expect((await read(id)).status).toBe(status)
+  }
+})
+
+test('edits, deletion and restoration post the difference', async () => {
+  const id = await save()
+  await pay(id, 100)
+  await expect(service.writeOffCollection(id, shop.id)).rejects.toThrow('No amount to write off')
+  await expect(save({ id, amount: 90 })).rejects.toThrow('less than the $100.00 already paid')
+  await expect(save({ id, items: [line(1, 200)] })).rejects.toThrow('already has payments')
+  await save({ id, amount: 150 })
+  expect(await read(id)).toMatchObject({ status: 'partial', line_items: [] })
+  await service.deleteCollection(id, shop.id)
+  expect(await ledger()).toEqual({ 1001: 100, 4001: 100 })
+  await sql(`select restore_row('collections', $1, $2)`, id)
+  expect(await ledger()).toEqual({ 1001: 100, 1101: 50, 4001: 150 })
+})
+
+test('lines take a receivable out of the books, and an empty list puts it back', async () => {
+  const id = await save()
+  await save({ id, items: [line(2, 25), line(1, 10)], tax_rate: 16, amount: 1 })
+  expect(await read(id)).toMatchObject({ amount: 69.6, tax_rate: 16, has_items: true })
+  expect(await ledger()).toEqual({})
+  await expect(save({ id, items: [line(0, 5)] })).rejects.toThrow('Qty must be > 0')
+  expect((await read(id)).line_items).toHaveLength(2)
+  await save({ id, amount: 40 })
+  expect(await read(id)).toMatchObject({ tax_rate: null, line_items: [] })
+  expect(await ledger()).toEqual({ 1101: 40, 4001: 40 })
+
+  await service.writeOffCollection(await save({ items: [line(1, 500)] }), shop.id)
+  await service.deleteCollection(await save({ items: [line(1, 500)] }), shop.id)
+  expect(await ledger()).toEqual({ 1101: 40, 4001: 40 })
+})
+
+test('an invoice with lines takes only its full balance, as one sale', async () => {
+  const id = await save({ items: [line(1.5, 33.33)], tax_rate: 16 })
+  await expect(pay(id, 50)).rejects.toThrow('only its full balance of $58.00')
+  const key = randomUUID()
+  await Promise.all([pay(id, 58, key), pay(id, 58, key)])
+  await expect(pay(id, 58)).rejects.toThrow('cannot exceed')
+  await expect(save({ id })).rejects.toThrow('paid as a sale')
+  expect(
+    await sql('select total::float, tax_amount::float, customer_id from sales where store_id = $1'),
+  ).toEqual([{ total: 58, tax_amount: 8, customer_id: customer }])
+})
+
+test('invoice numbers are drawn once each', async () => {
+  const reference = async (changes?: Partial<CollectionDraft>) =>
+    (await read(await save(changes))).reference_number
+  const id = randomUUID()
+  expect([await reference({ id }), await reference({ id })]).toEqual(['INV-00001', 'INV-00001'])
+  await save({ reference_number: 'KC-00041' })
+  expect(await reference()).toBe('INV-00042')
+
+  await sql(`insert into invoice_settings (store_id, prefix, next_number) values ($1, 'KC', 40)`)
+  await expect(save({ amount: 0 })).rejects.toThrow('Amount must be greater than 0')
+  expect((await Promise.all([reference(), reference()])).sort()).toEqual(['KC-00040', 'KC-00042'])
+  await sql('update invoice_settings set next_number = 123456 where store_id = $1')
+  expect(await reference()).toBe('KC-123456')
+})
+
+test('the list is searched and summed on the server', async () => {
+  await pay(await save({ issue_date: '2026-01-01' }), 100)
+  await save({ amount: 50, issue_date: '2025-12-31', description: 'Beans' })
+  await pay(await save({ amount: 50, issue_date: '2026-01-20' }), 20)
+  const count = async (search: string, status = 'all') =>
+    (await service.getCollections(shop.id, { filters: { search, status }, sort: null, from: 0, to: 0 })).total
+  expect([
+    await count('n, ltd (50%)'),
+    await count('bEAN'),
+    await count('b%s'),
+    await count('', 'paid'),
+  ]).toEqual([3, 1, 0, 1])
+  expect(await service.getCollectionSummary(shop.id)).toEqual({
+    count: 3,
+    amount: 200,
+    collected: 120,
+    active_customers: 1,
+    by_status: { pending: 50, partial: 30, paid: 100, overdue: 0, cancelled: 0 },
+    by_month: [
+      { month: '2025-12', amount: 50 },
+      { month: '2026-01', amount: 150 },
+    ],
+  })
+})
+
+test('nobody writes past the procedures, and those refuse cashiers and other stores', async () => {
+  const id = await save()
+  const direct = await backend
+    .client(shop.token)
+    .from('collections')
+    .update({ amount_paid: 100 })
+    .eq('id', id)
+  expect(direct.error?.code).toBe('42501')
+  actAs(backend, await addEmployee(backend, shop, 'cashier'))
+  await expect(pay(id, 1)).rejects.toMatchObject({ code: '42501' })
+  await expect(service.getCollectionSummary(shop.id)).rejects.toMatchObject({ code: '42501' })
+  shop = await openShop(backend, 'Rival')
+  actAs(backend, shop.token)
+  await expect(save({ id })).rejects.toThrow('Collection not found')
+  await expect(save()).rejects.toThrow('does not belong to the store')
+})
+
+test('the types in use are listed by name', async () => {
+  const types = await import('./collection-types.ts')
+  const rent = await types.createCollectionType({ store_id: shop.id, name: 'Rent' })
+  await types.createCollectionType({ store_id: shop.id, name: 'Deposit' })
+  const gone = await types.createCollectionType({ store_id: shop.id, name: 'Gone' })
+  await types.updateCollectionType(gone.id, { deleted_at: new Date().toISOString() }, shop.id)
+  await types.updateCollectionType(rent.id, { name: 'Hire' }, shop.id)
+  expect((await types.getCollectionTypes(shop.id)).map(({ name }) => name)).toEqual(['Deposit', 'Hire'])
+})

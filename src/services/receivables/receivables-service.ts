@@ -1,0 +1,181 @@
+import { queryOptions } from '@tanstack/react-query'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import type { PageRequest } from '@/foundation/backend/page-request'
+import type { Row } from '@/foundation/backend/records'
+import { type Page, unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+import { softDeleteRow } from '@/services/soft-deletion'
+
+/** A receivable with its customer and type, and its status as of today. */
+export type Collection = Row<'collection_list'>
+export type CollectionItem = Row<'collection_items'>
+export type CollectionPayment = Row<'collection_payments'>
+
+export interface CollectionFilters {
+  search: string
+  /** 'all' or one status. */
+  status: string
+}
+
+/** An "or" filter for the text as typed: escaped for the pattern, then quoted for the filter. */
+function searchFilter(text: string): string {
+  const pattern = JSON.stringify(`%${text.replace(/[\\%_]/g, '\\$&')}%`)
+  return ['customer_name', 'description', 'reference_number']
+    .map((column) => `${column}.ilike.${pattern}`)
+    .join(',')
+}
+
+export async function getCollections(
+  storeId: string,
+  { filters, from, to }: PageRequest<CollectionFilters>,
+): Promise<Page<Collection>> {
+  await setStoreContext(storeId)
+  let rows = backendClient.from('collection_list').select('*', { count: 'exact' }).eq('store_id', storeId)
+  if (filters.status !== 'all') rows = rows.eq('status', filters.status)
+  if (filters.search.trim()) rows = rows.or(searchFilter(filters.search.trim()))
+  return unwrapPage(await rows.order('due_date').order('id').range(from, to), 'Error fetching collections:')
+}
+
+export const collectionsQuery = (storeId: string, request: PageRequest<CollectionFilters>) =>
+  queryOptions({
+    queryKey: [storeId, 'collections', 'page', request],
+    queryFn: () => getCollections(storeId, request),
+  })
+
+export async function getCollectionById(collectionId: string, storeId: string): Promise<Collection | null> {
+  await setStoreContext(storeId)
+  return unwrap(
+    await backendClient
+      .from('collection_list')
+      .select('*')
+      .match({ id: collectionId, store_id: storeId })
+      .maybeSingle(),
+    `Error fetching collection with ID ${collectionId}:`,
+  )
+}
+
+export async function getCollectionSummary(storeId: string) {
+  await setStoreContext(storeId)
+  return unwrap(await backendClient.rpc('collection_summary', { p_store_id: storeId }))
+}
+
+export type CollectionSummary = Awaited<ReturnType<typeof getCollectionSummary>>
+
+export const collectionSummaryQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'collections', 'summary'],
+    queryFn: () => getCollectionSummary(storeId),
+  })
+
+/** The lines of an invoice in their order; a plain amount due has none. */
+export async function getCollectionItems(collectionId: string, storeId: string): Promise<CollectionItem[]> {
+  await setStoreContext(storeId)
+  return unwrap(
+    await backendClient
+      .from('collection_items')
+      .select('*')
+      .eq('collection_id', collectionId)
+      .eq('store_id', storeId)
+      .order('sort_order')
+      .order('created_at')
+      .limit(DEFAULT_QUERY_CAP),
+    'Error fetching collection items:',
+  )
+}
+
+/** The receivable as it is stored now, with its lines. */
+export async function getCollectionWithItems(storeId: string, collectionId: string) {
+  const [collection, items] = await Promise.all([
+    getCollectionById(collectionId, storeId),
+    getCollectionItems(collectionId, storeId),
+  ])
+  if (!collection) throw new Error('Collection not found')
+  return { ...collection, line_items: items }
+}
+
+export type CollectionWithItems = Awaited<ReturnType<typeof getCollectionWithItems>>
+
+export async function getLatestPayment(
+  storeId: string,
+  collectionId: string,
+): Promise<CollectionPayment | null> {
+  await setStoreContext(storeId)
+  return unwrap(
+    await backendClient
+      .from('collection_payments')
+      .select('*')
+      .match({ collection_id: collectionId, store_id: storeId })
+      .order('payment_date', { ascending: false })
+      .order('created_at', { ascending: false })
+      .limit(1)
+      .maybeSingle(),
+  )
+}
+
+export type CollectionDraft = Pick<Collection, 'id' | 'customer_id' | 'due_date'> &
+  Partial<
+    Pick<
+      Collection,
+      | 'collection_type_id'
+      | 'reference_number'
+      | 'issue_date'
+      | 'description'
+      | 'notes'
+      | 'amount'
+      | 'tax_rate'
+    >
+  > & {
+    items: (Pick<CollectionItem, 'is_product' | 'description' | 'quantity' | 'unit_price'> &
+      Partial<Pick<CollectionItem, 'variant_id' | 'image_url'>>)[]
+  }
+
+/** Adds or edits a receivable and replaces its lines. A new one without a reference draws the next number. */
+export async function saveCollection(
+  storeId: string,
+  { id, items, ...values }: CollectionDraft,
+): Promise<void> {
+  await setStoreContext(storeId)
+  unwrap(
+    await backendClient.rpc('save_collection', {
+      p_store_id: storeId,
+      p_collection_id: id,
+      p_values: values,
+      p_items: items,
+    }),
+    'Error saving collection:',
+  )
+}
+
+/** `id` is the idempotency key: make it when the form opens. */
+export type PaymentDraft = Pick<
+  CollectionPayment,
+  'id' | 'collection_id' | 'amount' | 'payment_date' | 'payment_method'
+> &
+  Partial<Pick<CollectionPayment, 'transaction_reference' | 'notes'>>
+
+/** An invoice with lines is paid in full, as a sale. */
+export async function recordCollectionPayment(storeId: string, payment: PaymentDraft): Promise<void> {
+  await setStoreContext(storeId)
+  unwrap(
+    await backendClient.rpc('record_collection_payment', {
+      p_store_id: storeId,
+      p_collection_id: payment.collection_id,
+      p_payment: payment,
+    }),
+    'Error recording payment:',
+  )
+}
+
+export async function writeOffCollection(collectionId: string, storeId: string): Promise<void> {
+  await setStoreContext(storeId)
+  unwrap(
+    await backendClient.rpc('write_off_collection', { p_store_id: storeId, p_collection_id: collectionId }),
+  )
+}
+
+/** The backend reverses what is unpaid of it in the same transaction. */
+export async function deleteCollection(collectionId: string, storeId: string): Promise<true> {
+  await setStoreContext(storeId)
+  const { ok } = await softDeleteRow('collections', collectionId, storeId)
+  if (!ok) throw new Error('This collection could not be deleted — it may already have been removed.')
+  return true
+}

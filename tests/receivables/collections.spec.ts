@@ -1,0 +1,143 @@
+import { readFile } from 'node:fs/promises'
+import type { Page } from '@playwright/test'
+import { extractText } from 'unpdf'
+import {
+  connect,
+  expect,
+  expectAccessible,
+  keys,
+  mailTo,
+  openStore,
+  signIn,
+  test,
+} from '../support/fixtures.ts'
+
+const PICTURE = '/branding/mv-icon-blue.png'
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
+
+async function downloadedText(page: Page, button: string): Promise<string> {
+  const [download] = await Promise.all([page.waitForEvent('download'), press(page, button)])
+  const { text } = await extractText(new Uint8Array(await readFile(await download.path())), {
+    mergePages: true,
+  })
+  return `${download.suggestedFilename()} ${text}`.replace(/\s+/g, ' ')
+}
+
+test('an invoice with product lines is mailed and paid', async ({ page }) => {
+  const store = await openStore()
+  const service = connect(keys().service)
+  const [product_id, variant_id, store_id] = [crypto.randomUUID(), crypto.randomUUID(), store.id]
+  await service
+    .from('products')
+    .insert({ id: product_id, store_id, name: 'Lamp', image: PICTURE })
+    .throwOnError()
+  await service
+    .from('product_variants')
+    .insert({ id: variant_id, store_id, product_id, sku: 'L-1', price: 25, cost_price: 10 })
+    .throwOnError()
+  await service.from('inventory_tracking').insert({ store_id, variant_id, stock: 5 }).throwOnError()
+  await service.from('stores').update({ logo_url: PICTURE }).eq('id', store_id).throwOnError()
+  const buyer = `buyer-${store.id}@e2e.test`
+
+  await signIn(page, store, '/collections')
+  await press(page, 'Add Collection')
+  await press(page, 'Add customer')
+  await page.getByPlaceholder('Enter customer name').fill('Lantern Studio')
+  await page.getByPlaceholder('Enter email address').fill(buyer)
+  await page.getByPlaceholder('Enter phone number').fill('0700')
+  await press(page, 'Add Customer')
+  await press(page, 'Add product')
+  await page.getByRole('combobox', { name: 'Product' }).click()
+  await page.getByRole('option', { name: /Lamp/ }).click()
+  await page.getByLabel('Qty').fill('2')
+  await press(page, 'Add custom row')
+  await page.getByLabel('Item', { exact: true }).fill('Delivery')
+  await page.getByLabel('Unit price').last().fill('10')
+  await page.getByLabel('Tax %').fill('16')
+  await page.getByLabel('Due Date').fill('2999-01-01')
+  await expect(page.getByText(/^Total .*69\.60$/)).toBeVisible()
+  await expectAccessible(page)
+  await press(page, 'Create Invoice')
+
+  await press(page, 'Edit Collection')
+  await expect(page.getByLabel('Tax %')).toHaveValue('16')
+  await press(page, 'Update')
+
+  await press(page, 'Generate Invoice')
+  expect(await downloadedText(page, 'Generate & Download')).toMatch(
+    /^Invoice-INV-00001\.pdf .*TOTAL DUE: \D+69\.60/,
+  )
+  await expect(page.getByRole('link', { name: 'View PDF' })).toBeVisible()
+  await press(page, 'Send Email')
+  expect((await mailTo(buyer)).attachments).toMatchObject([{ filename: 'Invoice-INV-00001.pdf' }])
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).last().click()
+
+  await press(page, 'Record Payment')
+  await page.getByLabel('Transaction Reference').fill('FT77')
+  await press(page, 'Record Payment')
+  await press(page, 'Generate Invoice')
+  expect(await downloadedText(page, 'Print Payment Receipt')).toMatch(
+    /FT77.*Bank Transfer.*TOTAL PAID \D+69\.60/,
+  )
+
+  // The posting queue runs when a page opens.
+  await page.reload()
+  const balances = async () => {
+    const { data } = await service
+      .from('chart_of_accounts')
+      .select('account_code, balance')
+      .eq('store_id', store_id)
+      .neq('balance', 0)
+      .throwOnError()
+    return Object.fromEntries(data.map((account) => [account.account_code, account.balance]))
+  }
+  await expect
+    .poll(balances, { timeout: 45_000 })
+    .toEqual({ 1002: 69.6, 4001: 60, 2101: 9.6, 5001: 20, 1201: -20 })
+  expect((await service.from('sales').select('total').eq('store_id', store_id)).data).toEqual([
+    { total: 69.6 },
+  ])
+  expect((await service.from('inventory_tracking').select('stock').eq('store_id', store_id)).data).toEqual([
+    { stock: 3 },
+  ])
+})
+
+test('saving the invoice settings leaves the counter alone, and payment methods keep their order', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const settings = () => connect(keys().service).from('invoice_settings')
+  const count = (next_number: number) =>
+    settings().upsert({ store_id: store.id, next_number }, { onConflict: 'store_id' }).throwOnError()
+  await count(7)
+  await signIn(page, store, '/collections?tab=invoice-settings')
+  await page.getByLabel('Invoice Prefix').fill('KC')
+  await count(9)
+  await press(page, 'Save Changes')
+  await press(page, 'Save')
+  await expect(page.getByText('Settings saved')).toBeVisible()
+  const stored = async () =>
+    (await settings().select('prefix, next_number').eq('store_id', store.id).single()).data
+  expect(await stored()).toEqual({ prefix: 'KC', next_number: 9 })
+  await page.getByLabel('Next Invoice Number').fill('3')
+  await press(page, 'Save Changes')
+  await press(page, 'Save')
+  await expect.poll(stored).toEqual({ prefix: 'KC', next_number: 3 })
+
+  await page.getByRole('tab', { name: 'Payment Instructions' }).click()
+  for (const type of ['Bank Transfer', 'Cash Payment']) {
+    await press(page, 'Add Payment Method')
+    await page.getByLabel('Payment Method Type').selectOption({ label: type })
+    await press(page, 'Add Method')
+  }
+  const methods = page.getByRole('tabpanel').getByRole('listitem')
+  await expect(methods).toHaveText([/^Bank Transfer/, /^Cash Payment/])
+  await press(page, 'Move up')
+  await expect(methods).toHaveText([/^Cash Payment/, /^Bank Transfer/])
+  await press(page, 'Edit')
+  await page.getByLabel('Bank Name').fill('Harbour Bank')
+  await press(page, 'Update Method')
+  await expect(methods).toHaveText([/^Cash Payment/, /Bank Name: Harbour Bank/])
+  await expectAccessible(page)
+})
