@@ -1534,6 +1534,33 @@ export interface Database {
       reject_return_item: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_id: string | null; p_reason?: string | null; p_actor?: string | null }; Returns: undefined }
       release_checkout_holds: { Args: { p_store_id: string | null; p_checkout_key: string | null }; Returns: undefined }
       repair_store_provisioning: { Args: { p_store_id: string | null }; Returns: undefined }
+      report_daily_trends: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: { date: string; revenue: number; transactions: number; avgOrderValue: number }[] }
+      report_inventory_snapshot: { Args: { p_store_id: string | null }; Returns: {
+  totalProducts: number; lowStockItems: number; outOfStockItems: number; totalValue: number
+  topCategories: { name: string; productCount: number; totalValue: number }[]
+} }
+      report_marketing_totals: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: {
+  transactions: number
+  promotions: {
+    totalActive: number; totalRevenue: number; totalDiscount: number; transactionCount: number
+    topPerformer: string
+  }
+  campaigns: { totalActive: number; totalRevenue: number }
+  giftCards: { totalIssued: number; totalValue: number; totalRedeemed: number; usageInTransactions: number }
+} }
+      report_payment_methods: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: { method: string; count: number; revenue: number; percentage: number }[] }
+      report_sales_totals: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: {
+  revenue: number; units: number; previousRevenue: number
+  pos: { revenue: number; transactions: number }; online: { revenue: number; transactions: number }
+} }
+      report_top_customers: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null; p_limit: number | null }; Returns: {
+  id: string; name: string; email: string; totalSpent: number; transactionCount: number
+  averageOrderValue: number; lastPurchase: string; lifetimeValue: number
+}[] }
+      report_top_products: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null; p_limit: number | null }; Returns: {
+  id: string; name: string; sku: string; category: string; stockLevel: number
+  totalRevenue: number; totalQuantity: number; averagePrice: number; margin: number
+}[] }
       resolve_branding: { Args: { p_host: string | null }; Returns: {
   is_agency: boolean; brand_name?: string | null; logo_url?: string | null; favicon_url?: string | null; hide_mv_credit?: boolean
   key_prefix?: string | null; assistant_name?: string | null; assistant_enabled?: boolean
