@@ -16,7 +16,11 @@ const BACKEND_PATHS = /^\/(?:rest|auth|storage|functions|realtime|v1)\//
 
 /** The page with what this deployment tells the client written into it. */
 function withSettings(page: string, { settings, keys }: Backend): string {
-  const told = JSON.stringify({ ...settings.client, anonKey: keys.anon, mailSender: senderAddress(settings) }).replaceAll('<', '\\u003c')
+  const told = JSON.stringify({
+    ...settings.client,
+    anonKey: keys.anon,
+    mailSender: senderAddress(settings),
+  }).replaceAll('<', '\\u003c')
   return page.replace('<!-- settings -->', () => `<script>window.merovantSettings = ${told}</script>`)
 }
 

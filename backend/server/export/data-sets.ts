@@ -69,7 +69,11 @@ export const csvLine = (cells: (string | null)[]) =>
     .join(',')}\r\n`
 
 /** Yields a store's rows of one data set as CSV lines, a batch at a time. */
-export async function* readBatches(database: Queries, storeId: string, set: DataSet): AsyncGenerator<string[]> {
+export async function* readBatches(
+  database: Queries,
+  storeId: string,
+  set: DataSet,
+): AsyncGenerator<string[]> {
   const key = set.key ?? ROW_ADDRESS
   const order = key.map(({ quoted }) => `t.${quoted}`).join(', ')
   const past = `and (${order}) > (${key.map(({ type }, at) => `$${at + 2}::text::${type}`).join(', ')})`
@@ -85,7 +89,11 @@ export async function* readBatches(database: Queries, storeId: string, set: Data
     )
     const rows = batch?.rows ?? []
     yield rows.map((row) =>
-      csvLine(row.slice(key.length).map((cell, at) => (cell && isJson[at] ? withoutSecrets(cell, secretName) : cell))),
+      csvLine(
+        row
+          .slice(key.length)
+          .map((cell, at) => (cell && isJson[at] ? withoutSecrets(cell, secretName) : cell)),
+      ),
     )
     // The embedded database holds the whole process while it works: requests get their turn here.
     await setImmediate()

@@ -24,15 +24,18 @@ async function download(link: string | null | undefined): Promise<Record<string,
 test('a small store gets every data set at once, without secrets or other tenants, for an hour', async () => {
   const [shop, rival] = [await openShop(backend, 'Mine'), await openShop(backend, 'Rival')]
   const client = backend.client(shop.token)
-  await database.query(`insert into customers (store_id, name) values ($1, '=Zoë, "Z"'), ($2, 'Rival Buyer')`, [
-    shop.id,
-    rival.id,
-  ])
+  await database.query(
+    `insert into customers (store_id, name) values ($1, '=Zoë, "Z"'), ($2, 'Rival Buyer')`,
+    [shop.id, rival.id],
+  )
   await database.query(
     `update stores set feed_token = 'SECRET-1', settings = '{"mail": {"apiKey": "SECRET-2", "from": "kept"}}' where id = $1`,
     [shop.id],
   )
-  await database.query(`insert into integration_settings (store_id, email_password) values ($1, 'SECRET-3')`, [shop.id])
+  await database.query(
+    `insert into integration_settings (store_id, email_password) values ($1, 'SECRET-3')`,
+    [shop.id],
+  )
   const endpoint = { url: 'https://example.com', events: ['*'], enabled: true }
   await createEndpoint(backend, database, shop.id, endpoint, 'SECRET-4')
   await database.script(`create table later_notes (store_id uuid, note text, access_token text);
@@ -76,7 +79,9 @@ test('a large store is exported once by a job, every row once, while other reque
   expect(seen).toContain('running')
 
   const jobs = await jobsOf(shop.token)
-  expect(jobs).toMatchObject([{ status: 'complete', row_counts: { 'Integrations/webhook_events.csv': 12000 } }])
+  expect(jobs).toMatchObject([
+    { status: 'complete', row_counts: { 'Integrations/webhook_events.csv': 12000 } },
+  ])
   const files = await download(jobs[0]?.download_url)
   expect(new Set(files['Integrations/webhook_events.csv']?.match(/event-\d+/g)).size).toBe(12000)
 })

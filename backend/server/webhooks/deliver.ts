@@ -27,7 +27,10 @@ async function post(backend: Backend, { url, secret_vault_id, body }: Target): P
   const signature = createHmac('sha256', secret).update(`${timestamp}.${body}`).digest('hex')
   try {
     const response = await guardedFetch(backend, url, {
-      headers: { 'content-type': 'application/json', 'X-Brellix-Signature': `t=${timestamp},v1=${signature}` },
+      headers: {
+        'content-type': 'application/json',
+        'X-Brellix-Signature': `t=${timestamp},v1=${signature}`,
+      },
       body,
     })
     // PostgreSQL's text can't hold NUL.
@@ -40,7 +43,11 @@ async function post(backend: Backend, { url, secret_vault_id, body }: Target): P
 }
 
 /** Posts an event to an endpoint once and records the attempt. Null if either of them is gone. */
-export async function deliver(backend: Backend, eventId: string, endpointId: string): Promise<Attempt | null> {
+export async function deliver(
+  backend: Backend,
+  eventId: string,
+  endpointId: string,
+): Promise<Attempt | null> {
   const { database } = backend
   const [target] = await database.query<Target>(
     `select p.url, p.secret_vault_id, json_build_object('id', e.id, 'type', e.type, 'store_id', e.store_id,

@@ -19,7 +19,7 @@ export const deliverJob = defineJob({
       [eventId, endpointId],
     )
     const attempt = owed.length > 0 && (await deliver(backend, eventId, endpointId))
-    if (!attempt || attempt.success) return
+    if (!attempt || attempt.success) return undefined
 
     const minutes = RETRY_MINUTES[failures]
     if (minutes) {
@@ -34,6 +34,7 @@ export const deliverJob = defineJob({
          and coalesce(last_success_at, '-infinity') < (select created_at from webhook_events where id = $1)`,
       [eventId, endpointId, RETRY_MINUTES.length],
     )
+    return undefined
   },
 })
 

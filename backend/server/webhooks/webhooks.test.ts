@@ -20,12 +20,17 @@ async function subscribe(events = ['product.created']) {
     await receiver.close()
   })
   const addProduct = async (name: string) => {
-    const product = { p_store_id: shop.id, p_product: { name }, p_variants: [{ sku: name, price: 5, stock: 1 }] }
+    const product = {
+      p_store_id: shop.id,
+      p_product: { name },
+      p_variants: [{ sku: name, price: 5, stock: 1 }],
+    }
     await client.rpc('create_product_with_variants', product).throwOnError()
     await runJobs(backend)
   }
   const state = async () =>
-    (await client.from('webhook_endpoints').select('enabled, consecutive_failures, disabled_reason').single()).data
+    (await client.from('webhook_endpoints').select('enabled, consecutive_failures, disabled_reason').single())
+      .data
   const attempts = async () =>
     (await client.from('webhook_deliveries').select('*').order('attempted_at').throwOnError()).data
   return { shop, client, receiver, endpoint, admin, addProduct, state, attempts }
@@ -51,7 +56,9 @@ test('a new product reaches the receiver, signed with a secret that only the vau
   )
   expect(request?.json).toMatchObject({ type: 'product.created', store_id: shop.id, data: { name: 'Café' } })
   expect(await attempts()).toMatchObject([{ attempt_number: 1, status_code: 200, success: true }])
-  expect((await client.from('webhook_events').select('type')).data).toContainEqual({ type: 'customer.created' })
+  expect((await client.from('webhook_events').select('type')).data).toContainEqual({
+    type: 'customer.created',
+  })
   const kept = await backend.database.query(
     'select e::text from webhook_endpoints e union all select secret from app.secrets union all select a::text from audit_log a',
   )
@@ -69,7 +76,10 @@ test('a failing receiver is retried, then switched off', async () => {
     [1, null],
     ...[2, 3, 4, 5, 6, 7].map((number) => [number, 503]),
   ])
-  expect(await state()).toMatchObject({ enabled: false, disabled_reason: expect.stringContaining('7 failed') })
+  expect(await state()).toMatchObject({
+    enabled: false,
+    disabled_reason: expect.stringContaining('7 failed'),
+  })
   await addProduct('Milk')
   expect(receiver.requests).toHaveLength(7)
 })

@@ -17,7 +17,8 @@ const BARS = { weak: 'w-1/3 bg-danger', medium: 'w-2/3 bg-warning', strong: 'w-f
 const schema = z
   .object({ current: z.string(), next: z.string(), confirmation: z.string() })
   .superRefine(({ current, next, confirmation }, context) => {
-    const refuse = (field: string, message: string) => context.addIssue({ code: 'custom', path: [field], message })
+    const refuse = (field: string, message: string) =>
+      context.addIssue({ code: 'custom', path: [field], message })
     if (!current) refuse('current', 'Current password is required')
     if (next === current) refuse('next', 'New password must be different from current password')
     else if (next.length < 8) refuse('next', 'Password must be at least 8 characters')
@@ -58,19 +59,48 @@ export function ChangePasswordForm() {
       <div className="grid items-start gap-6 md:grid-cols-2">
         <Form form={form}>
           <ControlField form={form} name="current" label="Current Password">
-            {(control) => <PasswordInput {...control} size="md" placeholder="Enter current password" autoComplete="current-password" />}
+            {(control) => (
+              <PasswordInput
+                {...control}
+                size="md"
+                placeholder="Enter current password"
+                autoComplete="current-password"
+              />
+            )}
           </ControlField>
-          <ControlField form={form} name="next" label="New Password" hint="Must be at least 8 characters with uppercase, lowercase, and numbers">
-            {(control) => <PasswordInput {...control} size="md" placeholder="Enter new password" autoComplete="new-password" />}
+          <ControlField
+            form={form}
+            name="next"
+            label="New Password"
+            hint="Must be at least 8 characters with uppercase, lowercase, and numbers"
+          >
+            {(control) => (
+              <PasswordInput
+                {...control}
+                size="md"
+                placeholder="Enter new password"
+                autoComplete="new-password"
+              />
+            )}
           </ControlField>
           {next && <StrengthMeter password={next} />}
           <ControlField
             form={form}
             name="confirmation"
             label="Confirm New Password"
-            hint={confirmation && confirmation === next && <span className="text-success-ink">Passwords match</span>}
+            hint={
+              confirmation &&
+              confirmation === next && <span className="text-success-ink">Passwords match</span>
+            }
           >
-            {(control) => <PasswordInput {...control} size="md" placeholder="Confirm new password" autoComplete="new-password" />}
+            {(control) => (
+              <PasswordInput
+                {...control}
+                size="md"
+                placeholder="Confirm new password"
+                autoComplete="new-password"
+              />
+            )}
           </ControlField>
           <Button type="submit" variant="primary" className="self-start" busy={form.isSubmitting}>
             {form.isSubmitting ? 'Changing Password...' : 'Change Password'}

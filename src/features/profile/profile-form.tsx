@@ -25,13 +25,20 @@ const CHOSEN = 'aria-pressed:border-brand-600 aria-pressed:bg-brand-50 aria-pres
 
 const schema = z.object({
   name: requiredText('Name is required'),
-  avatar: z.string().trim().regex(/^(https?:\/\/.+)?$/i, 'Enter a link that begins with https://'),
+  avatar: z
+    .string()
+    .trim()
+    .regex(/^(https?:\/\/.+)?$/i, 'Enter a link that begins with https://'),
   avatarType: z.enum(['url', 'upload']),
 })
 
 function RoleBadge({ role }: { role: string }) {
   return (
-    <Badge tone={['owner', 'admin'].includes(role) ? 'brand' : 'neutral'} icon={<Shield aria-hidden="true" />} className="capitalize">
+    <Badge
+      tone={['owner', 'admin'].includes(role) ? 'brand' : 'neutral'}
+      icon={<Shield aria-hidden="true" />}
+      className="capitalize"
+    >
       {role}
     </Badge>
   )
@@ -57,7 +64,11 @@ export function ProfileForm({ onClose }: { onClose?: () => void }) {
     schema,
     defaultValues: { name: user?.name ?? '', avatar: storedLink, avatarType: storedLink ? 'url' : 'upload' },
     onSubmit: ({ name, avatar }) => {
-      if (picked) toast({ title: 'Uploading avatar...', description: 'Please wait while we upload your profile picture.' })
+      if (picked)
+        toast({
+          title: 'Uploading avatar...',
+          description: 'Please wait while we upload your profile picture.',
+        })
       return save.mutateAsync({ name, avatar, pendingFile: picked?.file })
     },
   })
@@ -111,7 +122,13 @@ export function ProfileForm({ onClose }: { onClose?: () => void }) {
       <div className="grid gap-4 md:grid-cols-2">
         <Card title="Personal Information" description="Update your personal information and contact details">
           <div className="flex flex-col gap-4 text-sm">
-            <TextField form={form} name="name" label="Full Name" placeholder="Enter your full name" autoComplete="name" />
+            <TextField
+              form={form}
+              name="name"
+              label="Full Name"
+              placeholder="Enter your full name"
+              autoComplete="name"
+            />
             <Field label="Email Address" hint="Email address cannot be changed for security reasons">
               <Input readOnly title="Email cannot be changed" value={user?.email ?? ''} />
             </Field>
@@ -129,7 +146,10 @@ export function ProfileForm({ onClose }: { onClose?: () => void }) {
             )}
           </div>
         </Card>
-        <Card title="Profile Picture" description="Select your picture to upload a new one, or paste a link to an image">
+        <Card
+          title="Profile Picture"
+          description="Select your picture to upload a new one, or paste a link to an image"
+        >
           <div className="flex flex-col items-center gap-4">
             <button
               type="button"
@@ -144,10 +164,20 @@ export function ProfileForm({ onClose }: { onClose?: () => void }) {
               </span>
             </button>
             <div className="flex gap-2">
-              <Button icon={<Upload />} className={CHOSEN} aria-pressed={avatarType === 'upload'} onClick={upload}>
+              <Button
+                icon={<Upload />}
+                className={CHOSEN}
+                aria-pressed={avatarType === 'upload'}
+                onClick={upload}
+              >
                 Upload Image
               </Button>
-              <Button icon={<Link2 />} className={CHOSEN} aria-pressed={avatarType === 'url'} onClick={() => chooseType('url')}>
+              <Button
+                icon={<Link2 />}
+                className={CHOSEN}
+                aria-pressed={avatarType === 'url'}
+                onClick={() => chooseType('url')}
+              >
                 Image URL
               </Button>
             </div>

@@ -15,7 +15,11 @@ export async function saveProfile(userId: string | undefined, changes: ProfileCh
   if (!userId) throw new Error('User not found. Please log in again.')
   const { name, pendingFile } = changes
   const avatar = pendingFile ? (await uploadUserAvatar(userId, pendingFile)).url : changes.avatar
-  const saved = await updateUser(userId, { name, updated_at: new Date().toISOString(), ...(avatar && { avatar }) })
+  const saved = await updateUser(userId, {
+    name,
+    updated_at: new Date().toISOString(),
+    ...(avatar && { avatar }),
+  })
   writeLocal('user', JSON.stringify({ ...readStoredUser(), ...saved }))
 }
 

@@ -26,7 +26,9 @@ function section(load: () => Promise<ComponentType>, editableWith?: string[]): C
 /** One line a section, by its id in `SETTINGS_TABS`, in alphabetical order. */
 // biome-ignore format: single lines merge without conflicts.
 export const SECTION_BODIES: Record<string, ComponentType> = {
+  'data-export': section(async () => (await import('./export/data-export-settings-tab')).DataExportSettingsTab),
   payment: section(async () => (await import('./payment/payment-settings-tab')).PaymentSettingsTab, PAYMENT_EDITORS),
   printer: section(async () => (await import('./printer/printer-settings-tab')).PrinterSettingsTab),
   tax: section(async () => (await import('./tax/tax-settings-tab')).TaxSettingsTab, [MANAGE_SETTINGS]),
+  webhooks: section(async () => (await import('./webhooks/webhooks-settings-tab')).WebhooksSettingsTab),
 }

@@ -76,7 +76,13 @@ export function InvitationsTab() {
             items={invitations}
             rowKey={({ id }) => id}
             columns={[
-              { key: 'email', header: 'Email', mobile: 'hidden', className: 'text-ink', cell: ({ email }) => email },
+              {
+                key: 'email',
+                header: 'Email',
+                mobile: 'hidden',
+                className: 'text-ink',
+                cell: ({ email }) => email,
+              },
               { key: 'role', header: 'Role', mobile: 'hidden', cell: roleOf },
               { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },
               ...DATES.map(([key, header]) => ({

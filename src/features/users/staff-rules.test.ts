@@ -27,7 +27,8 @@ test.each([
 
 test('roles are given and changed only from above', () => {
   expect(assignableRoles(ROLES, 'manager').map(({ name }) => name)).toEqual(['cashier', 'custom'])
-  const changedBy = (actor: string) => ROLES.map(({ name }) => name).filter((name) => canModifyRole(name, actor))
+  const changedBy = (actor: string) =>
+    ROLES.map(({ name }) => name).filter((name) => canModifyRole(name, actor))
   expect(changedBy('owner')).toEqual(['admin', 'manager', 'cashier', 'custom'])
   expect(changedBy('admin')).toEqual(['manager', 'cashier', 'custom'])
   expect(changedBy('manager')).toEqual([])
@@ -46,7 +47,10 @@ test.each([
   [describeAuditAction({ action: 'signed_in', entity_type: null }), 'signed in'],
   [describeAuditActor({ actor_type: 'ai', actor_email: 'a@b.c', metadata: {} }), 'AI assistant'],
   [describeAuditActor({ actor_type: 'system', actor_email: 'a@b.c', metadata: {} }), 'a@b.c'],
-  [describeAuditActor({ actor_type: 'legacy', actor_email: null, metadata: { legacy_user_name: 'Jo' } }), 'Jo'],
+  [
+    describeAuditActor({ actor_type: 'legacy', actor_email: null, metadata: { legacy_user_name: 'Jo' } }),
+    'Jo',
+  ],
   [formatAuditValue(false), 'off'],
   [formatAuditValue(0), '0'],
   [formatAuditValue('x'.repeat(61)), `${'x'.repeat(60)}…`],

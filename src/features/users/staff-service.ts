@@ -4,6 +4,7 @@ import type { Role } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { getAuditLog } from '@/foundation/users/audit-log-service'
 import { createUserInvitation, getEmployeeInvitationsByStore } from '@/foundation/users/invitation-service'
+import { getRoleLevelFromRole } from '@/foundation/users/role-levels'
 import { getRoles } from '@/foundation/users/role-service'
 import { checkUserExists, createUser, getUsersByStore } from '@/foundation/users/user-service'
 
@@ -14,7 +15,11 @@ const staffQuery =
     queryOptions({ queryKey: [storeId, 'staff', name], queryFn: () => load(storeId), staleTime: 0 })
 
 export const usersQuery = staffQuery('users', getUsersByStore)
-export const rolesQuery = staffQuery('roles', getRoles)
+export const rolesQuery = staffQuery('roles', async (storeId) =>
+  (await getRoles(storeId)).sort(
+    (a, b) => getRoleLevelFromRole(b) - getRoleLevelFromRole(a) || a.name.localeCompare(b.name),
+  ),
+)
 export const activityQuery = staffQuery('activity', getAuditLog)
 export const invitationsQuery = staffQuery('invitations', getEmployeeInvitationsByStore)
 

@@ -53,7 +53,9 @@ export const useAddUser = (roles: Role[]) =>
 
 export const useUpdateUser = () =>
   useStoreMutation({
-    mutationFn: inStore(({ id, ...changes }: RowChanges<'users'> & { id: string }) => updateUser(id, changes)),
+    mutationFn: inStore(({ id, ...changes }: RowChanges<'users'> & { id: string }) =>
+      updateUser(id, changes),
+    ),
     invalidates,
     successToast: {
       variant: 'success',
@@ -64,7 +66,7 @@ export const useUpdateUser = () =>
   })
 
 export const useDeleteUser = () =>
-  useStoreMutation({
+  useStoreMutation<StoreUser>({
     mutationFn: inStore(({ id }: StoreUser) => deleteUser(id)),
     invalidates,
     successToast: (_, { name, email }) => ({
@@ -81,7 +83,11 @@ export const useResendInvitation = () =>
     invalidates,
     successToast: ({ emailed }, { email }) =>
       emailed
-        ? { variant: 'success', title: 'Invitation resent', description: `A new email is on its way to ${email}.` }
+        ? {
+            variant: 'success',
+            title: 'Invitation resent',
+            description: `A new email is on its way to ${email}.`,
+          }
         : {
             variant: 'destructive',
             title: 'Could not send the email',

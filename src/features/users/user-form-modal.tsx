@@ -35,8 +35,8 @@ function SenderNotice() {
         'The invitation will be sent from your configured email sender.'
       ) : (
         <>
-          The invitation will be sent from {settings.mailSender}. To send it from your own email address, configure
-          an email provider in{' '}
+          The invitation will be sent from {settings.mailSender}. To send it from your own email address,
+          configure an email provider in{' '}
           <Link to="/settings/integrations" className="text-brand-700 underline">
             Settings → Integration
           </Link>{' '}
@@ -78,7 +78,10 @@ export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFor
   const email = form.watch('email').trim()
   const [checkedEmail, setCheckedEmail] = useState('')
   const isNewAddress = !user && email.includes('@')
-  const account = useQuery({ ...accountQuery(useStoreId(), email), enabled: isNewAddress && email === checkedEmail })
+  const account = useQuery({
+    ...accountQuery(useStoreId(), email),
+    enabled: isNewAddress && email === checkedEmail,
+  })
   const existingUser = isNewAddress ? account.data?.user : undefined
 
   return (
@@ -103,7 +106,8 @@ export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFor
         {existingUser ? (
           <Notice title="User Already Exists">
             <p>
-              User with {existingUser.email} will be added to your store and can login with their existing password.
+              User with {existingUser.email} will be added to your store and can login with their existing
+              password.
             </p>
             <p>ℹ️ No need to set a password - they'll use their current credentials.</p>
           </Notice>
@@ -127,9 +131,19 @@ export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFor
               label: `${label ?? name}${level ? ` (Level ${level})` : ''}`,
             }))}
           />
-          <IconButton label="Add Role" variant="secondary" icon={<Plus />} onClick={() => setIsAddingRole(true)} />
+          <IconButton
+            label="Add Role"
+            variant="secondary"
+            icon={<Plus />}
+            onClick={() => setIsAddingRole(true)}
+          />
         </div>
-        <TextField form={form} name="avatar" label="Avatar URL" placeholder="Enter avatar image URL (optional)" />
+        <TextField
+          form={form}
+          name="avatar"
+          label="Avatar URL"
+          placeholder="Enter avatar image URL (optional)"
+        />
         {!user && !existingUser && <SenderNotice />}
       </FormDialog>
       {isAddingRole && <QuickRoleDialog onClose={() => setIsAddingRole(false)} />}

@@ -80,7 +80,12 @@ function StaffArea({ roles }: { roles: Role[] }) {
         </Tabs>
       )}
       {form && (
-        <UserFormModal user={form.user} roles={roles} currentUserRole={actorRole} onClose={() => setForm(null)} />
+        <UserFormModal
+          user={form.user}
+          roles={roles}
+          currentUserRole={actorRole}
+          onClose={() => setForm(null)}
+        />
       )}
     </>
   )
@@ -90,7 +95,11 @@ export default function UsersPage() {
   const roles = useQuery(rolesQuery(useStoreId()))
   return (
     <div className="mx-auto flex max-w-6xl flex-col gap-4">
-      <QueryState query={roles} loading={<PageSkeleton statCards={0} body="table" />} errorTitle="Failed to load data">
+      <QueryState
+        query={roles}
+        loading={<PageSkeleton statCards={0} body="table" />}
+        errorTitle="Failed to load data"
+      >
         {(loaded) => <StaffArea roles={loaded} />}
       </QueryState>
     </div>

@@ -23,7 +23,9 @@ export function UsersTab(props: UsersTabProps) {
   const list = useListState({ filters: { search: '' }, pageSize: 10 })
   const sought = plainText(list.filters.search.trim())
   const users = (query.data ?? [])
-    .filter(({ name, email, role }) => [name, email, role].some((text) => plainText(text ?? '').includes(sought)))
+    .filter(({ name, email, role }) =>
+      [name, email, role].some((text) => plainText(text ?? '').includes(sought)),
+    )
     .sort((a, b) => (a.name || a.email).localeCompare(b.name || b.email))
   const shown = list.pageOf(users)
   const skipped = Math.max(0, Math.min(list.page, pageCount(users.length, list.pageSize)) - 1) * list.pageSize

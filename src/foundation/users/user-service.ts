@@ -90,7 +90,19 @@ function atWork(
     store,
   }
   return {
-    ...{ id, name, email, status, avatar, last_active, last_login_at, created_at, updated_at, vendor_id, is_vendor },
+    ...{
+      id,
+      name,
+      email,
+      status,
+      avatar,
+      last_active,
+      last_login_at,
+      created_at,
+      updated_at,
+      vendor_id,
+      is_vendor,
+    },
     role,
     permissions,
     stores: membership ? [membership] : [],

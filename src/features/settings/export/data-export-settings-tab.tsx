@@ -51,8 +51,15 @@ export function DataExportSettingsTab() {
     onSuccess: ({ download_url }) => download_url && download(download_url),
     successToast: ({ download_url }) =>
       download_url
-        ? { variant: 'success', title: 'Export ready', description: 'Your data export has been prepared. The download will start now.' }
-        : { title: 'Export started', description: "We're preparing your data. It'll appear below when it's ready." },
+        ? {
+            variant: 'success',
+            title: 'Export ready',
+            description: 'Your data export has been prepared. The download will start now.',
+          }
+        : {
+            title: 'Export started',
+            description: "We're preparing your data. It'll appear below when it's ready.",
+          },
     errorToast: 'Export failed',
   })
 
@@ -66,14 +73,17 @@ export function DataExportSettingsTab() {
         <Button variant="primary" icon={<Download />} busy={start.isPending} onClick={() => start.mutate()}>
           {start.isPending ? 'Preparing your export…' : 'Export my data'}
         </Button>
-        <p className="text-ink-soft">The download link stays valid for one hour. You can export again at any time.</p>
+        <p className="text-ink-soft">
+          The download link stays valid for one hour. You can export again at any time.
+        </p>
       </div>
       <QueryState query={manifest} loading={<Skeleton className="h-48" />}>
         {(areas) => (
           <section>
             <h3 className="font-medium text-ink">What's included</h3>
             <p className="text-ink-soft">
-              Your export covers {Object.keys(areas).length} areas of your store. Each area is a folder of spreadsheets in the archive.
+              Your export covers {Object.keys(areas).length} areas of your store. Each area is a folder of
+              spreadsheets in the archive.
             </p>
             <ul className="mt-3 grid grid-cols-2 gap-2 lg:grid-cols-4">
               {Object.entries(areas).map(([area, sets]) => (

@@ -35,5 +35,6 @@ export const exportJobsQuery = (storeId: string) =>
     queryKey: [storeId, 'export-jobs'],
     queryFn: () => listDataExportJobs(storeId),
     staleTime: 0,
-    refetchInterval: ({ state }) => state.data?.some(({ status }) => status === 'pending' || status === 'running') ? POLL_MS : false,
+    refetchInterval: ({ state }) =>
+      state.data?.some(({ status }) => status === 'pending' || status === 'running') ? POLL_MS : false,
   })

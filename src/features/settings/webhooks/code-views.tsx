@@ -7,8 +7,11 @@ export function EventChip({ type }: { type: string }) {
 
 export function CodeBlock({ children }: { children: string }) {
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: a box that scrolls has to be reachable by keyboard
-    <pre tabIndex={0} className="max-h-56 overflow-auto rounded-md border border-line bg-canvas p-3 font-mono text-ink text-xs">
+    <pre
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: a box that scrolls has to be reachable by keyboard
+      tabIndex={0}
+      className="max-h-56 overflow-auto rounded-md border border-line bg-canvas p-3 font-mono text-ink text-xs"
+    >
       {children}
     </pre>
   )
@@ -20,8 +23,8 @@ export function ReceiverResponse({ success, body }: { success: boolean; body?: s
     <>
       {success && isSignatureMismatchResponse(body) && (
         <Notice tone="warning">
-          Delivered, but your endpoint reported a signature mismatch — verify the signature over the RAW request body
-          using your signing secret.
+          Delivered, but your endpoint reported a signature mismatch — verify the signature over the RAW
+          request body using your signing secret.
         </Notice>
       )}
       {body && <CodeBlock>{formatResponseBody(body)}</CodeBlock>}

@@ -37,7 +37,9 @@ function EndpointDetails({ endpoint }: { endpoint: WebhookEndpoint }) {
             {TILES.map(([key, label, colour]) => (
               <div key={key}>
                 <dt className="text-ink-soft text-xs">{label}</dt>
-                <dd className={cn('font-semibold text-lg tabular-nums', colour)}>{figures[key].toLocaleString()}</dd>
+                <dd className={cn('font-semibold text-lg tabular-nums', colour)}>
+                  {figures[key].toLocaleString()}
+                </dd>
               </div>
             ))}
           </dl>
@@ -50,7 +52,8 @@ function EndpointDetails({ endpoint }: { endpoint: WebhookEndpoint }) {
         ))}
       </div>
       <p className="text-ink-faint text-xs">
-        Created {formatStoreDateTime(endpoint.created_at, timeZone)} · ID: <code className="font-mono">{endpoint.id}</code>
+        Created {formatStoreDateTime(endpoint.created_at, timeZone)} · ID:{' '}
+        <code className="font-mono">{endpoint.id}</code>
       </p>
     </div>
   )
@@ -69,8 +72,16 @@ export function EndpointCard({ endpoint, isExpanded, onToggle, onEdit }: Endpoin
   const [isTesting, setIsTesting] = useState(false)
   const { confirm, dialog } = useConfirmDialog()
   const invalidates = [['webhooks', 'endpoints']]
-  const update = useStoreMutation({ mutationFn: webhookEndpointService.update, invalidates, errorToast: 'Failed to update endpoint' })
-  const remove = useStoreMutation({ mutationFn: webhookEndpointService.remove, invalidates, errorToast: 'Failed to delete endpoint' })
+  const update = useStoreMutation({
+    mutationFn: webhookEndpointService.update,
+    invalidates,
+    errorToast: 'Failed to update endpoint',
+  })
+  const remove = useStoreMutation({
+    mutationFn: webhookEndpointService.remove,
+    invalidates,
+    errorToast: 'Failed to delete endpoint',
+  })
 
   async function askToDelete() {
     const isSure = await confirm({
@@ -88,14 +99,27 @@ export function EndpointCard({ endpoint, isExpanded, onToggle, onEdit }: Endpoin
         <div className="min-w-0 flex-1 basis-72">
           <div className="flex items-center gap-3">
             <WebhookStatusPill enabled={enabled} />
-            <a href={url} target="_blank" rel="noopener noreferrer" className="truncate font-medium text-ink hover:underline">
+            <a
+              href={url}
+              target="_blank"
+              rel="noopener noreferrer"
+              className="truncate font-medium text-ink hover:underline"
+            >
               {url}
             </a>
           </div>
           <p className="mt-1 flex flex-wrap gap-x-4 text-ink-soft text-xs">
             <span>{events.includes('*') ? 'All events' : formatCount(events.length, 'event')}</span>
-            {last_success_at && <span className="text-success-ink">Last success: {formatStoreDateTime(last_success_at, timeZone)}</span>}
-            {last_failure_at && <span className="text-danger-ink">Last failure: {formatStoreDateTime(last_failure_at, timeZone)}</span>}
+            {last_success_at && (
+              <span className="text-success-ink">
+                Last success: {formatStoreDateTime(last_success_at, timeZone)}
+              </span>
+            )}
+            {last_failure_at && (
+              <span className="text-danger-ink">
+                Last failure: {formatStoreDateTime(last_failure_at, timeZone)}
+              </span>
+            )}
           </p>
         </div>
         <div className="flex items-center gap-1">
@@ -108,7 +132,12 @@ export function EndpointCard({ endpoint, isExpanded, onToggle, onEdit }: Endpoin
             busy={update.isPending}
             onCheckedChange={(isOn) => update.mutate({ id, enabled: isOn })}
           />
-          <IconButton label="Delete endpoint" icon={<Trash2 />} busy={remove.isPending} onClick={askToDelete} />
+          <IconButton
+            label="Delete endpoint"
+            icon={<Trash2 />}
+            busy={remove.isPending}
+            onClick={askToDelete}
+          />
           <IconButton
             label="Details"
             aria-expanded={isExpanded}

@@ -34,10 +34,22 @@ export function EventLog() {
 
   return (
     <div className="flex flex-col gap-3">
-      <Toolbar end={<IconButton label="Refresh" icon={<RefreshCw />} busy={query.isFetching} onClick={() => query.refetch()} />}>
+      <Toolbar
+        end={
+          <IconButton
+            label="Refresh"
+            icon={<RefreshCw />}
+            busy={query.isFetching}
+            onClick={() => query.refetch()}
+          />
+        }
+      >
         <Select
           aria-label="Event type"
-          options={[{ value: '', label: 'All event types' }, ...types.map((value) => ({ value, label: value }))]}
+          options={[
+            { value: '', label: 'All event types' },
+            ...types.map((value) => ({ value, label: value })),
+          ]}
           value={type}
           onValueChange={setType}
         />
@@ -47,7 +59,11 @@ export function EventLog() {
         query={query}
         errorTitle="Failed to load events"
         empty={
-          <EmptyState icon={<Activity />} title="No events yet" description="Events will appear here once your store starts generating activity." />
+          <EmptyState
+            icon={<Activity />}
+            title="No events yet"
+            description="Events will appear here once your store starts generating activity."
+          />
         }
       >
         {(events) => (
@@ -58,7 +74,12 @@ export function EventLog() {
             columns={[
               { key: 'type', header: 'Event', mobile: 'hidden', cell: typeOf },
               { key: 'id', header: 'ID', mobile: 'hidden', cell: idOf },
-              { key: 'time', header: 'Time', mobile: 'meta', cell: (event) => formatStoreDateTime(event.created_at, timeZone) },
+              {
+                key: 'time',
+                header: 'Time',
+                mobile: 'meta',
+                cell: (event) => formatStoreDateTime(event.created_at, timeZone),
+              },
             ]}
             primary={typeOf}
             secondary={idOf}

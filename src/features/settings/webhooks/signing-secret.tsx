@@ -38,7 +38,11 @@ function Secret({ secret, hideAfterMs }: { secret: string; hideAfterMs?: number 
         <code className="min-w-0 flex-1 break-all rounded-md border border-line bg-surface px-2.5 py-2 font-mono text-ink text-xs">
           {visible ? secret : '•'.repeat(secret.length)}
         </code>
-        <IconButton label={visible ? 'Hide' : 'Show'} icon={visible ? <EyeOff /> : <Eye />} onClick={() => setVisible(!visible)} />
+        <IconButton
+          label={visible ? 'Hide' : 'Show'}
+          icon={visible ? <EyeOff /> : <Eye />}
+          onClick={() => setVisible(!visible)}
+        />
         <IconButton label="Copy to clipboard" icon={copied ? <Check /> : <Copy />} onClick={copy} />
       </div>
       <p role="status" className="text-success-ink text-xs">
@@ -66,8 +70,8 @@ export function WebhookSecretDialog({ secret, onDone }: { secret: string; onDone
       title="Endpoint created — save your signing secret"
       description={
         <>
-          This secret is shown <b>once only</b> and cannot be retrieved again. Copy it to your secrets manager before
-          closing.
+          This secret is shown <b>once only</b> and cannot be retrieved again. Copy it to your secrets manager
+          before closing.
         </>
       }
       bodyClassName="flex flex-col gap-4"
@@ -88,7 +92,11 @@ export function WebhookSecretDialog({ secret, onDone }: { secret: string; onDone
           <li>If lost, delete this endpoint and create a new one</li>
         </ul>
       </Notice>
-      <Checkbox label="I have copied the signing secret to a safe location" checked={isSaved} onCheckedChange={setIsSaved} />
+      <Checkbox
+        label="I have copied the signing secret to a safe location"
+        checked={isSaved}
+        onCheckedChange={setIsSaved}
+      />
     </Dialog>
   )
 }

@@ -20,7 +20,13 @@ const schema = z.object({
   enabled: z.boolean(),
 })
 
-function WebhookEventPicker({ selected, onChange }: { selected: string[]; onChange: (types: string[]) => void }) {
+function WebhookEventPicker({
+  selected,
+  onChange,
+}: {
+  selected: string[]
+  onChange: (types: string[]) => void
+}) {
   const groups = useWebhookEventGroups()
   const isAll = selected.includes('*')
   return (
@@ -36,7 +42,9 @@ function WebhookEventPicker({ selected, onChange }: { selected: string[]; onChan
                   key={type}
                   label={<code className="font-mono text-xs">{type}</code>}
                   checked={selected.includes(type)}
-                  onCheckedChange={(isOn) => onChange(isOn ? [...selected, type] : selected.filter((other) => other !== type))}
+                  onCheckedChange={(isOn) =>
+                    onChange(isOn ? [...selected, type] : selected.filter((other) => other !== type))
+                  }
                 />
               ))}
             </fieldset>
@@ -59,6 +67,7 @@ export function WebhookEndpointForm({ endpoint, onSecret, onClose }: WebhookEndp
     mutationFn: async (storeId, values: EndpointValues) => {
       if (!endpoint) return (await webhookEndpointService.create(storeId, values)).signing_secret
       await webhookEndpointService.update(storeId, { ...values, id: endpoint.id })
+      return undefined
     },
     invalidates: [['webhooks']],
     errorToast: false,
@@ -99,7 +108,9 @@ export function WebhookEndpointForm({ endpoint, onSecret, onClose }: WebhookEndp
         </legend>
         <WebhookEventPicker
           selected={selected}
-          onChange={(types) => form.setValue('events', types, { shouldDirty: true, shouldValidate: form.formState.isSubmitted })}
+          onChange={(types) =>
+            form.setValue('events', types, { shouldDirty: true, shouldValidate: form.formState.isSubmitted })
+          }
         />
         {selected.length > 0 && !selected.includes('*') && (
           <p className="text-ink-faint text-xs">{formatCount(selected.length, 'event')} selected</p>

@@ -13,7 +13,10 @@ import { deliveriesQuery, type WebhookDelivery, type WebhookEvent } from './webh
 
 function DeliveryStatusBadge({ delivery: { success, status_code } }: { delivery: WebhookDelivery }) {
   return (
-    <Badge tone={success ? 'success' : 'danger'} icon={success ? <Check aria-hidden="true" /> : <X aria-hidden="true" />}>
+    <Badge
+      tone={success ? 'success' : 'danger'}
+      icon={success ? <Check aria-hidden="true" /> : <X aria-hidden="true" />}
+    >
       {status_code ?? (success ? 200 : 'Error')}
     </Badge>
   )
@@ -37,7 +40,8 @@ export function WebhookEventDetail({ event, isRetrying, onRetry, onClose }: Webh
       title={event.type}
       description={
         <>
-          {formatStoreDateTime(event.created_at, timeZone)} · <code className="font-mono text-xs">{event.id}</code>
+          {formatStoreDateTime(event.created_at, timeZone)} ·{' '}
+          <code className="font-mono text-xs">{event.id}</code>
         </>
       }
       bodyClassName="grid grid-cols-1 gap-3 text-sm"
@@ -51,7 +55,11 @@ export function WebhookEventDetail({ event, isRetrying, onRetry, onClose }: Webh
       }
     >
       <h3 className="font-medium text-ink">Delivery attempts</h3>
-      <QueryState query={query} loading={<Skeleton className="h-16" />} empty={<p className="text-ink-soft">No delivery attempts yet</p>}>
+      <QueryState
+        query={query}
+        loading={<Skeleton className="h-16" />}
+        empty={<p className="text-ink-soft">No delivery attempts yet</p>}
+      >
         {(deliveries) =>
           deliveries.map((delivery) => (
             <div key={delivery.id} className="flex flex-col gap-2 border-line-soft border-b pb-3">

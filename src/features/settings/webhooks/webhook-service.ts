@@ -49,7 +49,10 @@ export const webhookEndpointService = {
   },
 
   /** Enabling an endpoint also clears its failure state. */
-  async update(storeId: string, { id, ...changes }: Partial<EndpointValues> & { id: string }): Promise<WebhookEndpoint> {
+  async update(
+    storeId: string,
+    { id, ...changes }: Partial<EndpointValues> & { id: string },
+  ): Promise<WebhookEndpoint> {
     await setStoreContext(storeId)
     const rearmed = changes.enabled && { consecutive_failures: 0, disabled_reason: null, disabled_at: null }
     const response = await backendClient
@@ -84,7 +87,10 @@ export const webhookEndpointService = {
 }
 
 const webhookEventService = {
-  async list(storeId: string, { type, limit = 50 }: { type?: string; limit?: number }): Promise<WebhookEvent[]> {
+  async list(
+    storeId: string,
+    { type, limit = 50 }: { type?: string; limit?: number },
+  ): Promise<WebhookEvent[]> {
     await setStoreContext(storeId)
     const response = await filterProduction(backendClient.from('webhook_events').select('*'))
       .match({ store_id: storeId, ...(type && { type }) })
@@ -106,7 +112,8 @@ const webhookEventService = {
 }
 
 export const webhookActionService = {
-  retryEvent: (storeId: string, event: WebhookEvent) => callAdmin(storeId, { action: 'retry', event_id: event.id }),
+  retryEvent: (storeId: string, event: WebhookEvent) =>
+    callAdmin(storeId, { action: 'retry', event_id: event.id }),
 
   sendTest: (storeId: string, { endpointId, type }: { endpointId: string; type: string }) =>
     callAdmin<WebhookTestResult>(storeId, { action: 'test', endpoint_id: endpointId, event_type: type }),

@@ -13,8 +13,14 @@ const OPTIONS = WEBHOOK_TEST_EVENT_TYPES.map((value) => ({ value, label: value }
 
 export function WebhookTestDialog({ endpoint, onClose }: { endpoint: WebhookEndpoint; onClose: () => void }) {
   const [type, setType] = useState('order.created')
-  const send = useStoreMutation({ mutationFn: webhookActionService.sendTest, invalidates: [['webhooks']], errorToast: false })
-  const result: WebhookTestResult | undefined = send.error ? { success: false, response_body: send.error.message } : send.data
+  const send = useStoreMutation({
+    mutationFn: webhookActionService.sendTest,
+    invalidates: [['webhooks']],
+    errorToast: false,
+  })
+  const result: WebhookTestResult | undefined = send.error
+    ? { success: false, response_body: send.error.message }
+    : send.data
 
   return (
     <Dialog
@@ -29,7 +35,11 @@ export function WebhookTestDialog({ endpoint, onClose }: { endpoint: WebhookEndp
       footer={
         <>
           <Button onClick={onClose}>Close</Button>
-          <Button variant="primary" busy={send.isPending} onClick={() => send.mutate({ endpointId: endpoint.id, type })}>
+          <Button
+            variant="primary"
+            busy={send.isPending}
+            onClick={() => send.mutate({ endpointId: endpoint.id, type })}
+          >
             {send.isPending ? 'Sending...' : 'Send Test'}
           </Button>
         </>
@@ -39,7 +49,10 @@ export function WebhookTestDialog({ endpoint, onClose }: { endpoint: WebhookEndp
         <Select options={OPTIONS} value={type} onValueChange={setType} />
       </Field>
       {result && (
-        <Notice tone={result.success ? 'success' : 'danger'} title={result.success ? 'Delivered successfully' : 'Delivery failed'}>
+        <Notice
+          tone={result.success ? 'success' : 'danger'}
+          title={result.success ? 'Delivered successfully' : 'Delivery failed'}
+        >
           <div className="grid grid-cols-1 gap-2">
             {result.status_code && <p>HTTP {result.status_code}</p>}
             <ReceiverResponse success={result.success} body={result.response_body} />

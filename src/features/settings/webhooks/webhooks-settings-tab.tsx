@@ -29,7 +29,9 @@ function VerificationNote() {
       <h3 className="font-medium text-ink">Verifying signatures</h3>
       <p className="text-ink-soft">
         Every delivery includes{' '}
-        <code className="wrap-anywhere font-mono text-ink text-xs">{'X-Brellix-Signature: t=<timestamp>,v1=<hmac_sha256>'}</code>
+        <code className="wrap-anywhere font-mono text-ink text-xs">
+          {'X-Brellix-Signature: t=<timestamp>,v1=<hmac_sha256>'}
+        </code>
         . Verify it with the signing secret shown on endpoint creation.
       </p>
       <CodeBlock>{SAMPLE}</CodeBlock>
@@ -111,7 +113,11 @@ function WebhooksSettings() {
         </TabPanel>
       </Tabs>
       {form && (
-        <WebhookEndpointForm endpoint={form.endpoint} onSecret={(secret) => setNewest({ secret, isSaved: false })} onClose={() => setForm(null)} />
+        <WebhookEndpointForm
+          endpoint={form.endpoint}
+          onSecret={(secret) => setNewest({ secret, isSaved: false })}
+          onClose={() => setForm(null)}
+        />
       )}
       {newest && !newest.isSaved && (
         <WebhookSecretDialog secret={newest.secret} onDone={() => setNewest({ ...newest, isSaved: true })} />
@@ -124,5 +130,9 @@ export function WebhooksSettingsTab() {
   const { hasAnyPermission, loading } = usePermissions()
   if (loading) return <ListRowsSkeleton />
   if (hasAnyPermission('manage_settings', 'manage_integrations')) return <WebhooksSettings />
-  return <Notice title="Webhooks">Only those who manage the store's settings or integrations can see its webhooks.</Notice>
+  return (
+    <Notice title="Webhooks">
+      Only those who manage the store's settings or integrations can see its webhooks.
+    </Notice>
+  )
 }

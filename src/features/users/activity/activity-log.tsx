@@ -66,9 +66,17 @@ export function ActivityLog({ entries }: { entries: AuditLogEntry[] }) {
           value={entityType}
           onValueChange={(value) => list.setFilters({ entityType: value })}
         />
-        <Select aria-label="Actor" options={ACTORS} value={actorType} onValueChange={(value) => list.setFilters({ actorType: value })} />
+        <Select
+          aria-label="Actor"
+          options={ACTORS}
+          value={actorType}
+          onValueChange={(value) => list.setFilters({ actorType: value })}
+        />
       </Toolbar>
-      <ul aria-label="Activity" className="divide-y divide-line-soft rounded-lg border border-line bg-surface empty:hidden">
+      <ul
+        aria-label="Activity"
+        className="divide-y divide-line-soft rounded-lg border border-line bg-surface empty:hidden"
+      >
         {shown.map((entry) => (
           <ActivityEntry key={entry.id} entry={entry} />
         ))}

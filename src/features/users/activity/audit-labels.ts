@@ -4,7 +4,13 @@ import type { AuditLogEntry } from '@/foundation/users/audit-log-service'
 const LONGEST_VALUE = 60
 const VERBS = new Map(Object.entries({ insert: 'created', update: 'updated', delete: 'deleted' }))
 const SOURCES = new Map(
-  Object.entries({ api: 'via the API', worker: 'automated', edge: 'automated', cron: 'scheduled job', legacy: 'archived' }),
+  Object.entries({
+    api: 'via the API',
+    worker: 'automated',
+    edge: 'automated',
+    cron: 'scheduled job',
+    legacy: 'archived',
+  }),
 )
 
 export const titleCaseWords = (text: string) =>
@@ -19,7 +25,9 @@ export const describeAuditSource = (source: string) => SOURCES.get(source) ?? so
 export const fieldsOf = (json: unknown): Record<string, unknown> =>
   typeof json === 'object' && json !== null && !Array.isArray(json) ? { ...json } : {}
 
-export function describeAuditActor(entry: Pick<AuditLogEntry, 'actor_type' | 'actor_email' | 'metadata'>): string {
+export function describeAuditActor(
+  entry: Pick<AuditLogEntry, 'actor_type' | 'actor_email' | 'metadata'>,
+): string {
   const { assistant_name, legacy_user_name } = fieldsOf(entry.metadata)
   if (entry.actor_type === 'ai') return String(assistant_name || 'AI assistant')
   if (entry.actor_email) return entry.actor_email
@@ -27,7 +35,10 @@ export function describeAuditActor(entry: Pick<AuditLogEntry, 'actor_type' | 'ac
   return entry.actor_type === 'legacy' ? String(legacy_user_name || 'Archived entry') : 'Unknown'
 }
 
-export function describeAuditAction({ action, entity_type }: Pick<AuditLogEntry, 'action' | 'entity_type'>): string {
+export function describeAuditAction({
+  action,
+  entity_type,
+}: Pick<AuditLogEntry, 'action' | 'entity_type'>): string {
   const last = action.slice(action.lastIndexOf('.') + 1)
   const verb = VERBS.get(last) ?? humanizeSnakeCase(last)
   return entity_type ? `${verb} ${humanizeSnakeCase(entity_type).toLowerCase().replace(/s$/, '')}` : verb

@@ -17,10 +17,22 @@ export function QuickRoleDialog({ onClose }: { onClose: () => void }) {
     onSubmit: (values) => create.mutateAsync({ ...values, permissions: [] }).then(onClose),
   })
   return (
-    <FormDialog form={form} size="sm" title="Create New Role" submitLabel="Create Role" pendingLabel="Saving..." onClose={onClose}>
+    <FormDialog
+      form={form}
+      size="sm"
+      title="Create New Role"
+      submitLabel="Create Role"
+      pendingLabel="Saving..."
+      onClose={onClose}
+    >
       <TextField form={form} name="name" label="Role Name (unique)" placeholder="e.g. supervisor" required />
       <TextField form={form} name="label" label="Label" placeholder="e.g. Supervisor" required />
-      <TextField form={form} name="description" label="Description" placeholder="Role description (optional)" />
+      <TextField
+        form={form}
+        name="description"
+        label="Description"
+        placeholder="Role description (optional)"
+      />
     </FormDialog>
   )
 }

@@ -32,7 +32,13 @@ function RenameForm({ role, onClose }: { role: Role; onClose: () => void }) {
     <Form form={form} className="min-w-0 flex-1 flex-row items-start gap-1">
       <div className="grid flex-1 gap-2 sm:grid-cols-[1fr_2fr]">
         <TextField form={form} name="label" label="Role Label" placeholder="Role Label" hideLabel autoFocus />
-        <TextField form={form} name="description" label="Role Description" placeholder="Role Description" hideLabel />
+        <TextField
+          form={form}
+          name="description"
+          label="Role Description"
+          placeholder="Role Description"
+          hideLabel
+        />
       </div>
       <IconButton type="submit" label="Save" icon={<Check />} busy={form.isSubmitting} />
       <IconButton label="Cancel" icon={<X />} onClick={onClose} />
@@ -100,7 +106,11 @@ function RolePermissions({ role, canModify, isExpanded }: Omit<RoleCardProps, 'o
         footer={
           <>
             <Button onClick={close}>Cancel</Button>
-            <Button variant="primary" busy={update.isPending} onClick={() => update.mutate({ permissions }, { onSuccess })}>
+            <Button
+              variant="primary"
+              busy={update.isPending}
+              onClick={() => update.mutate({ permissions }, { onSuccess })}
+            >
               Confirm
             </Button>
           </>
@@ -136,19 +146,36 @@ export function RoleCard({ onToggle, ...props }: RoleCardProps) {
   return (
     <li>
       <div className="flex items-center gap-1 px-4 py-3">
-        <Shield aria-hidden="true" className={cn('mr-2 size-5 shrink-0', SHIELD_COLOURS[role.name] ?? 'text-success')} />
+        <Shield
+          aria-hidden="true"
+          className={cn('mr-2 size-5 shrink-0', SHIELD_COLOURS[role.name] ?? 'text-success')}
+        />
         {isRenaming ? (
           <RenameForm role={role} onClose={() => setIsRenaming(false)} />
         ) : (
           <>
-            <button type="button" aria-expanded={isExpanded} className="min-w-0 flex-1 cursor-pointer text-left text-sm" onClick={onToggle}>
+            <button
+              type="button"
+              aria-expanded={isExpanded}
+              className="min-w-0 flex-1 cursor-pointer text-left text-sm"
+              onClick={onToggle}
+            >
               <span className="block font-medium text-ink">{label}</span>
               <span className="block text-ink-soft">{role.description}</span>
             </button>
             {canModify && !CORE_SYSTEM_ROLES.includes(role.name) && (
               <>
-                <IconButton label="Edit role name and description" icon={<Pencil />} onClick={() => setIsRenaming(true)} />
-                <IconButton label="Delete role" icon={<Trash2 />} busy={remove.isPending} onClick={askToDelete} />
+                <IconButton
+                  label="Edit role name and description"
+                  icon={<Pencil />}
+                  onClick={() => setIsRenaming(true)}
+                />
+                <IconButton
+                  label="Delete role"
+                  icon={<Trash2 />}
+                  busy={remove.isPending}
+                  onClick={askToDelete}
+                />
               </>
             )}
           </>

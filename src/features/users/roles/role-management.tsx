@@ -12,7 +12,11 @@ import { ModuleCheckboxes } from './module-checkboxes'
 import { RoleCard } from './role-card'
 
 const schema = z.object({
-  name: z.string().trim().toLowerCase().transform((name) => name.replace(/\s+/g, '_')),
+  name: z
+    .string()
+    .trim()
+    .toLowerCase()
+    .transform((name) => name.replace(/\s+/g, '_')),
   label: z.string().trim(),
   description: z.string(),
   permissions: z.array(z.string()),
@@ -58,8 +62,8 @@ function CreateRoleDialog({ isOpen, onClose }: { isOpen: boolean; onClose: () =>
       <fieldset>
         <legend className="font-medium text-ink text-sm">Module access</legend>
         <p className="mb-3 text-ink-faint text-xs">
-          For this MVP, access to a module implies full control inside that module (view, create, edit, delete where
-          applicable).
+          For this MVP, access to a module implies full control inside that module (view, create, edit, delete
+          where applicable).
         </p>
         <ModuleCheckboxes
           value={permissions}
@@ -70,7 +74,13 @@ function CreateRoleDialog({ isOpen, onClose }: { isOpen: boolean; onClose: () =>
   )
 }
 
-export function RoleManagement({ roles, currentUserRole }: { roles: Role[]; currentUserRole: string | null }) {
+export function RoleManagement({
+  roles,
+  currentUserRole,
+}: {
+  roles: Role[]
+  currentUserRole: string | null
+}) {
   const [expandedId, setExpandedId] = useState<string | null>(null)
   const [isCreating, setIsCreating] = useState(false)
   return (
