@@ -12,6 +12,14 @@ const PASSWORD = 'Sunny-day-42'
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const openTab = (page: Page, name: string) => page.getByRole('tab', { name }).click()
 
+const newAddress = () => `grace-${randomBytes(3).toString('hex')}@e2e.co.ke`
+
+async function acceptInvitation(email: string) {
+  const token = (await mailTo(email)).text?.match(/token=(\S+)/)?.[1]
+  const body = { action: 'accept', token, name: 'Grace', password: PASSWORD }
+  expect((await connect().functions.invoke('user-invitations', { body })).error).toBeNull()
+}
+
 async function fillInUser(page: Page, email: string) {
   await press(page, 'Add User')
   await page.getByLabel('Name', { exact: true }).fill('Grace')
@@ -26,17 +34,14 @@ test('a cashier is invited, sells, loses rights and is switched off, and the log
 }) => {
   const store = await openTill()
   await shelve(store, [{ name: 'Soap', price: 100, barcode: '6001000000001' }])
-  const email = `grace-${randomBytes(3).toString('hex')}@e2e.co.ke`
+  const email = newAddress()
   await signIn(page, store, '/users')
   await fillInUser(page, email)
   await press(page, 'Send Invitation')
   await expect(page.getByText('Invitation sent')).toBeVisible()
 
-  const token = (await mailTo(email)).text?.match(/token=(\S+)/)?.[1]
+  await acceptInvitation(email)
   const cashier = connect()
-  await cashier.functions.invoke('user-invitations', {
-    body: { action: 'accept', token, name: 'Grace', password: PASSWORD },
-  })
   await cashier.auth.signInWithPassword({ email, password: PASSWORD })
   const till = await browser.newPage({ baseURL })
   await standInForPrintDialog(till)
@@ -80,16 +85,20 @@ test('a cashier is invited, sells, loses rights and is switched off, and the log
 
 test('an existing account joins at once, and a role that it holds cannot be deleted', async ({ page }) => {
   const [store, other] = [await openStore(), await openStore()]
+  const email = newAddress()
+  const body = { action: 'create', store_id: other.id, email, role: 'cashier' }
+  await other.client.functions.invoke('user-invitations', { body })
+  await acceptInvitation(email)
   await signIn(page, store, '/users?tab=roles')
   await press(page, 'Add New Role')
   await page.getByLabel('Role Name').fill('Night Shift')
   await page.getByLabel('Display Label').fill('Nights')
   await press(page, 'Create Role')
   await page.getByRole('tab', { name: 'Users', exact: true }).click()
-  await fillInUser(page, other.email.toUpperCase())
+  await fillInUser(page, email.toUpperCase())
   await page.getByLabel('Role', { exact: true }).selectOption('night_shift')
   await press(page, 'Add to Store')
-  const row = page.getByRole('row', { name: other.email })
+  const row = page.getByRole('row', { name: email })
   await expect(row).toContainText('Nights')
 
   await openTab(page, 'Roles & Permissions')
