@@ -5,7 +5,7 @@ create table credit_score_calculations (
   store_id uuid not null,
   calculated_at timestamptz not null default now(),
   triggered_by text not null default 'scheduled' check (triggered_by in ('manual', 'automatic', 'scheduled')),
-  score_value integer not null check (score_value between 300 and 850),
+  score_value integer not null,
   risk_level text,
   baseline_status text,
   component_details jsonb
