@@ -127,6 +127,7 @@ export async function openOnlineStore(
       }),
     ),
   )
+  await inside.query('update stores set delivery_radius_meters = 25000 where id = $1', [store])
   const hours = (day: number) => (day === 0 ? ['09:00', '17:00'] : ['07:00', '20:00'])
   await insertRows(
     inside,

@@ -236,6 +236,7 @@ create policy "affiliates read" on customers for select to authenticated using (
   select from customer_stores l where l.customer_id = customers.id and l.store_id = any ((select app.stores())::uuid[])));
 select app.fixed('customers', 'deleted_at');
 select app.members('customer_stores', '{}');
+select app.members('customer_tiers', '{}', '{view_customers}');
 select app.members('gift_cards', '{view_gift_cards,create_sales}');
 select app.members('gift_card_automation_rules', '{}');
 select app.members('promotions', '{}', '{view_campaigns}', rights := 'insert, update');
@@ -313,6 +314,110 @@ begin
 end $$;
 select app.callable('sync_customer_statistics');
 comment on function sync_customer_statistics is '{{ customer_id: string; purchases: number; spent: number; last_purchase: string | null }[]}';
+
+/**
+ * A value's score from 1 to 5 among `total` values, given how many are below it and how many at most equal to it.
+ * Quintiles from five values up. `rfm-scoring.ts` has the same rules.
+ */
+create function app.rfm_score(below bigint, at_most bigint, total bigint, less_is_better boolean) returns integer
+language sql immutable as $$
+  select (case
+    when total < 5 then ceil(case when less_is_better then total - at_most + 1 else at_most end * 5.0 / total)
+    when less_is_better then 5 - below / ((total + 4) / 5)
+    else 1 + below / ((total + 4) / 5) end)::integer
+$$;
+
+create function app.rfm_segment(r integer, f integer, m integer) returns text language sql immutable as $$
+  select case
+    when r >= 4 and f >= 4 and m >= 4 then 'Champions'
+    when f >= 4 and m >= 4 then 'Loyal Customers'
+    when r >= 4 and f >= 3 and m >= 3 then 'Potential Loyalists'
+    when r >= 4 and f <= 2 then 'Recent Customers'
+    when r >= 3 and f >= 2 and m >= 2 then 'Promising'
+    when r = 2 and f >= 2 and m >= 2 then 'About to Sleep'
+    when r <= 2 and f <= 2 and m >= 2 then 'Hibernating'
+    else 'Lost' end
+$$;
+
+/**
+ * Scores every customer of a store, affiliated shoppers included, against the others. It authorises nobody: call it
+ * from a `security definer` procedure that has, and once a request, since one customer costs as much as all.
+ */
+create function app.customer_rfm(store uuid, env text default 'production')
+returns table (customer_id uuid, r_score integer, f_score integer, m_score integer, rfm_segment text,
+  recency_days integer, purchases integer, spent numeric)
+language sql stable set search_path = public as $$
+  with listed as (
+    select c.id from customers c where c.store_id = store and c.environment = env and c.deleted_at is null
+    union
+    select c.id from customer_stores l join customers c on c.id = l.customer_id
+    where l.store_id = store and l.status = 'active' and c.deleted_at is null
+  ), measured as (
+    select l.id, floor(extract(epoch from now() - b.last_purchase) / 86400)::integer as days,
+      coalesce(b.purchases, 0) as purchases, coalesce(b.spent, 0) as spent, count(*) over () as total
+    from listed l left join customer_purchases(store) b on b.customer_id = l.id
+  ), ranked as materialized (
+    select *, rank() over by_days - 1 as r_below, count(*) over by_days as r_at_most,
+      rank() over by_purchases - 1 as f_below, count(*) over by_purchases as f_at_most,
+      rank() over by_spent - 1 as m_below, count(*) over by_spent as m_at_most
+    from measured
+    window by_days as (order by days nulls last), by_purchases as (order by purchases), by_spent as (order by spent)
+  ), scored as materialized (
+    select id, days, purchases, spent,
+      case when days is null then 1 else app.rfm_score(r_below, r_at_most, total, true) end as r,
+      app.rfm_score(f_below, f_at_most, total, false) as f, app.rfm_score(m_below, m_at_most, total, false) as m
+    from ranked
+  )
+  select id, r, f, m, app.rfm_segment(r, f, m), days, purchases, spent from scored
+$$;
+
+/** In the order of the customer list, so that both are cut at the same customer by the row limit. */
+create function get_customer_rfm(p_store_id uuid, p_environment text default 'production')
+returns table (customer_id uuid, r_score integer, f_score integer, m_score integer, rfm_segment text, recency_days integer)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_customers', 'view_reports', 'view_dashboard');
+  return query
+  select s.customer_id, s.r_score, s.f_score, s.m_score, s.rfm_segment, s.recency_days
+  from app.customer_rfm(p_store_id, p_environment) s join customers c on c.id = s.customer_id
+  order by c.store_id <> p_store_id, c.name;
+end $$;
+select app.callable('get_customer_rfm');
+comment on function get_customer_rfm is '{{
+  customer_id: string; r_score: number; f_score: number; m_score: number; rfm_segment: string; recency_days: number | null
+}[]}';
+
+create function customer_segment_figures(p_store_id uuid) returns table (segment text, customers integer, revenue numeric)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_customers', 'view_reports', 'view_dashboard');
+  return query select s.rfm_segment, count(*)::integer, sum(s.spent) from app.customer_rfm(p_store_id) s group by 1;
+end $$;
+select app.callable('customer_segment_figures');
+comment on function customer_segment_figures is '{{ segment: string; customers: number; revenue: number }[]}';
+
+/** How many customers hold each tier value, '' for none. Deleted customers keep theirs, and count. */
+create function customer_tier_counts(p_store_id uuid) returns table (tier text, customers integer)
+language sql stable set search_path = public as $$
+  select coalesce(c.tier, ''), count(*)::integer from customers c
+  where c.store_id = p_store_id and c.environment = 'production' group by 1
+$$;
+select app.callable('customer_tier_counts');
+comment on function customer_tier_counts is '{{ tier: string; customers: number }[]}';
+
+/** A procedure, because thousands of ids fit in a request's body but not in its URL. Returns how many were assigned. */
+create function assign_customer_tier(p_store_id uuid, p_customer_ids uuid[], p_tier text) returns integer
+language plpgsql set search_path = public as $$
+declare
+  assigned integer;
+begin
+  perform app.require(p_store_id, 'view_customers');
+  update customers set tier = p_tier
+  where id = any (p_customer_ids) and store_id = p_store_id and environment = 'production';
+  get diagnostics assigned = row_count;
+  return assigned;
+end $$;
+select app.callable('assign_customer_tier');
 
 /** Counts an offer for each of the campaigns and answers those that the store has. */
 create function count_campaign_reach(p_store_id uuid, p_campaign_ids uuid[]) returns uuid[]

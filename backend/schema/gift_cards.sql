@@ -132,3 +132,77 @@ end $$;
 create trigger post_deletion after update of deleted_at on gift_cards for each row
 when ((old.deleted_at is null) <> (new.deleted_at is null) and new.balance > 0 and new.status <> 'draft')
 execute function app.post_gift_card_deletion();
+
+/** The figures above the list: of the live cards, or of the deleted ones that can still be restored. */
+create function gift_card_figures(p_store_id uuid, p_deleted boolean default false) returns jsonb
+language plpgsql stable set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_gift_cards');
+  return (
+    select jsonb_build_object(
+      'issued', count(*), 'redeemedValue', coalesce(sum(value - balance), 0),
+      'activeCards', count(*) filter (where status = 'active'),
+      'activeValue', coalesce(sum(balance) filter (where status = 'active'), 0),
+      'activeRules', (select count(*) from gift_card_automation_rules r where r.store_id = p_store_id and r.status = 'active'))
+    from gift_cards
+    where store_id = p_store_id and environment = 'production'
+      and case when p_deleted then deleted_at > now() - interval '90 days' else deleted_at is null end);
+end $$;
+select app.callable('gift_card_figures');
+comment on function gift_card_figures is '{{
+  issued: number; redeemedValue: number; activeCards: number; activeValue: number; activeRules: number
+}}';
+
+/** Of one store, or without one of every store where the caller may see these figures. */
+create function gift_card_analytics(p_store_id uuid default null) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  store_ids uuid[] := array[p_store_id];
+begin
+  if p_store_id is null then store_ids := app.stores('{view_gift_cards,view_reports}');
+  else perform app.require(p_store_id, 'view_gift_cards', 'view_reports');
+  end if;
+  return (
+    with cards as (
+      select * from gift_cards where store_id = any (store_ids) and environment = 'production' and deleted_at is null
+    ), redemptions as (
+      select sum((used ->> 'amount_used')::numeric) as amount
+      from sales s, jsonb_array_elements(app.read_list(s.used_gift_cards)) used
+      where s.store_id = any (store_ids) and s.used_gift_cards <> '[]' group by s.id
+    )
+    select jsonb_build_object(
+      'totalIssued', count(*), 'totalValue', coalesce(sum(value), 0), 'totalRemaining', coalesce(sum(balance), 0),
+      'totalRedeemed', coalesce(sum(value - balance), 0),
+      'redemptionRate', case when sum(value) > 0 then sum(value - balance) / sum(value) * 100 else 0 end,
+      'averageRedemptionAmount', (select coalesce(avg(amount), 0) from redemptions where amount > 0),
+      'mostPopularDenomination',
+        coalesce((select value from cards group by value order by count(*) desc, min(created_at) limit 1), 0),
+      'expiringCount', count(*) filter (where status = 'active' and expiry_date <= (now() at time zone 'UTC')::date + 30))
+    from cards);
+end $$;
+select app.callable('gift_card_analytics');
+comment on function gift_card_analytics is '{{
+  totalIssued: number; totalValue: number; totalRemaining: number; totalRedeemed: number; redemptionRate: number
+  averageRedemptionAmount: number; mostPopularDenomination: number; expiringCount: number
+}}';
+
+/** What each automation rule has given away at the till, the most generous first. */
+create function gift_card_rule_performance(p_store_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_gift_cards');
+  return (
+    with fired as (
+      select applied ->> 'id' as id, count(*) as triggers, sum((applied ->> 'reward')::numeric) as rewards
+      from sales s, jsonb_array_elements(app.read_list(s.applied_automation_rules)) applied
+      where s.store_id = p_store_id and s.applied_automation_rules <> '[]' group by 1
+    )
+    select coalesce(jsonb_agg(jsonb_build_object('id', r.id, 'name', r.name, 'isActive', r.status = 'active',
+      'totalTriggers', coalesce(f.triggers, 0), 'totalRewardValue', coalesce(f.rewards, 0))
+      order by f.rewards desc nulls last, r.name), '[]')
+    from gift_card_automation_rules r left join fired f on f.id = r.id::text where r.store_id = p_store_id);
+end $$;
+select app.callable('gift_card_rule_performance');
+comment on function gift_card_rule_performance is '{{
+  id: string; name: string; isActive: boolean; totalTriggers: number; totalRewardValue: number
+}[]}';

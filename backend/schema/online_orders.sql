@@ -34,7 +34,7 @@ create function app.order_units(order_key uuid) returns table (variant_id uuid, 
 language sql stable set search_path = public as $$
   select i.variant_id, greatest(0, sum(i.quantity) - coalesce((
     select sum(ri.quantity_returned) from returns r join return_items ri on ri.return_id = r.id
-    where r.online_order_id = order_key and r.status <> 'cancelled' and ri.item_status = 'approved'
+    where r.online_order_id = order_key and r.status = 'processed' and ri.item_status = 'approved'
       and ri.inventory_id = i.variant_id), 0))
   from online_order_items i where i.order_id = order_key and i.variant_id is not null
   group by i.variant_id order by i.variant_id
@@ -302,11 +302,11 @@ create function app.add_starter_messages() returns trigger language plpgsql secu
 begin
   insert into order_status_note_presets (store_id, to_status, name, body, enabled, is_system_template)
   select new.id, step, name, 'Hi {{customer_name}}, ' || body, false, true from (values
-    ('confirmed', 'Order confirmed', 'thank you for shopping with {{store_name}}. We have confirmed order {{order_number}}.'),
-    ('processing', 'Being prepared', 'we are preparing order {{order_number}} and will tell you when it is on its way.'),
-    ('shipped', 'On its way', 'order {{order_number}} has left us and is on its way to you.'),
-    ('delivered', 'Delivered', 'order {{order_number}} has been delivered. If anything is not right, please tell us.'),
-    ('cancelled', 'Order cancelled', 'order {{order_number}} has been cancelled. Write to us if you have any questions.')
+    ('confirmed', 'Order confirmed', 'thank you for shopping with {{store_name}}. We have confirmed {{order_number}}.'),
+    ('processing', 'Being prepared', 'we are preparing {{order_number}} and will tell you when it is on its way.'),
+    ('shipped', 'On its way', '{{order_number}} has left us and is on its way to you.'),
+    ('delivered', 'Delivered', '{{order_number}} has been delivered. If anything is not right, please tell us.'),
+    ('cancelled', 'Order cancelled', '{{order_number}} has been cancelled. Write to us if you have any questions.')
   ) starter (step, name, body);
   return null;
 end $$;

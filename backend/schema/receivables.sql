@@ -16,7 +16,9 @@ select c.id, c.store_id, c.customer_id, c.collection_type_id, c.reference_number
   c.payment_method, c.payment_reference, c.invoice_pdf_url, c.invoice_sent_at, c.created_at,
   case
     when c.status in ('paid', 'cancelled', 'written_off') then c.status
-    when c.due_date < (now() at time zone app.store_time_zone(c.store_id))::date then 'overdue'
+    -- Looking up the zone is slow, and matters only near the due date.
+    when c.due_date < case when abs(c.due_date - current_date) > 2 then current_date
+      else (now() at time zone app.store_time_zone(c.store_id))::date end then 'overdue'
     when c.amount_paid > 0 then 'partial'
     else 'pending' end as status,
   exists (select from collection_items i where i.collection_id = c.id) as has_items,

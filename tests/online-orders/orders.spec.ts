@@ -44,7 +44,7 @@ test('an order is shipped with a saved message: status mail, note and a thread t
   await expect(page.getByText('“On its way” is now on')).toBeVisible()
   await page.getByRole('tab', { name: 'Order List' }).click()
   await page.getByLabel(`Order status for ${order.order_number}`).selectOption('shipped')
-  const text = `Hi Ada King, order ${order.order_number} has left us and is on its way to you.`
+  const text = `Hi Ada King, ${order.order_number} has left us and is on its way to you.`
   await expect(page.getByRole('textbox', { name: 'Note' })).toHaveValue(text)
 
   // A move that fails leaves no note behind, and keeps the text.

@@ -12,6 +12,8 @@ import {
   test,
 } from '../support/fixtures.ts'
 
+const PICTURE = '/branding/mv-icon-blue.png'
+
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
 
 async function downloadedText(page: Page, button: string): Promise<string> {
@@ -26,12 +28,16 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   const store = await openStore()
   const service = connect(keys().service)
   const [product_id, variant_id, store_id] = [crypto.randomUUID(), crypto.randomUUID(), store.id]
-  await service.from('products').insert({ id: product_id, store_id, name: 'Lamp' }).throwOnError()
+  await service
+    .from('products')
+    .insert({ id: product_id, store_id, name: 'Lamp', image: PICTURE })
+    .throwOnError()
   await service
     .from('product_variants')
     .insert({ id: variant_id, store_id, product_id, sku: 'L-1', price: 25, cost_price: 10 })
     .throwOnError()
   await service.from('inventory_tracking').insert({ store_id, variant_id, stock: 5 }).throwOnError()
+  await service.from('stores').update({ logo_url: PICTURE }).eq('id', store_id).throwOnError()
   const buyer = `buyer-${store.id}@e2e.test`
 
   await signIn(page, store, '/collections')

@@ -24,7 +24,6 @@ import { Button } from '@/ui/button'
 import { DateInput } from '@/ui/date-input'
 import { EmptyState } from '@/ui/empty-state'
 import { Field } from '@/ui/field'
-import { IconButton } from '@/ui/icon-button'
 import { pageRange } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
@@ -218,11 +217,16 @@ export function OrderList({ actions }: { actions: OrderActions }) {
                 )}
                 actionsHeader="Actions"
                 actions={(order) => (
-                  <IconButton
-                    label={`View order ${order.order_number}`}
+                  <Button
+                    variant="ghost"
+                    size="sm"
                     icon={<Eye />}
+                    title={`View order ${order.order_number}`}
+                    aria-label={`View order ${order.order_number}`}
                     onClick={() => actions.view(order.id)}
-                  />
+                  >
+                    <span className="md:hidden">View order</span>
+                  </Button>
                 )}
                 empty={
                   <EmptyState

@@ -105,7 +105,7 @@ export function SavedMessagesManager({ onEdit }: { onEdit: (preset?: Preset) => 
       cell: (preset) => (
         <>
           {title(preset)}
-          <p className="line-clamp-1 max-w-lg text-ink-faint text-xs">{text(preset)}</p>
+          <p className="max-w-md truncate text-ink-faint text-xs">{text(preset)}</p>
         </>
       ),
     },

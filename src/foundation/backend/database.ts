@@ -1395,6 +1395,7 @@ export interface Database {
       approve_recurring_expense: { Args: { p_store_id: string | null; p_instance_id: string | null }; Returns: string }
       approve_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_actor?: string | null }; Returns: undefined }
       approve_return_items: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_ids: string[] | null; p_actor?: string | null }; Returns: number }
+      assign_customer_tier: { Args: { p_store_id: string | null; p_customer_ids: string[] | null; p_tier: string | null }; Returns: number }
       autonomy_set_enabled: { Args: { p_store_id: string | null; p_enabled: boolean | null }; Returns: { enabled: boolean } }
       calculate_delivery_fee: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null; order_total: number | null }; Returns: { fee: number; reason: string; distance_meters: number; deliverable: boolean } }
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
@@ -1432,6 +1433,8 @@ export interface Database {
       custom_fields_missing_required: { Args: { p_store_id: string | null; p_entity_type: string | null; p_entity_id: string | null; p_environment?: string | null }; Returns: { field_name: string; field_label: string }[] }
       customer_figures: { Args: { p_store_id?: string | null }; Returns: { customers: number; active: number; sales: number; buyers: number } }
       customer_purchases: { Args: { p_store_id?: string | null; p_customer_id?: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string }[] }
+      customer_segment_figures: { Args: { p_store_id: string | null }; Returns: { segment: string; customers: number; revenue: number }[] }
+      customer_tier_counts: { Args: { p_store_id: string | null }; Returns: { tier: string; customers: number }[] }
       ensure_order_thread: { Args: { p_store_id: string | null; p_order_id: string | null }; Returns: string }
       ensure_store_currency: { Args: { p_store_id: string | null; p_currency_code: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_exchange_rate?: number | null; p_is_auto_conversion?: boolean | null; p_auto_conversion_rate?: number | null; p_is_default?: boolean | null; p_is_active?: boolean | null }; Returns: undefined }
       find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: { id: string; name: string | null; email: string; role: string | null; status: string }[] }
@@ -1452,6 +1455,9 @@ export interface Database {
       get_applicable_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: Database['public']['Tables']['delivery_zones']['Row'] | null }
       get_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: { name: string; display_name: string; short_name: string
   geometry: { type: "Polygon" | "MultiPolygon"; coordinates: Json[] } }[] }
+      get_customer_rfm: { Args: { p_store_id: string | null; p_environment?: string | null }; Returns: {
+  customer_id: string; r_score: number; f_score: number; m_score: number; rfm_segment: string; recency_days: number | null
+}[] }
       get_general_ledger: { Args: { p_store_id: string | null; p_account_id?: string | null; p_start_date?: string | null; p_end_date?: string | null; p_limit?: number | null; p_offset?: number | null }; Returns: {
   count: number
   data: {
@@ -1481,6 +1487,16 @@ export interface Database {
       get_review_stats: { Args: { p_store_id: string | null }; Returns: { total: number; pending: number; approved: number; rejected: number; average_rating: number }[] }
       get_store_collections_with_members: { Args: { p_store_id: string | null }; Returns: (Database['public']['Tables']['product_collections']['Row'] & { members: string[]; member_count: number })[] }
       get_store_credit_summary: { Args: { p_store_id: string | null }; Returns: { outstanding: number; issued: number; redeemed: number; customersOwed: number; count: number } }
+      gift_card_analytics: { Args: { p_store_id?: string | null }; Returns: {
+  totalIssued: number; totalValue: number; totalRemaining: number; totalRedeemed: number; redemptionRate: number
+  averageRedemptionAmount: number; mostPopularDenomination: number; expiringCount: number
+} }
+      gift_card_figures: { Args: { p_store_id: string | null; p_deleted?: boolean | null }; Returns: {
+  issued: number; redeemedValue: number; activeCards: number; activeValue: number; activeRules: number
+} }
+      gift_card_rule_performance: { Args: { p_store_id: string | null }; Returns: {
+  id: string; name: string; isActive: boolean; totalTriggers: number; totalRewardValue: number
+}[] }
       has_agency_session: { Args: { p_agency_id: string | null; p_user_id?: string | null }; Returns: boolean }
       hold_checkout_offers: { Args: { p_store_id: string | null; p_payload: Json | null }; Returns: undefined }
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
@@ -1499,6 +1515,7 @@ export interface Database {
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
       mark_thread_read: { Args: { p_thread_id: string | null; p_reader: string | null; p_again?: boolean | null }; Returns: undefined }
+      marketing_figures: { Args: { p_store_id: string | null }; Returns: { active_campaigns: number; active_promotions: number; revenue: number; reach: number } }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
@@ -1517,6 +1534,33 @@ export interface Database {
       reject_return_item: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_id: string | null; p_reason?: string | null; p_actor?: string | null }; Returns: undefined }
       release_checkout_holds: { Args: { p_store_id: string | null; p_checkout_key: string | null }; Returns: undefined }
       repair_store_provisioning: { Args: { p_store_id: string | null }; Returns: undefined }
+      report_daily_trends: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: { date: string; revenue: number; transactions: number; avgOrderValue: number }[] }
+      report_inventory_snapshot: { Args: { p_store_id: string | null }; Returns: {
+  totalProducts: number; lowStockItems: number; outOfStockItems: number; totalValue: number
+  topCategories: { name: string; productCount: number; totalValue: number }[]
+} }
+      report_marketing_totals: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: {
+  transactions: number
+  promotions: {
+    totalActive: number; totalRevenue: number; totalDiscount: number; transactionCount: number
+    topPerformer: string
+  }
+  campaigns: { totalActive: number; totalRevenue: number }
+  giftCards: { totalIssued: number; totalValue: number; totalRedeemed: number; usageInTransactions: number }
+} }
+      report_payment_methods: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: { method: string; count: number; revenue: number; percentage: number }[] }
+      report_sales_totals: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: {
+  revenue: number; units: number; previousRevenue: number
+  pos: { revenue: number; transactions: number }; online: { revenue: number; transactions: number }
+} }
+      report_top_customers: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null; p_limit: number | null }; Returns: {
+  id: string; name: string; email: string; totalSpent: number; transactionCount: number
+  averageOrderValue: number; lastPurchase: string; lifetimeValue: number
+}[] }
+      report_top_products: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null; p_limit: number | null }; Returns: {
+  id: string; name: string; sku: string; category: string; stockLevel: number
+  totalRevenue: number; totalQuantity: number; averagePrice: number; margin: number
+}[] }
       resolve_branding: { Args: { p_host: string | null }; Returns: {
   is_agency: boolean; brand_name?: string | null; logo_url?: string | null; favicon_url?: string | null; hide_mv_credit?: boolean
   key_prefix?: string | null; assistant_name?: string | null; assistant_enabled?: boolean
@@ -1530,7 +1574,7 @@ export interface Database {
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
       save_collection: { Args: { p_store_id: string | null; p_collection_id: string | null; p_values: Json | null; p_items: Json | null }; Returns: string }
       search_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null; p_search: string | null; p_offset: number | null; p_limit: number | null }; Returns: { total: number; rows: (Database["public"]["Tables"]["expenses"]["Row"] & { category_name: string | null; approver_name: string | null })[] } }
-      search_products: { Args: { p_store_id: string | null; p_search?: string | null; p_online_only?: boolean | null; p_first?: string[] | null; p_offset?: number | null; p_limit?: number | null }; Returns: { total: number; rows: { id: string; name: string; image: string | null; price: number | null }[] } }
+      search_products: { Args: { p_store_id: string | null; p_search?: string | null; p_online_only?: boolean | null; p_first?: string[] | null; p_offset?: number | null; p_limit?: number | null; p_by_sku?: boolean | null }; Returns: { total: number; rows: { id: string; name: string; sku: string | null; image: string | null; price: number | null }[] } }
       set_categories_active_bulk: { Args: { p_store_id: string | null; p_active_ids: string[] | null }; Returns: number }
       set_category_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
       set_collection_members: { Args: { p_store_id: string | null; p_collection_id: string | null; p_product_ids: string[] | null }; Returns: undefined }
@@ -1549,6 +1593,7 @@ export interface Database {
   account_types: { id: string; name: string; category: string; normal_balance: string; description: string }[]
   accounts: { account_code: string; account_name: string; account_type_id: string; is_system_account: boolean; description: string }[]
 } }
+      store_marketing_delivery_status: { Args: { p_store_id: string | null }; Returns: { can_deliver: boolean } }
       submit_agency_application: { Args: { p_applicant_name: string | null; p_applicant_email: string | null; p_business_name: string | null; p_country?: string | null; p_phone?: string | null; p_desired_slug?: string | null; p_business_details?: Json | null; p_terms_version?: string | null }; Returns: string }
       submit_contact_message: { Args: { p_name: string | null; p_email: string | null; p_subject: string | null; p_message: string | null; p_inquiry_type?: string | null; p_phone?: string | null; p_company?: string | null; p_source_url?: string | null }; Returns: undefined }
       sum_category_spending: { Args: { p_store_id: string | null; p_day: string | null }; Returns: ({ category_id: string | null; spent: number | null })[] }

@@ -138,7 +138,7 @@ export function CustomerMessaging() {
                 onClick={reload}
               />
             </div>
-            <div className="col-span-2 *:w-full *:max-w-none">
+            <div className="col-span-2 *:w-full!">
               <SearchField
                 label="Search conversations"
                 placeholder="Search conversations..."

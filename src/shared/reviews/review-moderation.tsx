@@ -64,8 +64,8 @@ const COLUMNS: DataListColumn<ListedReview>[] = [
     mobile: 'meta',
     cell: ({ title, body }) => (
       <>
-        <span className="line-clamp-1 max-w-xs text-ink">{title || '—'}</span>
-        <span className="line-clamp-1 max-w-xs text-ink-faint text-xs">{body}</span>
+        <span className="block max-w-56 truncate text-ink">{title || '—'}</span>
+        <span className="block max-w-56 truncate text-ink-faint text-xs">{body}</span>
       </>
     ),
   },

@@ -1,5 +1,6 @@
 import { act, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
+import { onTestFinished } from 'vitest'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 
@@ -7,6 +8,8 @@ Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 export async function render(element: ReactNode): Promise<void> {
   document.body.replaceChildren()
   const root = createRoot(document.body.appendChild(document.createElement('div')))
+  // A tree left mounted keeps its timers, which would fire after the DOM has been torn down.
+  onTestFinished(() => act(async () => root.unmount()))
   await act(async () => root.render(element))
 }
 

@@ -9,7 +9,13 @@ import type { Collection } from '@/services/receivables/receivables-service'
 import type { InvoiceSettings } from '@/services/settings/store-settings-service'
 import { grey } from '@/shared/receipts/pdf-sheet'
 import { loadItemPictures, loadLogo } from './document-images'
-import { type CustomerDetails, type DocumentLineItem, type StoreDetails, storeLines } from './document-input'
+import {
+  type CustomerDetails,
+  type DocumentLineItem,
+  type StoreDetails,
+  splitTax,
+  storeLines,
+} from './document-input'
 import { DocumentWriter, LEFT, RIGHT } from './document-writer'
 import { drawPaymentInstructions, type PrintedMethod } from './payment-instructions-pdf'
 
@@ -122,8 +128,7 @@ async function drawDescription(out: DocumentWriter, description: string, amount:
 
 async function drawTotals(out: DocumentWriter, input: InvoiceDocumentInput, money: Money): Promise<void> {
   const { amount, balance } = input.collection
-  const subtotal = input.lineItems.reduce((sum, item) => sum + (item.line_total ?? 0), 0)
-  const tax = input.lineItems.length > 0 ? roundToCents(amount - subtotal) : 0
+  const { subtotal, tax } = splitTax(amount, input.lineItems)
   const paid = roundToCents(amount - balance)
   const rows: [label: string, amount: number][] = []
   if (tax > 0) rows.push(['Subtotal', subtotal], ['Tax', tax])

@@ -10,6 +10,7 @@ import {
   type DocumentLineItem,
   labelled,
   type StoreDetails,
+  splitTax,
   storeLines,
 } from './document-input'
 import { CENTRE, DocumentWriter, RIGHT } from './document-writer'
@@ -143,6 +144,8 @@ async function drawItems(
 async function drawTotals(out: DocumentWriter, input: PaymentReceiptInput, money: Money): Promise<void> {
   const { amount } = input.collection
   const rows: [label: string, amount: number][] = [['Original Amount:', amount]]
+  const { tax } = splitTax(amount, input.lineItems)
+  if (tax > 0) rows.unshift(['Tax:', tax])
   if (input.previousPayments) rows.push(['Previous Payments:', input.previousPayments])
   out.keepTogether(rows.length * 16 + 43)
   for (const [label, figure] of rows) {

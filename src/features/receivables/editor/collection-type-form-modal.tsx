@@ -27,7 +27,7 @@ export function CollectionTypeFormModal({ collectionType, onSaved, onClose }: Pr
         : createCollectionType({ ...values, store_id }),
     invalidates: [['collection-types']],
     successToast: ({ name }) => !onSaved && `Collection type "${name}" saved`,
-    errorToast: `Failed to ${collectionType ? 'update' : 'add'} collection type. Please try again.`,
+    errorToast: `Failed to ${collectionType ? 'update' : onSaved ? 'create' : 'add'} collection type. Please try again.`,
     onSuccess: (saved) => {
       onSaved?.(saved)
       onClose()

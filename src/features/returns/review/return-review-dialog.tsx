@@ -38,12 +38,14 @@ function NextStep({ record, onClose }: { record: ReturnView; onClose: () => void
       </Button>
     )
   }
-  if (status !== 'approved' || record.return_type === 'exchange' || record.credit_offer_status) return null
+  // A walk-in can't be given credit, so a refund is the only way out of an exchange that finds no replacement.
+  const isExchangeOnly = record.return_type === 'exchange' && record.customer_id !== null
+  if (status !== 'approved' || isExchangeOnly || record.credit_offer_status) return null
   return (
     <>
       <Select
         aria-label="Process as"
-        className="sm:w-auto"
+        className="w-auto"
         options={PROCESS_TYPES}
         value={type}
         onValueChange={(value) => setType(value === 'refund' ? value : 'store_credit')}

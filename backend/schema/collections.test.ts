@@ -1,0 +1,84 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openTestBackend, type TestBackend } from '../testing/backend.ts'
+import { openShop, type Shop } from '../testing/shops.ts'
+
+let backend: TestBackend
+let shop: Shop
+let rival: Shop
+let [apron, bowl, cup, foreign] = ['', '', '', '']
+
+async function addProduct({ id }: Shop, name: string, stock: number): Promise<string> {
+  const [row] = await backend.database.query<{ id: string }>(
+    `with p as (insert into products (store_id, name, created_at) values ($1, $2, now() + $3::int * interval '1 day') returning id),
+       v as (insert into product_variants (store_id, product_id, sku, price, is_default)
+         select $1, id, 'SKU-' || $3::int, 10, true from p returning id),
+       t as (insert into inventory_tracking (store_id, variant_id, stock) select $1, id, $3::int from v)
+     select id from p`,
+    [id, name, stock],
+  )
+  return row?.id ?? ''
+}
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  shop = await openShop(backend, 'Corner')
+  rival = await openShop(backend, 'Rival')
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  apron = await addProduct(shop, 'Apron', 0)
+  bowl = await addProduct(shop, 'Bowl 100%', 10)
+  cup = await addProduct(shop, 'Cup', 11)
+  foreign = await addProduct(rival, 'Foreign', 1)
+})
+afterAll(() => backend.close())
+
+const owner = () => backend.client(shop.token)
+
+async function newArrivals() {
+  const { data } = await owner()
+    .rpc('get_store_collections_with_members', { p_store_id: shop.id })
+    .throwOnError()
+  return data.find(({ slug }) => slug === 'new-arrivals')
+}
+
+test('picks override a rule in their order, and a refused save changes nothing', async () => {
+  const automatic = await newArrivals()
+  expect(automatic?.members).toEqual([cup, bowl, apron])
+  const pick = (p_product_ids: string[], client = owner()) =>
+    client.rpc('set_collection_members', {
+      p_store_id: shop.id,
+      p_collection_id: automatic?.id ?? '',
+      p_product_ids,
+    })
+
+  await pick([bowl, apron, bowl]).throwOnError()
+  expect((await pick([cup, foreign])).error?.code).toBe('23503')
+  expect((await pick([cup], backend.client(rival.token))).error?.code).toBe('42501')
+  expect(await newArrivals()).toMatchObject({
+    members: [bowl, apron],
+    member_count: 2,
+    rules: { type: 'manual_override', auto_kind: 'newest' },
+  })
+})
+
+test('the picker lists the opening picks first, and only to members', async () => {
+  const parameters = { p_store_id: shop.id, p_first: [cup], p_limit: 2 }
+  expect((await owner().rpc('search_products', parameters)).data).toMatchObject({
+    total: 3,
+    rows: [{ id: cup, price: 10 }, { id: apron }],
+  })
+  expect((await backend.client(rival.token).rpc('search_products', parameters)).error?.code).toBe('42501')
+})
+
+test.each([
+  [{ search: '%' }, ['Bowl 100%']],
+  [{ search: 'sku-11' }, ['Cup']],
+  [{ stock: 'out_of_stock' }, ['Apron']],
+  [{ stock: 'low_stock' }, ['Bowl 100%']],
+  [{ stock: 'in_stock', category: 'Uncategorized', website: 'enabled' }, ['Cup']],
+  [{ website: 'disabled' }, []],
+])('online products filtered by %j', async (p_filters, names) => {
+  const { data } = await owner()
+    .rpc('list_website_products', { p_store_id: shop.id, p_filters, p_offset: 0, p_limit: 20 })
+    .throwOnError()
+  expect(data.rows.map(({ name }) => name)).toEqual(names)
+})

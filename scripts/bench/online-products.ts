@@ -1,0 +1,37 @@
+import { openTestBackend } from '../../backend/testing/backend.ts'
+import prepare from '../../backend/testing/prepare.ts'
+import { openShop } from '../../backend/testing/shops.ts'
+import addCollections from './large-store/collections.ts'
+import addProducts from './large-store/inventory.ts'
+
+/** The requests of the online products list, the collections and the picker, over 20,000 products. */
+export async function benchOnlineProducts(): Promise<string[]> {
+  await prepare()
+  const backend = await openTestBackend()
+  const { database } = backend
+  const shop = await openShop(backend, 'Bench')
+  await database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  for (const add of [addProducts, addCollections]) await add({ database, storeId: shop.id })
+  await database.script('analyze')
+
+  const client = backend.client(shop.token)
+  const store = { p_store_id: shop.id }
+  const page = { ...store, p_offset: 0, p_limit: 20 }
+  const requests = {
+    'first page': client.rpc('list_website_products', { ...page, p_filters: {} }),
+    search: client.rpc('list_website_products', { ...page, p_filters: { search: 'bowl 1' } }),
+    counts: client.rpc('count_website_products', store),
+    'select all': client.rpc('list_website_product_states', { ...store, p_filters: {} }),
+    collections: client.rpc('get_store_collections_with_members', store),
+    picker: client.rpc('search_products', { ...store, p_online_only: true }),
+    'picker search': client.rpc('search_products', { ...store, p_search: 'bowl 1' }),
+  }
+  const lines: string[] = []
+  for (const [name, request] of Object.entries(requests)) {
+    const began = performance.now()
+    await request.throwOnError()
+    lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms (at most 500 ms)`)
+  }
+  await backend.close()
+  return lines
+}

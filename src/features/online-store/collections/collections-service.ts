@@ -1,0 +1,70 @@
+import { queryOptions } from '@tanstack/react-query'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import type { Database } from '@/foundation/backend/database'
+import type { NewRow } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
+import { listDeletedRows, restoreRow, softDeleteRow } from '@/services/soft-deletion'
+
+export type ProductCollection =
+  Database['public']['Functions']['get_store_collections_with_members']['Returns'][number]
+
+export const COLLECTION_KEYS = [['product-collections']]
+
+export const collectionsQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'product-collections'],
+    staleTime: 0,
+    queryFn: async () => {
+      await setStoreContext(storeId)
+      return unwrap(await backendClient.rpc('get_store_collections_with_members', { p_store_id: storeId }))
+    },
+  })
+
+const slugOf = (name: string) =>
+  name
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-|-$/g, '')
+
+/** Creates a collection, or with an `id` changes one. The slug stays as it was made, so links keep working. */
+export async function saveProductCollection(
+  storeId: string,
+  { id, ...fields }: Omit<NewRow<'product_collections'>, 'store_id'>,
+) {
+  await setStoreContext(storeId)
+  const collections = backendClient.from('product_collections')
+  const write = id
+    ? collections.update(fields).match({ id, store_id: storeId })
+    : collections.insert({ ...fields, store_id: storeId, slug: slugOf(fields.name) })
+  return unwrap(await write.select().single())
+}
+
+export async function saveCollectionMembers(
+  storeId: string,
+  { id, members }: { id: string; members: string[] },
+) {
+  await setStoreContext(storeId)
+  unwrap(
+    await backendClient.rpc('set_collection_members', {
+      p_store_id: storeId,
+      p_collection_id: id,
+      p_product_ids: members,
+    }),
+  )
+}
+
+export async function deleteProductCollection(storeId: string, { id }: ProductCollection): Promise<void> {
+  const { ok } = await softDeleteRow('product_collections', id, storeId)
+  if (!ok) throw new Error('This collection could not be deleted — it may already have been removed.')
+}
+
+export const deletedCollectionsQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'product-collections', 'deleted'],
+    queryFn: () => listDeletedRows('product_collections', storeId),
+  })
+
+export async function restoreProductCollection(storeId: string, id: string): Promise<void> {
+  const { ok } = await restoreRow('product_collections', id, storeId)
+  if (!ok) throw new Error('This collection can no longer be restored.')
+}

@@ -1,0 +1,187 @@
+import { useQuery } from '@tanstack/react-query'
+import { Layers, Pencil, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { formatCount } from '@/foundation/text/plural'
+import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
+import { Badge, StatusBadge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import type { DataListColumn } from '@/ui/data-list-types'
+import { EmptyState } from '@/ui/empty-state'
+import { IconButton } from '@/ui/icon-button'
+import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
+import { pageRange } from '@/ui/pagination'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { RESTORE_WINDOW_DAYS } from '@/ui/restore-window'
+import { SearchField } from '@/ui/search-field'
+import { Select } from '@/ui/select'
+import { Toolbar } from '@/ui/toolbar'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { CollectionDialog } from './collection-dialog'
+import { CollectionMembersDialog } from './collection-members-dialog'
+import {
+  COLLECTION_KEYS,
+  collectionsQuery,
+  deleteProductCollection,
+  type ProductCollection,
+} from './collections-service'
+
+import { DeletedCollections } from './deleted-collections'
+
+const HOMEPAGE_FILTERS = [
+  { value: 'all', label: 'All collections' },
+  { value: 'on', label: 'On homepage' },
+  { value: 'hidden', label: 'Hidden' },
+]
+
+const homepageBadge = ({ show_on_homepage: isShown }: ProductCollection) => (
+  <StatusBadge tone={isShown ? 'success' : 'neutral'}>{isShown ? 'On homepage' : 'Hidden'}</StatusBadge>
+)
+
+const COLUMNS: DataListColumn<ProductCollection>[] = [
+  {
+    key: 'name',
+    header: 'Name',
+    mobile: 'hidden',
+    cell: ({ name, description }) => (
+      <>
+        <p className="font-medium text-ink">{name}</p>
+        {description && <p className="max-w-64 truncate text-ink-faint text-xs">{description}</p>}
+      </>
+    ),
+  },
+  {
+    key: 'type',
+    header: 'Type',
+    mobile: 'meta',
+    cell: (row) => row.collection_type?.replaceAll('_', ' ') || '—',
+  },
+  {
+    key: 'source',
+    header: 'Source',
+    mobile: 'meta',
+    cell: ({ rules }) =>
+      rules?.type === 'auto' ? (
+        <Badge tone="brand">Auto</Badge>
+      ) : (
+        <Badge>{rules?.type === 'manual_override' ? 'Manual override' : 'Manual'}</Badge>
+      ),
+  },
+  { key: 'homepage', header: 'Homepage', mobile: 'hidden', cell: homepageBadge },
+  { key: 'products', header: 'Products', mobile: 'meta', numeric: true, cell: (row) => row.member_count },
+]
+
+/** Named, ordered groups of products, which the storefront shows as sections. */
+export function ProductCollections() {
+  const query = useQuery(collectionsQuery(useStoreId()))
+  const list = useListState({ filters: { search: '', homepage: 'all' }, pageSize: 12 })
+  const [edited, setEdited] = useState<ProductCollection | null>(null)
+  const [filled, setFilled] = useState<ProductCollection | null>(null)
+  const { confirm, dialog } = useConfirmDialog()
+  const remove = useStoreMutation({
+    mutationFn: deleteProductCollection,
+    invalidates: COLLECTION_KEYS,
+    successToast: (_, { name }) => ({
+      title: 'Collection deleted',
+      description: `"${name}" was removed. You can restore it for ${RESTORE_WINDOW_DAYS} days.`,
+    }),
+    errorToast: 'Delete failed',
+  })
+  const askToDelete = async (collection: ProductCollection) => {
+    const message = `Delete "${collection.name}"? It will be removed from your storefront. You can restore it, with its products, for the next ${RESTORE_WINDOW_DAYS} days.`
+    if (await confirm({ title: 'Delete collection', message, confirmLabel: 'Delete', tone: 'danger' })) {
+      remove.mutate(collection)
+    }
+  }
+
+  const { search, homepage } = list.filters
+  const wanted = search.trim().toLowerCase()
+  const matches = (query.data ?? []).filter(
+    (row) =>
+      (homepage === 'all' || row.show_on_homepage === (homepage === 'on')) &&
+      [row.name, row.collection_type, row.description].some((text) => text?.toLowerCase().includes(wanted)),
+  )
+  const { first, last } = pageRange(list.page, matches.length, list.pageSize)
+
+  return (
+    <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
+      <Toolbar>
+        <SearchField
+          label="Search collections"
+          placeholder="Search collections by name or type…"
+          value={search}
+          onValueChange={(search) => list.setFilters({ search })}
+        />
+        <Select
+          aria-label="Homepage"
+          className="sm:w-auto"
+          options={HOMEPAGE_FILTERS}
+          value={homepage}
+          onValueChange={(homepage) => list.setFilters({ homepage })}
+        />
+      </Toolbar>
+      <QueryState
+        query={query}
+        loading={<ListRowsSkeleton rows={6} />}
+        errorTitle="Failed to load collections"
+        isEmpty={matches.length === 0}
+        empty={
+          <EmptyState
+            icon={<Layers />}
+            title="No collections"
+            description={
+              query.data?.length
+                ? 'No collections match your filters.'
+                : 'Create your first Featured or Best Sellers section.'
+            }
+          />
+        }
+      >
+        {() => (
+          <>
+            <p className="text-ink-soft text-sm tabular-nums">
+              {`Showing ${first}–${last} of ${formatCount(matches.length, 'collection')}`}
+            </p>
+            <ResponsiveDataList
+              label="Collections"
+              items={list.pageOf(matches)}
+              columns={COLUMNS}
+              rowKey={(row) => row.id}
+              primary={(row) => row.name}
+              secondary={(row) => row.description}
+              trailing={homepageBadge}
+              actions={(row) => (
+                <>
+                  <Button size="sm" onClick={() => setFilled(row)}>
+                    Manage products
+                  </Button>
+                  <IconButton
+                    size="sm"
+                    label="Edit collection"
+                    icon={<Pencil />}
+                    onClick={() => setEdited(row)}
+                  />
+                  <IconButton
+                    size="sm"
+                    label="Delete collection"
+                    icon={<Trash2 />}
+                    busy={remove.pendingInput?.id === row.id}
+                    onClick={() => askToDelete(row)}
+                  />
+                </>
+              )}
+            />
+            <PaginationFooter label="collections" {...list.pagination(matches.length)} />
+          </>
+        )}
+      </QueryState>
+      <DeletedCollections />
+      {edited && <CollectionDialog collection={edited} onClose={() => setEdited(null)} />}
+      {filled && <CollectionMembersDialog collection={filled} onClose={() => setFilled(null)} />}
+      {dialog}
+    </div>
+  )
+}

@@ -1,0 +1,88 @@
+import { useQuery } from '@tanstack/react-query'
+import { Plus, Ruler } from 'lucide-react'
+import { useState } from 'react'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { formatDistance } from '@/services/online-store/coordinates'
+import {
+  DeliveryPricing,
+  type DeliveryPricingTier,
+  pricingTiersQuery,
+} from '@/services/online-store/delivery-pricing'
+import { QueryState } from '@/shared/lists/query-state'
+import { Badge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
+import { Notice } from '@/ui/notice'
+import { DeliveryPriceRow, PRICE_LIST } from './delivery-price-row'
+import { nextPriority } from './delivery-price-schemas'
+import { TierDialog } from './tier-dialog'
+
+const band = (tier: DeliveryPricingTier) =>
+  [tier.min_distance_meters, tier.max_distance_meters].map(formatDistance)
+
+export function DeliveryPricingTiers() {
+  const query = useQuery(pricingTiersQuery(useStoreId()))
+  const { formatPrice, currency } = useCurrency()
+  const [open, setOpen] = useState<{ tier?: DeliveryPricingTier } | null>(null)
+  const remove = useStoreMutation({
+    mutationFn: (storeId, id: string) => DeliveryPricing.deletePricingTier(id, storeId),
+    invalidates: [['delivery-tiers']],
+    successToast: 'Tier deleted successfully',
+    errorToast: 'Failed to delete tier',
+  })
+  const fee = (tier: DeliveryPricingTier) => DeliveryPricing.formatDeliveryFee(tier.delivery_fee, currency)
+  const summary = (tier: DeliveryPricingTier) => {
+    const freeOver = tier.free_delivery_threshold
+    return `${band(tier).join('-')}: ${fee(tier)}${freeOver ? ` (free over ${formatPrice(freeOver)})` : ''}`
+  }
+
+  return (
+    <QueryState
+      query={query}
+      loading={<ListRowsSkeleton rows={3} />}
+      errorTitle="Failed to load pricing tiers"
+    >
+      {(tiers) => (
+        <div className="flex flex-col gap-3">
+          <Notice title="Your Delivery Pricing:">
+            {tiers.map(summary).join(', ') || 'No pricing tiers configured'}
+          </Notice>
+          <div className="flex items-center justify-between gap-2">
+            <h3 className="font-medium text-sm">Distance-Based Tiers</h3>
+            <Button size="sm" icon={<Plus />} onClick={() => setOpen({})}>
+              Add Tier
+            </Button>
+          </div>
+          {tiers.length === 0 ? (
+            <EmptyState
+              icon={<Ruler />}
+              title="No pricing tiers yet"
+              action={<Button onClick={() => setOpen({})}>Add Your First Tier</Button>}
+            />
+          ) : (
+            <ul className={PRICE_LIST}>
+              {tiers.map((tier) => (
+                <DeliveryPriceRow
+                  key={tier.id}
+                  noun="tier"
+                  name={tier.tier_name}
+                  badge={tier.delivery_fee === 0 && <Badge tone="success">FREE</Badge>}
+                  facts={[band(tier).join(' - '), fee(tier)]}
+                  freeOver={tier.free_delivery_threshold}
+                  onEdit={() => setOpen({ tier })}
+                  onDelete={() => remove.mutate(tier.id)}
+                />
+              ))}
+            </ul>
+          )}
+          {open && (
+            <TierDialog tier={open.tier} priority={nextPriority(tiers)} onClose={() => setOpen(null)} />
+          )}
+        </div>
+      )}
+    </QueryState>
+  )
+}

@@ -1,0 +1,87 @@
+import { queryOptions } from '@tanstack/react-query'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import type { PageRequest } from '@/foundation/backend/page-request'
+import { unwrap } from '@/foundation/backend/unwrap'
+import { OnlineProductService } from '@/services/products/online-products'
+import { refreshCatalogProductsNow } from '@/services/products/product-catalog'
+import { type RowState, toWebsiteProductRow } from './website-product-rows'
+
+export type WebsiteFilters = Record<'search' | 'category' | 'website' | 'stock', string>
+
+/** The queries that a change of a product's online settings outdates. */
+export const WEBSITE_PRODUCT_KEYS = [['website-products'], ['product-collections'], ['products']]
+
+/** Small enough that no other request waits long behind one. */
+const BATCH_SIZE = 100
+
+export const websiteProductsQuery = (storeId: string, { filters, from, to }: PageRequest<WebsiteFilters>) =>
+  queryOptions({
+    queryKey: [storeId, 'website-products', filters, from],
+    staleTime: 0,
+    queryFn: async () => {
+      await setStoreContext(storeId)
+      const { rows, total } = unwrap(
+        await backendClient.rpc('list_website_products', {
+          p_store_id: storeId,
+          p_filters: filters,
+          p_offset: from,
+          p_limit: to - from + 1,
+        }),
+      )
+      return { rows: rows.map(toWebsiteProductRow), total }
+    },
+  })
+
+export const websiteCountsQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'website-products', 'counts'],
+    staleTime: 0,
+    queryFn: async () => {
+      await setStoreContext(storeId)
+      return unwrap(await backendClient.rpc('count_website_products', { p_store_id: storeId }))
+    },
+  })
+
+export async function getMatchingRows(storeId: string, filters: WebsiteFilters): Promise<RowState[]> {
+  await setStoreContext(storeId)
+  return unwrap(
+    await backendClient.rpc('list_website_product_states', { p_store_id: storeId, p_filters: filters }),
+  )
+}
+
+export interface ProductChange {
+  productId: string
+  fields: Parameters<typeof OnlineProductService.update>[2]
+}
+
+export async function updateWebsiteProduct(storeId: string, { productId, fields }: ProductChange) {
+  const product = await OnlineProductService.update(productId, storeId, fields)
+  // Row-level security skips the row without an error.
+  if (!product) throw new Error('This product no longer exists, or your role may not change it.')
+  return product
+}
+
+export interface BulkChange {
+  rows: RowState[]
+  online?: boolean
+  featured?: boolean
+}
+
+/** Counts the rows that changed and those that didn't; a failure doesn't stop the rest. */
+export async function updateWebsiteProducts(storeId: string, { rows, online, featured }: BulkChange) {
+  const ids = [...new Set(rows.map((row) => row.productId))]
+  const changed = new Set<string>()
+  for (let start = 0; start < ids.length; start += BATCH_SIZE) {
+    await setStoreContext(storeId)
+    const { data } = await backendClient.rpc('set_website_products', {
+      p_store_id: storeId,
+      p_product_ids: ids.slice(start, start + BATCH_SIZE),
+      p_online: online,
+      p_featured: featured,
+    })
+    for (const id of data ?? []) changed.add(id)
+  }
+  if (changed.size > 0) await refreshCatalogProductsNow(storeId)
+  const updated = rows.filter((row) => changed.has(row.productId)).length
+  return { updated, failed: rows.length - updated }
+}

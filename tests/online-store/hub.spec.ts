@@ -1,0 +1,159 @@
+import type { Page } from '@playwright/test'
+import { expect, expectAccessible, openStore, signIn, test } from '../support/fixtures.ts'
+import { shelve } from '../support/shop.ts'
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const row = (page: Page, text: string) => page.getByRole('listitem').filter({ hasText: text })
+
+test('products go online in bulk, are edited, and fill a collection in the order picked', async ({
+  page,
+}) => {
+  const store = await openStore()
+  await shelve(
+    store,
+    Object.entries({ Apron: 12, Bowl: 8, Cup: 5, Sample: 0 }).map(([name, price]) => ({ name, price })),
+  )
+  await store.client
+    .from('products')
+    .update({ is_online_enabled: false })
+    .eq('store_id', store.id)
+    .throwOnError()
+  await signIn(page, store, '/ecommerce')
+  await page.getByLabel('Select All').click()
+  await button(page, 'Enable Online').click()
+  await expect(page.getByText('Successfully enabled 3 products. 1 failed.')).toBeVisible()
+  await row(page, 'Sample').getByRole('button', { name: 'Offline' }).click()
+  await expect(page.getByText('Set a price first')).toBeVisible()
+
+  await row(page, 'Apron').getByRole('button', { name: 'Edit Website Settings' }).click()
+  await page.getByRole('switch', { name: 'Featured Product' }).click()
+  await page.getByRole('tab', { name: 'Website Content' }).click()
+  await page.getByLabel('Tags').fill('summer,, sale ')
+  await page.getByRole('tab', { name: 'Reviews' }).click()
+  await button(page, 'Save Changes').click()
+  await expect(page.getByText('4 products · 1 featured')).toBeVisible()
+  const saved = await store.client
+    .from('products')
+    .select('tags, online_price, seo_title')
+    .eq('name', 'Apron')
+  expect(saved.data).toEqual([{ tags: ['summer', 'sale'], online_price: null, seo_title: null }])
+  await expectAccessible(page)
+
+  await page.getByRole('tab', { name: 'Collections' }).click()
+  await button(page, 'New Collection').click()
+  await page.getByRole('dialog').getByLabel('Name').fill('Summer Sale, 20% off')
+  await button(page, 'Create Collection').click()
+  const collection = page.getByRole('row', { name: 'Summer Sale' })
+  await collection.getByRole('button', { name: 'Manage products' }).click()
+  await page.getByRole('checkbox', { name: 'Cup' }).check()
+  await page.getByRole('checkbox', { name: 'Apron' }).check()
+  await button(page, 'Save products').click()
+  await collection.getByRole('button', { name: 'Delete collection' }).click()
+  await button(page, 'Delete').click()
+  await button(page, 'Restore').click()
+  await collection.getByRole('button', { name: 'Manage products' }).click()
+  await expect(page.getByRole('dialog').getByRole('listitem')).toHaveText([/Cup/, /Apron/, /Bowl/])
+})
+
+test('a zone is drawn without tiles or place search, and tiers price the rest', async ({ page }) => {
+  const store = await openStore()
+  await page.route(/openstreetmap/, (route) => route.abort())
+  await signIn(page, store, '/ecommerce?section=location')
+  await page.getByLabel('Latitude').fill('-1.286389')
+  await page.getByLabel('Longitude').fill('36.817223')
+  await page.getByRole('switch', { name: 'Allow In-Store Pickup' }).click()
+  await page.getByRole('switch', { name: 'Allow Delivery' }).click()
+  await expect(page.getByText('At least one fulfillment method must be enabled')).toBeVisible()
+  await button(page, 'Save Location Settings').click()
+  await expect(page.getByText('Location settings saved successfully')).toBeVisible()
+
+  for (const name of ['Local', 'Again']) {
+    await button(page, 'Add Tier').click()
+    await page.getByLabel('Tier Name').fill(name)
+    await button(page, 'Create Tier').click()
+  }
+  await expect(page.getByText('Overlaps with existing tier "Local" (0-5000m)')).toBeVisible()
+  await button(page, 'Cancel').click()
+
+  await button(page, 'Add Zone').click()
+  await page.getByLabel('Zone Name').fill('Centre')
+  await button(page, 'Create Zone').click()
+  await expect(page.getByText('Please draw a zone on the map')).toBeVisible()
+  await page.getByLabel('Search for Geographic Area').fill('Westlands')
+  await expect(page.getByText('Failed to search for places')).toBeVisible()
+  const map = page.getByRole('region', { name: 'Zone map' })
+  await map.getByTitle('Draw Polygons').click()
+  const { width = 0, height = 0 } = (await map.boundingBox()) ?? {}
+  for (const [x, y] of [
+    [-70, 70],
+    [70, 70],
+    [0, -70],
+    [-70, 70],
+  ] as const) {
+    await map.click({ position: { x: width / 2 + x, y: height / 2 + y } })
+  }
+  await button(page, 'Create Zone').click()
+  await expect(page.getByText('Delivery Zones (1)')).toBeVisible()
+  await expectAccessible(page)
+
+  const quote = async (user_lat: number) => {
+    const point = { user_lat, user_lng: 36.817223 }
+    return (
+      await store.client.rpc('calculate_delivery_fee', { store_id_param: store.id, ...point, order_total: 1 })
+    ).data
+  }
+  expect(await quote(-1.286389)).toMatchObject({ fee: 150, reason: 'Centre' })
+  expect(await quote(-1.32)).toMatchObject({ fee: 100, reason: 'Local' })
+
+  const corners = [
+    [36.8, -1.33],
+    [36.9, -1.33],
+    [36.9, -1.31],
+    [36.8, -1.31],
+    [36.8, -1.33],
+  ]
+  const place = {
+    name: 'Langata',
+    display_name: 'Langata, Nairobi',
+    geojson: { type: 'Polygon', coordinates: [corners] },
+  }
+  await page.route(/\/search\?/, (route) => route.fulfill({ json: [place] }))
+  await button(page, 'Edit zone').click()
+  await page.getByLabel('Search for Geographic Area').fill('Langata')
+  await page.getByRole('button', { name: 'Has boundary' }).click()
+  await button(page, 'Update Zone').click()
+  await expect(page.getByText('Zone updated successfully')).toBeVisible()
+  expect(await quote(-1.32)).toMatchObject({ fee: 150, reason: 'Langata' })
+})
+
+test('a split shift, a closure and thresholds are saved', async ({ page }) => {
+  await signIn(page, await openStore(), '/ecommerce?section=settings')
+  await page.getByRole('switch', { name: 'Monday Is Open' }).click()
+  await button(page, 'Add Slot').click()
+  await page.getByLabel('Monday opens').last().fill('18:00')
+  await page.getByLabel('Monday closes').last().fill('22:00')
+  await button(page, 'Save Hours').click()
+  await expect(page.getByText('Operating hours saved successfully')).toBeVisible()
+
+  await button(page, 'Add Your First Exception').click()
+  await page.getByRole('dialog').getByLabel('Date').fill('2025-12-25')
+  await page.getByRole('dialog').getByRole('button', { name: 'Add Exception' }).click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await page.getByLabel('Small order threshold').fill('500')
+  await page.getByLabel('Small order fee').fill('50')
+  await button(page, 'Save Settings').click()
+  await expect(page.getByText('Store settings saved successfully')).toBeVisible()
+
+  await page.reload()
+  await expect(page.getByLabel('Monday opens').last()).toHaveValue('18:00')
+  await expect(page.getByText('Thu, December 25, 2025')).toBeVisible()
+  await expect(page.getByText(/Orders under .*500.00 will incur a .*50.00 small order fee/)).toBeVisible()
+  await expectAccessible(page)
+
+  for (const name of ['Messages', 'Reviews']) {
+    await page.getByRole('tab', { name }).click()
+    await expect(page.getByRole('tabpanel', { name })).toContainText(/No /)
+  }
+  await page.goto('/ecommerce?section=orders')
+  await expect(page).toHaveURL(/\/orders$/)
+})
