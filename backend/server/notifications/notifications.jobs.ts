@@ -8,16 +8,13 @@ import { storeLogoForMail } from '../mail/store-logo.ts'
 import { alertSchema, describeAlert } from './describe-alert.ts'
 import { sendPush } from './send-push.ts'
 
-/** A summary is about the day before the one on which it is raised. */
-const YESTERDAY = `app.day_summary($1, ($2::text::timestamptz at time zone app.store_time_zone($1))::date - 1)`
-
 /** For the mail only: pushes also reach staff who may not see the takings. */
-async function summaryLines(database: Queries, storeId: string, raisedAt: Date): Promise<string[]> {
+async function summaryLines(database: Queries, storeId: string, date: string): Promise<string[]> {
   const [day] = await database.query<{ till: string; online: string }>(
     `select format('%s, totalling %s %s', sales, currency, to_char(sales_total, 'FM999,999,999,990.00')) as till,
        format('%s, totalling %s %s', orders, currency, to_char(orders_total, 'FM999,999,999,990.00')) as online
-     from ${YESTERDAY}, stores where id = $1`,
-    [storeId, raisedAt.toISOString()],
+     from app.day_summary($1, $2::text::date), stores where id = $1`,
+    [storeId, date],
   )
   return day ? [`Sales at the till yesterday: ${day.till}`, `Paid online orders: ${day.online}`] : []
 }
@@ -25,14 +22,17 @@ async function summaryLines(database: Queries, storeId: string, raisedAt: Date):
 export const alertMailJob = defineJob({
   name: 'notifications.mail',
   payload: alertSchema,
-  async run(alert, { backend: { database, settings }, storeId, enqueuedAt, jobId }) {
+  async run(alert, { backend: { database, settings }, storeId, jobId }) {
     const [store] = await database.query<{ id: string; store_name: string; email: string }>(
       `select id, store_name, trim(email) as email from stores where id = $1 and trim(email) <> ''`,
       [storeId],
     )
     const words = store && (await describeAlert(database, store.id, alert))
     if (!store || !words) return
-    const figures = alert.event === 'daily_summary' ? await summaryLines(database, store.id, enqueuedAt) : []
+    const figures =
+      alert.event === 'daily_summary' && alert.recordIds[0]
+        ? await summaryLines(database, store.id, alert.recordIds[0])
+        : []
     const mail = renderMail({
       to: store.email,
       from: store.store_name,
@@ -64,16 +64,18 @@ export const unrepliedJob = defineJob({
     backend.database.query('select app.notify_if_unreplied($1)', [messageId]),
 })
 
-/** A day without a sale raises nothing, and neither does a second run. */
+/** The record of a summary is its date. A day without a sale raises nothing, and neither does a second run. */
 export const dailySummary = defineStoreSchedule({
   name: 'notifications.daily-summary',
   at: '07:00',
-  run: (storeId, { backend, now }) =>
+  run: (storeId, { backend }) =>
     backend.database.query(
-      `select app.notify($1, 'daily_summary', at => $2::text::timestamptz) from ${YESTERDAY}
-       where sales + orders > 0 and not exists (
-         select from transactional_notification_logs where store_id = $1 and trigger_key = 'daily_summary'
-           and created_at >= date_trunc('day', $2::text::timestamptz, app.store_time_zone($1)))`,
-      [storeId, now.toISOString()],
+      `insert into transactional_notification_logs (store_id, trigger_key, record_id)
+       select $1::uuid, 'daily_summary', yesterday::text
+       from (select (app.now() at time zone app.store_time_zone($1))::date - 1 as yesterday) dates,
+         app.day_summary($1, yesterday)
+       where sales + orders > 0 and not exists (select from transactional_notification_logs
+         where store_id = $1 and trigger_key = 'daily_summary' and record_id = yesterday::text)`,
+      [storeId],
     ),
 })

@@ -1,4 +1,4 @@
-import webPush from 'web-push'
+import { generateRequestDetails } from 'web-push'
 import type { Backend } from '../backend.ts'
 import { PermanentFailure } from '../jobs/job.ts'
 import { guardedFetch } from '../outbound/guarded-fetch.ts'
@@ -28,14 +28,10 @@ export async function sendPush(backend: Backend, subscriptionId: string, push: P
   const { endpoint, ...browserKeys } = subscription
   const site = new URL(settings.publicUrl)
   const subject = site.protocol === 'https:' ? site.origin : `mailto:support@${site.hostname}`
-  const { headers, body } = webPush.generateRequestDetails(
-    { endpoint, keys: browserKeys },
-    JSON.stringify(push),
-    {
-      TTL: KEPT_FOR_SECONDS,
-      vapidDetails: { subject, ...vapidKeys(keys) },
-    },
-  )
+  const { headers, body } = generateRequestDetails({ endpoint, keys: browserKeys }, JSON.stringify(push), {
+    TTL: KEPT_FOR_SECONDS,
+    vapidDetails: { subject, ...vapidKeys(keys) },
+  })
   const { status, ok } = await guardedFetch(backend, endpoint, {
     method: 'POST',
     headers: Object.fromEntries(Object.entries(headers).filter(([name]) => name !== 'Content-Length')),

@@ -1,9 +1,10 @@
-// @vitest-environment jsdom
+// @vitest-environment happy-dom
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { act, renderHook } from '@testing-library/react'
+import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import { flushCustomFieldValues } from '@/services/custom-fields'
-import { useCustomFieldsForm } from './use-custom-fields-form.ts'
+import { render } from '@/ui/testing/render'
+import { type CustomFieldsForm, useCustomFieldsForm } from './use-custom-fields-form.ts'
 
 vi.mock('@/services/custom-fields', () => ({
   getCustomFieldsForEntity: async () => [],
@@ -11,12 +12,18 @@ vi.mock('@/services/custom-fields', () => ({
 }))
 
 test('a second flush sends the refused values again, and only those', async () => {
-  const client = new QueryClient()
-  const { result } = renderHook(() => useCustomFieldsForm('products', 'store'), {
-    wrapper: ({ children }) => <QueryClientProvider client={client}>{children}</QueryClientProvider>,
-  })
-  result.current.panelProps().onPendingChange?.({ colour: { value: 'red' }, weight: { value: 'heavy' } })
-  await act(() => result.current.flush('product'))
-  await act(() => result.current.flush('product'))
+  let form: CustomFieldsForm | undefined
+  function ProductForm() {
+    form = useCustomFieldsForm('products', 'store')
+    return null
+  }
+  await render(
+    <QueryClientProvider client={new QueryClient()}>
+      <ProductForm />
+    </QueryClientProvider>,
+  )
+  form?.panelProps().onPendingChange?.({ colour: { value: 'red' }, weight: { value: 'heavy' } })
+  await act(async () => form?.flush('product'))
+  await act(async () => form?.flush('product'))
   expect(vi.mocked(flushCustomFieldValues).mock.lastCall?.[0].values).toEqual({ weight: { value: 'heavy' } })
 })
