@@ -11,12 +11,13 @@ vi.mock('@/services/custom-fields', () => ({
   flushCustomFieldValues: vi.fn(async () => ({ weight: 'Enter a number.' })),
 }))
 
+let form: CustomFieldsForm | undefined
+function ProductForm() {
+  form = useCustomFieldsForm('products', 'store')
+  return null
+}
+
 test('a second flush sends the refused values again, and only those', async () => {
-  let form: CustomFieldsForm | undefined
-  function ProductForm() {
-    form = useCustomFieldsForm('products', 'store')
-    return null
-  }
   await render(
     <QueryClientProvider client={new QueryClient()}>
       <ProductForm />

@@ -129,7 +129,13 @@ export function CustomFieldsSettings() {
         description={`Track information ${platformName} does not keep by default — a buyer's purchase-order number, a fabric composition, a cost centre. Fields you add appear on the record they belong to, in your exports, and in your API.`}
         actions={addButton('primary')}
       />
-      <Tabs label="Record type" items={TABS} value={entity} onValueChange={setEntity}>
+      <Tabs
+        label="Record type"
+        items={TABS}
+        value={entity}
+        onValueChange={setEntity}
+        className="md:[&>[role=tablist]]:flex-wrap md:[&>[role=tablist]]:gap-y-0"
+      >
         <TabPanel value={entity}>
           <QueryState
             query={query}
