@@ -50,16 +50,9 @@ create table status_incidents (
   created_at timestamptz not null default now()
 );
 
-create table support_tickets (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
 -- == keys and policies ==
 
 alter table contact_replies add constraint contact_replies_submission_id_fkey foreign key (submission_id) references contact_submissions (id);
-alter table support_tickets add constraint support_tickets_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 
 create index on contact_replies (submission_id);
 
