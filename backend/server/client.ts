@@ -8,6 +8,7 @@ import type { Context, Hono } from 'hono'
 import { compress } from 'hono/compress'
 import { etag } from 'hono/etag'
 import type { Backend } from './backend.ts'
+import { vapidKeys } from './notifications/vapid-keys.ts'
 import { senderAddress } from './settings.ts'
 
 const ROOT = resolve(import.meta.dirname, '../..')
@@ -20,6 +21,7 @@ function withSettings(page: string, { settings, keys }: Backend): string {
     ...settings.client,
     anonKey: keys.anon,
     mailSender: senderAddress(settings),
+    vapidPublicKey: vapidKeys(keys).publicKey,
   }).replaceAll('<', '\\u003c')
   return page.replace('<!-- settings -->', () => `<script>window.merovantSettings = ${told}</script>`)
 }

@@ -8,22 +8,9 @@ const loadStandalone = () => import('./public-to-come-page')
 export default {
   backOffice: [
     { path: 'dashboard', permission: PERMISSIONS.VIEW_DASHBOARD, load },
-    { path: 'product-specifications', permission: PERMISSIONS.MANAGE_INVENTORY, load },
     { path: 'advertisements', permission: PERMISSIONS.VIEW_ADVERTISING, load },
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
     { path: 'reports', permission: PERMISSIONS.VIEW_REPORTS, load },
-    {
-      path: 'analytics',
-      permission: PERMISSIONS.VIEW_REPORTS,
-      topLevelPermission: PERMISSIONS.VIEW_ANALYTICS,
-      load,
-    },
-    {
-      path: 'business-health',
-      permission: PERMISSIONS.VIEW_CREDIT_SCORES,
-      topLevelPermission: PERMISSIONS.VIEW_B2B,
-      load,
-    },
     { path: 'b2b/quotes', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
     { path: 'b2b/purchase-orders', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
     { path: 'b2b/invoices', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
@@ -41,7 +28,6 @@ export default {
   standalone: [
     { path: '/connect/authorize', load: loadStandalone },
     { path: '/developers/*', load: loadStandalone },
-    { path: '/super/*', load: loadStandalone },
     { path: '/accept-invite', load: loadStandalone },
     { path: '/agency/*', load: loadStandalone },
   ],
