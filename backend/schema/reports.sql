@@ -1,0 +1,252 @@
+-- Sales figures for the reports page and the dashboard. Each procedure checks its page's permission and then
+-- reads past row-level security, so a sum never depends on which tables the caller may list.
+
+-- == keys and policies ==
+
+-- == procedures ==
+
+/**
+ * What every report counts: all in-store sales, and online orders that are paid and not cancelled. Clients
+ * send bounds in milliseconds, so the whole last millisecond is included; a null bound is open. This function
+ * and the next have no settings of their own, which lets the planner inline them.
+ */
+create function app.counted_sales(store uuid, since timestamptz, until timestamptz, sources text)
+returns table (
+  channel text, id uuid, created_at timestamptz, customer_id uuid, total numeric, payment_method text,
+  status text
+) language sql stable as $$
+  select 'pos'::text, s.id, s.created_at, s.customer_id, s.total, s.payment_method, 'completed'::text
+  from public.sales s
+  where sources <> 'online' and s.store_id = store and s.created_at >= (select coalesce(since, '-infinity'))
+    and s.created_at < (select coalesce(until + interval '1 millisecond', 'infinity'))
+  union all
+  select 'online', o.id, o.created_at, o.customer_id, o.total_amount, o.payment_method,
+    coalesce(o.order_status, o.payment_status)
+  from public.online_orders o
+  where sources <> 'pos' and o.store_id = store and o.environment = 'production'
+    and o.payment_status = 'paid' and o.order_status is distinct from 'cancelled'
+    and o.created_at >= (select coalesce(since, '-infinity'))
+    and o.created_at < (select coalesce(until + interval '1 millisecond', 'infinity'))
+$$;
+
+/**
+ * The lines of those sales. In-store lines are written in their sale's transaction and share its time, which
+ * saves a join. `name` is the name at the time of sale; only online lines have a product and a category.
+ */
+create function app.sold_lines(store uuid, since timestamptz, until timestamptz, sources text)
+returns table (
+  created_at timestamptz, variant_id uuid, product_id uuid, name text, category_name text, quantity numeric,
+  unit_price numeric, revenue numeric
+) language sql stable as $$
+  select i.created_at, i.inventory_id, null::uuid,
+    coalesce(nullif(i.items ->> 'name', ''), i.items ->> 'product_name'), null::text, i.quantity, i.price,
+    i.subtotal
+  from public.sale_items i
+  where sources <> 'online' and i.store_id = store and i.created_at >= (select coalesce(since, '-infinity'))
+    and i.created_at < (select coalesce(until + interval '1 millisecond', 'infinity'))
+  union all
+  select o.created_at,
+    coalesce(i.variant_id, case when i.product_id is not null then (
+      select v.id from public.product_variants v
+      where v.store_id = store and v.product_id = i.product_id and v.deleted_at is null
+      order by v.is_default desc nulls last, v.created_at limit 1) end),
+    i.product_id, i.product_name, i.category_name, i.quantity, i.unit_price, i.total_price
+  from app.counted_sales(store, since, until, 'online') o
+  join public.online_order_items i on i.order_id = o.id
+  where sources <> 'pos' and i.store_id = store and i.environment = 'production'
+$$;
+
+/** A part in percent of a whole, and 0 where there is no whole. */
+create function app.percent(part numeric, whole numeric) returns numeric language sql immutable as $$
+  select case when whole > 0 then part * 100 / whole else 0 end
+$$;
+
+-- == the sales report ==
+
+/** Totals by channel, and the revenue of the window of equal length that ends where this one begins. */
+create function report_sales_totals(p_store_id uuid, p_from timestamptz, p_to timestamptz, p_channel text)
+returns jsonb language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_reports');
+  return (
+    select jsonb_build_object(
+      'revenue', coalesce(sum(revenue), 0),
+      'pos', jsonb_build_object('revenue', coalesce(sum(revenue) filter (where channel = 'pos'), 0),
+        'transactions', coalesce(sum(transactions) filter (where channel = 'pos'), 0)),
+      'online', jsonb_build_object('revenue', coalesce(sum(revenue) filter (where channel = 'online'), 0),
+        'transactions', coalesce(sum(transactions) filter (where channel = 'online'), 0)),
+      'units', (select coalesce(sum(quantity), 0) from app.sold_lines(p_store_id, p_from, p_to, p_channel)),
+      'previousRevenue', (
+        select coalesce(sum(total), 0) from app.counted_sales(p_store_id,
+          p_from - make_interval(secs => extract(epoch from p_to - p_from)),
+          p_from - interval '1 millisecond', p_channel)))
+    from (
+      select channel, sum(total) as revenue, count(*) as transactions
+      from app.counted_sales(p_store_id, p_from, p_to, p_channel) group by channel
+    ) by_channel);
+end $$;
+select app.callable('report_sales_totals');
+comment on function report_sales_totals is '{{
+  revenue: number; units: number; previousRevenue: number
+  pos: { revenue: number; transactions: number }; online: { revenue: number; transactions: number }
+}}';
+
+/** Each line is costed by its own variant; a product's stock is that of all its variants. */
+create function report_top_products(
+  p_store_id uuid, p_from timestamptz, p_to timestamptz, p_channel text, p_limit integer
+) returns jsonb language plpgsql stable security definer set search_path = public set work_mem = '32MB' as $$
+begin
+  perform app.require(p_store_id, 'view_reports');
+  return (
+    with by_variant as (
+      select variant_id, product_id, sum(revenue) as revenue, sum(quantity) as quantity,
+        sum(unit_price) as prices, count(*) as lines
+      from app.sold_lines(p_store_id, p_from, p_to, p_channel)
+      where coalesce(variant_id, product_id) is not null group by variant_id, product_id
+    ), best as (
+      select coalesce(v.product_id, s.product_id, s.variant_id) as id, sum(s.revenue) as revenue,
+        sum(s.quantity) as quantity, sum(s.prices) as prices, sum(s.lines) as lines,
+        sum(s.quantity * coalesce(v.cost_price, 0)) as cost
+      from by_variant s left join product_variants v on v.store_id = p_store_id and v.id = s.variant_id
+      group by 1 order by 2 desc, 1 limit p_limit
+    )
+    select coalesce(jsonb_agg(jsonb_build_object(
+      'id', b.id, 'sku', left(b.id::text, 8),
+      'name', coalesce(p.name, 'Product ' || left(b.id::text, 8)),
+      'category', coalesce(p.category, 'Unknown'), 'stockLevel', coalesce(p.stock, 0),
+      'totalRevenue', b.revenue, 'totalQuantity', b.quantity, 'averagePrice', b.prices / b.lines,
+      'margin', case when p.name is null then 0 else round(app.percent(b.revenue - b.cost, b.revenue), 1) end
+    ) order by b.revenue desc, b.id), '[]')
+    from best b left join lateral (
+      select coalesce(nullif(i.name, ''), 'Untitled Product') as name,
+        coalesce(nullif(i.category_name, ''), 'Uncategorized') as category, sum(i.stock) as stock
+      from inventory_view i where i.store_id = p_store_id and i.product_id = b.id group by 1, 2
+    ) p on true);
+end $$;
+select app.callable('report_top_products');
+comment on function report_top_products is '{{
+  id: string; name: string; sku: string; category: string; stockLevel: number
+  totalRevenue: number; totalQuantity: number; averagePrice: number; margin: number
+}[]}';
+
+create function report_top_customers(
+  p_store_id uuid, p_from timestamptz, p_to timestamptz, p_channel text, p_limit integer
+) returns jsonb language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_reports');
+  return (
+    select coalesce(jsonb_agg(jsonb_build_object(
+      'id', b.customer_id, 'name', coalesce(nullif(c.name, ''), 'Unknown Customer'),
+      'email', coalesce(c.email, ''), 'totalSpent', b.spent, 'transactionCount', b.purchases,
+      'averageOrderValue', b.spent / b.purchases, 'lastPurchase', b.latest,
+      'lifetimeValue', case when c.id is null then b.spent else coalesce(c.total_purchases, 0) end
+    ) order by b.spent desc, b.customer_id), '[]')
+    from (
+      select customer_id, sum(total) as spent, count(*) as purchases, max(created_at) as latest
+      from app.counted_sales(p_store_id, p_from, p_to, p_channel) where customer_id is not null
+      group by customer_id order by 2 desc, 1 limit p_limit
+    ) b
+    left join customers c on c.id = b.customer_id and c.environment = 'production');
+end $$;
+select app.callable('report_top_customers');
+comment on function report_top_customers is '{{
+  id: string; name: string; email: string; totalSpent: number; transactionCount: number
+  averageOrderValue: number; lastPurchase: string; lifetimeValue: number
+}[]}';
+
+/** The running counters of offers and gift cards. They cover all time; only `transactions` has a window. */
+create function report_marketing_totals(p_store_id uuid, p_from timestamptz, p_to timestamptz, p_channel text)
+returns jsonb language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_reports');
+  return jsonb_build_object(
+    'transactions', (select count(*) from app.counted_sales(p_store_id, p_from, p_to, p_channel)),
+    'promotions', (
+      select jsonb_build_object('totalActive', count(*) filter (where status = 'active'),
+        'totalRevenue', coalesce(sum(attributed_revenue), 0),
+        'totalDiscount', coalesce(sum(total_discount_given), 0),
+        'transactionCount', coalesce(sum(usage_count), 0),
+        'topPerformer', coalesce(
+          nullif((array_agg(name order by coalesce(total_discount_given, 0) desc, created_at))[1], ''), 'None'))
+      from promotions where store_id = p_store_id and environment = 'production' and deleted_at is null),
+    'campaigns', (
+      select jsonb_build_object('totalActive', count(*) filter (where status = 'active'),
+        'totalRevenue', coalesce(sum(revenue), 0))
+      from campaigns where store_id = p_store_id and environment = 'production'),
+    'giftCards', (
+      select jsonb_build_object('totalIssued', count(*), 'totalValue', coalesce(sum(value), 0),
+        'totalRedeemed', coalesce(sum(value - balance), 0),
+        'usageInTransactions', count(*) filter (where redemption_count > 0))
+      from gift_cards where store_id = p_store_id and environment = 'production' and deleted_at is null));
+end $$;
+select app.callable('report_marketing_totals');
+comment on function report_marketing_totals is '{{
+  transactions: number
+  promotions: {
+    totalActive: number; totalRevenue: number; totalDiscount: number; transactionCount: number
+    topPerformer: string
+  }
+  campaigns: { totalActive: number; totalRevenue: number }
+  giftCards: { totalIssued: number; totalValue: number; totalRedeemed: number; usageInTransactions: number }
+}}';
+
+/** Stock on hand at selling prices. Every variant of an active product counts as one item. */
+create function report_inventory_snapshot(p_store_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public set work_mem = '32MB' as $$
+begin
+  perform app.require(p_store_id, 'view_reports');
+  return (
+    with by_category as (
+      select coalesce(nullif(category_name, ''), 'Uncategorized') as name, count(*) as items,
+        sum(selling_price * stock) as value, count(*) filter (where stock = 0) as sold_out,
+        count(*) filter (where stock > 0 and stock <= threshold) as low
+      from pos_inventory_view where store_id = p_store_id group by 1
+    )
+    select jsonb_build_object('totalProducts', coalesce(sum(items), 0), 'totalValue', coalesce(sum(value), 0),
+      'lowStockItems', coalesce(sum(low), 0), 'outOfStockItems', coalesce(sum(sold_out), 0),
+      'topCategories', (
+        select coalesce(jsonb_agg(top), '[]') from (
+          select name, items as "productCount", value as "totalValue" from by_category
+          order by value desc, name limit 5) top))
+    from by_category);
+end $$;
+select app.callable('report_inventory_snapshot');
+comment on function report_inventory_snapshot is '{{
+  totalProducts: number; lowStockItems: number; outOfStockItems: number; totalValue: number
+  topCategories: { name: string; productCount: number; totalValue: number }[]
+}}';
+
+create function report_payment_methods(p_store_id uuid, p_from timestamptz, p_to timestamptz, p_channel text)
+returns jsonb language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_reports');
+  return (
+    select coalesce(jsonb_agg(m order by m.revenue desc, m.method), '[]') from (
+      select coalesce(nullif(payment_method, ''), 'Unknown') as method, count(*), sum(total) as revenue,
+        app.percent(sum(total), sum(sum(total)) over ()) as percentage
+      from app.counted_sales(p_store_id, p_from, p_to, p_channel) group by 1) m);
+end $$;
+select app.callable('report_payment_methods');
+comment on function report_payment_methods is
+  '{{ method: string; count: number; revenue: number; percentage: number }[]}';
+
+/** Revenue for each of the store's days that had a sale. */
+create function app.daily_sales(store uuid, since timestamptz, until timestamptz, sources text)
+returns table (date date, revenue numeric, transactions bigint)
+language sql stable set search_path = public set work_mem = '32MB' set enable_sort = off as $$
+  select (created_at at time zone (select app.store_time_zone(store)))::date, sum(total), count(*)
+  from app.counted_sales(store, since, until, sources) group by 1
+$$;
+
+create function report_daily_trends(p_store_id uuid, p_from timestamptz, p_to timestamptz, p_channel text)
+returns jsonb language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_reports');
+  return (
+    select coalesce(jsonb_agg(d order by d.date), '[]') from (
+      select *, revenue / transactions as "avgOrderValue"
+      from app.daily_sales(p_store_id, p_from, p_to, p_channel)) d);
+end $$;
+select app.callable('report_daily_trends');
+comment on function report_daily_trends is
+  '{{ date: string; revenue: number; transactions: number; avgOrderValue: number }[]}';

@@ -1,0 +1,112 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
+import type { TestBackend } from '../../../backend/testing/backend.ts'
+import { addPastSale, addProduct, type PastSale } from '../../../backend/testing/past-sales.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import type { ReportChannel } from './report-periods'
+
+let backend: TestBackend
+let shop: Shop
+let reports: typeof import('./reports-service')
+
+const report = (channel?: ReportChannel) =>
+  reports.generateComprehensiveReport(shop.id, {
+    period: 'custom',
+    customStart: '2025-03-03',
+    customEnd: '2025-03-04',
+    timeZone: 'America/New_York',
+    channel,
+  })
+
+beforeAll(async () => {
+  backend = await openTestApp()
+  reports = await import('./reports-service')
+  shop = await openShop(backend, 'Corner')
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  await backend.database.query(`update stores set timezone = 'America/New_York' where id = $1`, [shop.id])
+  const [small, large] = await addProduct(backend, shop.id, {
+    name: 'Tea',
+    category: 'Leaves',
+    variants: [
+      { name: 'Small', price: 10, cost: 4, stock: 2, threshold: 5 },
+      { name: 'Large', price: 30, cost: 20, stock: 0 },
+    ],
+  })
+  const [customer] = await backend.database.query<{ id: string }>(
+    `insert into customers (store_id, name) values ($1, 'Ada') returning id`,
+    [shop.id],
+  )
+  if (!small || !large) throw new Error('no variants')
+  const sales: PastSale[] = [
+    { at: '2025-03-02 12:00-05', variant: small, quantity: 4 },
+    { at: '2025-03-03 00:00-05', variant: small, quantity: 2, customerId: customer?.id },
+    { at: '2025-03-04 23:59:59.9995-05', variant: large, method: 'card' },
+    { at: '2025-03-04 09:00-05', variant: large, customerId: customer?.id, online: {} },
+    { at: '2025-03-04 09:00-05', variant: large, online: { status: 'cancelled' } },
+    { at: '2025-03-04 09:00-05', variant: large, online: { payment: 'pending', status: 'pending' } },
+    { at: '2025-03-05 00:00-05', variant: large },
+  ]
+  for (const sale of sales) await addPastSale(backend, shop.id, sale)
+  await backend.database.query(
+    `with offer as (
+       insert into promotions (store_id, name, status, usage_count, total_discount_given)
+       values ($1, 'Spring', 'active', 9, 30))
+     insert into gift_cards (store_id, code, value, balance, redemption_count) values ($1, 'GC', 40, 30, 2)`,
+    [shop.id],
+  )
+})
+afterAll(() => backend.close())
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  actAs(backend, shop.token)
+})
+
+test("sales and paid orders are summed over the store's days, each line at its variant's cost", async () => {
+  actAs(backend, await addEmployee(backend, shop, 'manager'))
+  expect(await report()).toMatchObject({
+    salesOverview: {
+      totalRevenue: 80,
+      totalTransactions: 3,
+      totalItems: 4,
+      previousPeriodRevenue: 40,
+      revenueGrowth: 100,
+      channelBreakdown: { pos: { revenue: 50, transactions: 2 }, online: { revenue: 30, transactions: 1 } },
+    },
+    topProducts: [{ name: 'Tea', category: 'Leaves', totalRevenue: 80, margin: 40, stockLevel: 2 }],
+    topCustomers: [{ name: 'Ada', email: '', totalSpent: 50, transactionCount: 2, averageOrderValue: 25 }],
+    paymentMethods: [
+      { method: 'cash', count: 2, revenue: 50, percentage: 62.5 },
+      { method: 'card', count: 1, revenue: 30, percentage: 37.5 },
+    ],
+    dailyTrends: [
+      { date: '2025-03-03', revenue: 20, transactions: 1 },
+      { date: '2025-03-04', revenue: 60, transactions: 2, avgOrderValue: 30 },
+    ],
+    inventorySnapshot: { totalProducts: 2, lowStockItems: 1, outOfStockItems: 1, totalValue: 20 },
+    marketingPerformance: {
+      promotions: { topPerformer: 'Spring', totalActive: 1, discountPercentage: 75 },
+      giftCards: { redemptionRate: 25, usageInTransactions: 1 },
+      overall: { marketingTransactions: 10, totalMarketingDiscount: 40, avgDiscountPerTransaction: 4 },
+    },
+  })
+})
+
+test.each([
+  ['pos', 50, 25],
+  ['online', 30, 0],
+] as const)('the channel %s leaves the other out', async (channel, totalRevenue, revenueGrowth) => {
+  expect(await report(channel)).toMatchObject({
+    salesOverview: { totalRevenue, revenueGrowth },
+    topProducts: [{ totalRevenue }],
+  })
+})
+
+test('a cashier and another tenant are refused, not shown zeros', async () => {
+  for (const token of [
+    await addEmployee(backend, shop, 'cashier'),
+    (await openShop(backend, 'Other')).token,
+  ]) {
+    actAs(backend, token)
+    await expect(report()).rejects.toThrow()
+  }
+})
