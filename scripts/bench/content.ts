@@ -45,6 +45,8 @@ export async function benchContent(): Promise<string[]> {
       'The product picker': products('%%'),
       'A search in the product picker': products('%lamp 19%'),
     }
+    // The first request also reads the schema.
+    await client.from('cms_settings').select()
     const lines: string[] = []
     for (const [name, request] of Object.entries(requests)) {
       const began = performance.now()

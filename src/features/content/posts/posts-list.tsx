@@ -121,12 +121,14 @@ export function PostsList({ list, onEdit }: PostsListProps) {
         />
         <Select
           aria-label="Filter by status"
+          className="w-auto"
           options={[{ value: '', label: 'All Status' }, ...STATUS_OPTIONS]}
           value={filters.status}
           onValueChange={(status) => setFilters({ status })}
         />
         <Select
           aria-label="Filter by category"
+          className="w-auto"
           options={[
             { value: '', label: 'All Categories' },
             ...categories.map(({ id, name }) => ({ value: id, label: name })),
