@@ -7,14 +7,12 @@ const loadStandalone = () => import('./public-to-come-page')
 /** Paths whose area isn't built. An entry is ignored as soon as an area's `routes.ts` declares the same path. */
 export default {
   backOffice: [
-    { path: 'dashboard', permission: PERMISSIONS.VIEW_DASHBOARD, load },
     { path: 'product-specifications', permission: PERMISSIONS.MANAGE_INVENTORY, load },
     { path: 'customers', permission: PERMISSIONS.VIEW_CUSTOMERS, load },
     { path: 'gift-cards', permission: PERMISSIONS.VIEW_GIFT_CARDS, load },
     { path: 'marketing', permission: PERMISSIONS.VIEW_CAMPAIGNS, load },
     { path: 'advertisements', permission: PERMISSIONS.VIEW_ADVERTISING, load },
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
-    { path: 'reports', permission: PERMISSIONS.VIEW_REPORTS, load },
     {
       path: 'analytics',
       permission: PERMISSIONS.VIEW_REPORTS,

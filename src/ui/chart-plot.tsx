@@ -20,13 +20,17 @@ import { POPUP } from '@/ui/popup-styles'
 import { seriesColour } from '@/ui/series-colours'
 
 type PlotProps = Required<
-  Pick<ChartProps, 'title' | 'kind' | 'rows' | 'category' | 'series' | 'format' | 'stacked' | 'height'>
+  Pick<
+    ChartProps,
+    'title' | 'kind' | 'rows' | 'category' | 'series' | 'format' | 'stacked' | 'height' | 'look'
+  >
 > &
   Pick<ChartProps, 'colourKey'>
 
 const TICK = { fill: 'var(--mv-ink-faint)', fontSize: 12 }
 /** A line begins and ends at the edges, where half of its first and last name would not fit. */
 const ROOM_FOR_ENDS = { left: 16, right: 16 }
+const SLANTED = { interval: 0, angle: -30, textAnchor: 'end', height: 64 } as const
 const compact = new Intl.NumberFormat(undefined, { notation: 'compact', maximumFractionDigits: 2 })
 
 export default function ChartPlot({
@@ -39,6 +43,7 @@ export default function ChartPlot({
   format,
   stacked,
   height,
+  look,
 }: PlotProps) {
   const data = rows.map((row) => ({ ...row }))
   const tooltip = (
@@ -63,10 +68,10 @@ export default function ChartPlot({
             data={data}
             dataKey={first.key}
             nameKey={category}
-            innerRadius="62%"
-            outerRadius="96%"
-            stroke="var(--mv-surface)"
-            strokeWidth={2}
+            innerRadius={55}
+            outerRadius={85}
+            paddingAngle={rows.length > 1 ? 2 : 0}
+            stroke="none"
             rootTabIndex={-1}
             isAnimationActive={false}
           >
@@ -79,15 +84,36 @@ export default function ChartPlot({
   }
 
   const lying = kind === 'horizontal-bar'
-  const names = { dataKey: category, tick: TICK, tickLine: false, axisLine: false }
+  const names = {
+    dataKey: category,
+    tick: TICK,
+    tickLine: false,
+    axisLine: false,
+    tickFormatter: look.nameTick,
+  }
   const amounts = {
     tick: TICK,
     tickLine: false,
     axisLine: false,
-    tickFormatter: (value: number) => compact.format(value),
+    tickFormatter: look.amountTick ?? ((value: number) => compact.format(value)),
+    ...(look.wholeNumbers && { allowDecimals: false, domain: [0, 'dataMax'] as const }),
+  }
+  const curve = look.smooth ? 'monotone' : 'linear'
+  // A single point makes no line.
+  const dot = (look.dots || rows.length === 1) && {
+    r: rows.length > 45 ? 1.5 : 3,
+    strokeWidth: 0,
+    fillOpacity: 1,
   }
   const frame = { data, 'aria-label': title, margin: { top: 8, right: 8, bottom: 0, left: 0 } }
-  const grid = <CartesianGrid vertical={lying} horizontal={!lying} stroke="var(--mv-line-soft)" />
+  const grid = (
+    <CartesianGrid
+      vertical={lying}
+      horizontal={!lying}
+      stroke="var(--mv-line-soft)"
+      strokeDasharray={look.dashedGrid ? '3 3' : undefined}
+    />
+  )
   const stackId = stacked ? 'all' : undefined
   const Frame = kind === 'line' ? LineChart : kind === 'area' ? AreaChart : BarChart
   return (
@@ -102,26 +128,20 @@ export default function ChartPlot({
             interval="equidistantPreserveStart"
             minTickGap={16}
             padding={kind === 'bar' ? undefined : ROOM_FOR_ENDS}
+            {...(look.slantedNames && SLANTED)}
           />
         )}
         {lying ? (
-          <YAxis type="category" width={112} {...names} interval={0} />
+          <YAxis type="category" width={120} {...names} interval={0} />
         ) : (
-          <YAxis width={44} {...amounts} />
+          <YAxis width={look.amountTick ? 'auto' : 44} {...amounts} />
         )}
         {tooltip}
         {series.map((one, index) => {
           const shared = { dataKey: one.key, name: one.label, isAnimationActive: false, fill: colour(index) }
           if (kind === 'line') {
             return (
-              <Line
-                key={one.key}
-                {...shared}
-                stroke={colour(index)}
-                strokeWidth={2}
-                dot={false}
-                type="linear"
-              />
+              <Line key={one.key} {...shared} stroke={colour(index)} strokeWidth={2} dot={dot} type={curve} />
             )
           }
           if (kind === 'area') {
@@ -133,7 +153,8 @@ export default function ChartPlot({
                 strokeWidth={2}
                 fillOpacity={0.12}
                 stackId={stackId}
-                type="linear"
+                dot={dot}
+                type={curve}
               />
             )
           }

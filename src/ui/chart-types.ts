@@ -10,6 +10,22 @@ export interface ChartSeries {
   colour?: string
 }
 
+/** Finer points of the drawing. */
+export interface ChartLook {
+  /** Curves instead of straight segments. */
+  smooth?: boolean
+  dots?: boolean
+  /** The amounts are counts: no fractions on their axis, which ends at the largest. */
+  wholeNumbers?: boolean
+  /** Every name is shown, at a slant. */
+  slantedNames?: boolean
+  dashedGrid?: boolean
+  legendOnTop?: boolean
+  /** For the axes only; the tooltip shows names and amounts in full. */
+  nameTick?: (name: string) => string
+  amountTick?: (value: number) => string
+}
+
 export interface ChartProps {
   title: string
   description?: ReactNode
@@ -30,5 +46,9 @@ export interface ChartProps {
   loading?: boolean
   /** Said when there is nothing to draw. */
   empty?: ReactNode
+  emptyHint?: ReactNode
+  /** Takes the drawing's place when its figures could not be loaded. */
+  failure?: ReactNode
+  look?: ChartLook
   className?: string
 }
