@@ -143,3 +143,38 @@ test('a change that cannot be posted is not made', async () => {
   const { data } = await owner.from('gift_cards').select('value, balance').or(`id.eq.${id},code.eq.UNPOSTED`)
   expect(data).toEqual([{ value: 100, balance: 30 }])
 })
+
+test('the figures cover live cards, redemptions and automation rules, for the store’s own staff only', async () => {
+  const { id, token } = await openShop(backend, 'Counted')
+  await backend.database.query(
+    `with cards as (
+       insert into gift_cards (store_id, code, value, balance, status, expiry_date, deleted_at) values
+         ($1, 'A', 100, 40, 'active', current_date - 7, null), ($1, 'B', 100, 100, 'inactive', current_date, null),
+         ($1, 'C', 200, 160, 'active', null, null), ($1, 'D', 900, 900, 'active', null, now())
+     ), rule as (insert into gift_card_automation_rules (store_id, name, threshold, reward) values ($1, 'Thanks', 10, 5) returning id)
+     insert into sales (store_id, total, payment_method, used_gift_cards, applied_automation_rules)
+     select $1, 1, 'cash', jsonb_build_array(jsonb_build_object('amount_used', used)), jsonb_build_array(jsonb_build_object('id', id, 'reward', 5))
+     from rule, unnest('{60,40,0}'::integer[]) used`,
+    [id],
+  )
+  for (const [procedure, figures] of [
+    [
+      'gift_card_figures',
+      { issued: 3, activeCards: 2, activeValue: 200, redeemedValue: 100, activeRules: 1 },
+    ],
+    [
+      'gift_card_analytics',
+      {
+        totalValue: 400,
+        redemptionRate: 25,
+        averageRedemptionAmount: 50,
+        mostPopularDenomination: 100,
+        expiringCount: 1,
+      },
+    ],
+    ['gift_card_rule_performance', [{ name: 'Thanks', totalTriggers: 3, totalRewardValue: 15 }]],
+  ] as const) {
+    expect((await backend.client(token).rpc(procedure, { p_store_id: id })).data).toMatchObject(figures)
+    expect((await owner.rpc(procedure, { p_store_id: id })).error?.message).toBe('not authorized for store')
+  }
+})

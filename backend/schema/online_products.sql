@@ -7,7 +7,7 @@
 /** One page for a product picker: those of `p_first` in their order, then the rest by name. */
 create function search_products(
   p_store_id uuid, p_search text default '', p_online_only boolean default false, p_first uuid[] default '{}',
-  p_offset integer default 0, p_limit integer default 25
+  p_offset integer default 0, p_limit integer default 25, p_by_sku boolean default false
 ) returns jsonb language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_store_id);
@@ -17,20 +17,22 @@ begin
       left join (select id, min(n) as n from unnest(p_first) with ordinality u (id, n) group by id) f on f.id = p.id
       where p.store_id = p_store_id and p.deleted_at is null
         and (not p_online_only or (p.is_active and p.is_online_enabled))
-        and (p_search = '' or strpos(lower(p.name), lower(p_search)) > 0)
+        and (p_search = '' or strpos(lower(p.name), lower(p_search)) > 0
+          or p_by_sku and p.id in (select product_id from product_variants
+            where store_id = p_store_id and deleted_at is null and strpos(lower(sku), lower(p_search)) > 0))
     ), page as (
       select * from matches order by n, name, id offset p_offset limit least(p_limit, 200)
     )
     select jsonb_build_object('total', (select count(*) from matches), 'rows', coalesce(jsonb_agg(
-      jsonb_build_object('id', page.id, 'name', page.name, 'image', v.primary_media_url,
+      jsonb_build_object('id', page.id, 'name', page.name, 'sku', v.sku, 'image', v.primary_media_url,
         'price', case when p_online_only then coalesce(nullif(v.online_price, 0), v.price) else v.price end)
       order by page.n, page.name, page.id), '[]'))
     from page left join lateral (
-      select * from inventory_view i where i.product_id = page.id order by i.is_default desc limit 1) v on true);
+      select * from inventory_view i where i.product_id = page.id order by i.is_default desc nulls last limit 1) v on true);
 end $$;
 select app.callable('search_products');
 comment on function search_products is
-  '{{ total: number; rows: { id: string; name: string; image: string | null; price: number | null }[] }}';
+  '{{ total: number; rows: { id: string; name: string; sku: string | null; image: string | null; price: number | null }[] }}';
 
 /** The variants that match the filters of the online products list: `search`, `category`, `website`, `stock`. */
 create function app.website_rows(store uuid, filters jsonb)

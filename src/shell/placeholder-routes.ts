@@ -8,23 +8,8 @@ const loadStandalone = () => import('./public-to-come-page')
 export default {
   backOffice: [
     { path: 'product-specifications', permission: PERMISSIONS.MANAGE_INVENTORY, load },
-    { path: 'customers', permission: PERMISSIONS.VIEW_CUSTOMERS, load },
-    { path: 'gift-cards', permission: PERMISSIONS.VIEW_GIFT_CARDS, load },
-    { path: 'marketing', permission: PERMISSIONS.VIEW_CAMPAIGNS, load },
     { path: 'advertisements', permission: PERMISSIONS.VIEW_ADVERTISING, load },
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
-    {
-      path: 'analytics',
-      permission: PERMISSIONS.VIEW_REPORTS,
-      topLevelPermission: PERMISSIONS.VIEW_ANALYTICS,
-      load,
-    },
-    {
-      path: 'business-health',
-      permission: PERMISSIONS.VIEW_CREDIT_SCORES,
-      topLevelPermission: PERMISSIONS.VIEW_B2B,
-      load,
-    },
     { path: 'profile', load },
     { path: 'users', permission: PERMISSIONS.VIEW_USERS, load },
     { path: 'b2b/quotes', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },

@@ -25,7 +25,7 @@ type PlotProps = Required<
     'title' | 'kind' | 'rows' | 'category' | 'series' | 'format' | 'stacked' | 'height' | 'look'
   >
 > &
-  Pick<ChartProps, 'colourKey'>
+  Pick<ChartProps, 'colourKey' | 'labels' | 'smooth'>
 
 const TICK = { fill: 'var(--mv-ink-faint)', fontSize: 12 }
 /** A line begins and ends at the edges, where half of its first and last name would not fit. */
@@ -41,6 +41,8 @@ export default function ChartPlot({
   series,
   colourKey,
   format,
+  labels = {},
+  smooth = false,
   stacked,
   height,
   look,
@@ -50,7 +52,15 @@ export default function ChartPlot({
     <Tooltip
       isAnimationActive={false}
       cursor={{ fill: 'var(--mv-line-soft)', stroke: 'var(--mv-line-strong)' }}
-      content={(props) => <Reading {...props} format={format} />}
+      content={(props) => (
+        <Reading
+          {...props}
+          label={
+            props.label === undefined ? undefined : (labels.heading?.(String(props.label)) ?? props.label)
+          }
+          format={format}
+        />
+      )}
     />
   )
   const colour = (index: number) => series[index]?.colour ?? seriesColour(index)
@@ -86,19 +96,19 @@ export default function ChartPlot({
   const lying = kind === 'horizontal-bar'
   const names = {
     dataKey: category,
+    tickFormatter: labels.category,
     tick: TICK,
     tickLine: false,
     axisLine: false,
-    tickFormatter: look.nameTick,
   }
   const amounts = {
     tick: TICK,
     tickLine: false,
     axisLine: false,
-    tickFormatter: look.amountTick ?? ((value: number) => compact.format(value)),
+    tickFormatter: (value: number) => labels.value?.(value) ?? compact.format(value),
     ...(look.wholeNumbers && { allowDecimals: false, domain: [0, 'dataMax'] as const }),
   }
-  const curve = look.smooth ? 'monotone' : 'linear'
+  const curve = smooth ? 'monotone' : 'linear'
   // A single point makes no line.
   const dot = (look.dots || rows.length === 1) && {
     r: rows.length > 45 ? 1.5 : 3,
@@ -134,14 +144,22 @@ export default function ChartPlot({
         {lying ? (
           <YAxis type="category" width={120} {...names} interval={0} />
         ) : (
-          <YAxis width={look.amountTick ? 'auto' : 44} {...amounts} />
+          <YAxis width={labels.value ? 'auto' : 44} {...amounts} />
         )}
         {tooltip}
         {series.map((one, index) => {
           const shared = { dataKey: one.key, name: one.label, isAnimationActive: false, fill: colour(index) }
           if (kind === 'line') {
             return (
-              <Line key={one.key} {...shared} stroke={colour(index)} strokeWidth={2} dot={dot} type={curve} />
+              <Line
+                key={one.key}
+                {...shared}
+                stroke={colour(index)}
+                strokeWidth={2}
+                strokeDasharray={one.dashed ? '5 5' : undefined}
+                dot={dot}
+                type={curve}
+              />
             )
           }
           if (kind === 'area') {

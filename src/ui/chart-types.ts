@@ -8,12 +8,12 @@ export interface ChartSeries {
   label: string
   /** Any CSS colour; without one the theme's series colours follow each other. */
   colour?: string
+  /** For a line that is computed rather than measured. */
+  dashed?: boolean
 }
 
 /** Finer points of the drawing. */
 export interface ChartLook {
-  /** Curves instead of straight segments. */
-  smooth?: boolean
   dots?: boolean
   /** The amounts are counts: no fractions on their axis, which ends at the largest. */
   wholeNumbers?: boolean
@@ -21,9 +21,6 @@ export interface ChartLook {
   slantedNames?: boolean
   dashedGrid?: boolean
   legendOnTop?: boolean
-  /** For the axes only; the tooltip shows names and amounts in full. */
-  nameTick?: (name: string) => string
-  amountTick?: (value: number) => string
 }
 
 export interface ChartProps {
@@ -40,6 +37,14 @@ export interface ChartProps {
   /** The field that holds each row's own colour, for slices and bars. */
   colourKey?: string
   format?: (value: number) => string
+  /** Shorter or longer forms of the axes' ticks and of the tooltip's heading. */
+  labels?: {
+    category?: (name: string) => string
+    value?: (value: number) => string
+    heading?: (name: string) => string
+  }
+  /** Curves the lines. */
+  smooth?: boolean
   stacked?: boolean
   /** Pixels. */
   height?: number

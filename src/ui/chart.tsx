@@ -22,6 +22,8 @@ export function Chart({
   series,
   colourKey,
   format = plain,
+  labels,
+  smooth,
   stacked = false,
   height = 240,
   loading = false,
@@ -64,6 +66,8 @@ export function Chart({
             <Suspense fallback={<ChartSkeleton height={height} />}>
               <ChartPlot
                 {...{ title, kind, rows, category, series, colourKey, format, stacked, height, look }}
+                labels={labels}
+                smooth={smooth}
               />
             </Suspense>
           </div>

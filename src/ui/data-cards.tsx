@@ -29,6 +29,7 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
           rowClassName?.(row),
         )}
       >
+        {props.cover?.(row)}
         <div className="flex items-start gap-3 px-4 pt-3 pb-3">
           {selection && (
             <Checkbox

@@ -29,6 +29,8 @@ export interface ResponsiveDataListProps<T> {
   primary: (row: T) => ReactNode
   secondary?: (row: T) => ReactNode
   trailing?: (row: T) => ReactNode
+  /** A picture across the top of the row's card. */
+  cover?: (row: T) => ReactNode
   actions?: (row: T) => ReactNode
   actionsHeader?: string
   onRowClick?: (row: T) => void

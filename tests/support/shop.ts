@@ -113,3 +113,17 @@ export async function receiptText(download: Promise<Download>): Promise<string> 
   const bytes = new Uint8Array(readFileSync(await (await download).path()))
   return (await extractText(bytes, { mergePages: true })).text.replace(/\s+/g, ' ')
 }
+
+/** Commits a cash sale of one piece as the till does; `sale` holds its total and whatever else it names. */
+export async function sellForCash(
+  { client, id }: FreshStore,
+  { variant }: Shelved,
+  price: number,
+  sale: Record<string, string | number> & { total: number },
+) {
+  const items = [{ variant_id: variant, quantity: 1, price }]
+  const paid = { checkout_key: crypto.randomUUID(), payment_method: 'cash', payment_provider: 'cash' }
+  await client
+    .rpc('create_pos_sale', { p_store_id: id, p_payload: { items, ...paid, ...sale } })
+    .throwOnError()
+}

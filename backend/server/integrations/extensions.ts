@@ -24,8 +24,7 @@ export async function selectedExtension(
   const [extension] = await backend.database.query<Extension>(
     `select e.name, e.execution, e.endpoint_url, e.endpoint_secret_vault_id,
        coalesce(nullif(e.manifest ->> 'provider_name', ''), trim(both '_' from regexp_replace(lower(e.name), '[^a-z0-9]+', '_', 'g'))) as provider
-     from store_provider_selection s join merchant_extensions e on e.id = s.extension_id and e.enabled and e.store_id = s.store_id
-     where s.store_id = $1 and s.interface = $2 and s.environment = 'production'`,
+     from app.selected_extension($1, $2) e`,
     [storeId, provides],
   )
   return extension

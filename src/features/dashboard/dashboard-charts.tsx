@@ -1,5 +1,6 @@
 import { ChartColumn, ChartLine } from 'lucide-react'
 import { useState } from 'react'
+import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import type {
   DashboardCatalog,
@@ -31,7 +32,10 @@ const ORDER_STATUS_CHART_COLORS: Record<string, string> = {
   delivered: '#84CC16',
 }
 
-const monthAndDay = (date: string) => date.slice(5)
+const DAY_LABELS = {
+  category: (date: string) => date.slice(5),
+  heading: (date: string) => formatStoreDate(date),
+}
 const shortName = (name: string) => (name.length > 18 ? `${name.slice(0, 17)}…` : name)
 
 const inPalette = (rows: ChartRow[]) =>
@@ -66,9 +70,10 @@ function ChartCard<Data>({
 function ByDayChart({
   initialKind,
   look,
+  labels,
   ...chart
 }: CardProps<DashboardSales> &
-  Pick<ChartProps, 'title' | 'description' | 'series' | 'format' | 'look'> & {
+  Pick<ChartProps, 'title' | 'description' | 'series' | 'format' | 'look' | 'labels'> & {
     initialKind: 'bar' | 'line'
   }) {
   const [kind, setKind] = useState(initialKind)
@@ -79,7 +84,9 @@ function ByDayChart({
       height={300}
       category="date"
       rowsOf={({ days }) => days}
-      look={{ smooth: true, dots: true, nameTick: monthAndDay, ...look }}
+      smooth
+      look={{ dots: true, ...look }}
+      labels={{ ...DAY_LABELS, ...labels }}
       actions={
         <IconButton
           size="sm"
@@ -115,7 +122,7 @@ export function RevenueByDayChart(props: CardProps<DashboardSales>) {
       initialKind="line"
       series={[{ key: 'revenue', label: 'Revenue', colour: GREEN }]}
       format={format}
-      look={{ amountTick }}
+      labels={{ value: amountTick }}
     />
   )
 }
@@ -155,7 +162,7 @@ export function TopProductsByRevenueChart(props: CardProps<DashboardProducts>) {
       series={[{ key: 'revenue', label: 'Revenue' }]}
       rowsOf={({ topByRevenue }) => inPalette(topByRevenue)}
       format={format}
-      look={{ amountTick, nameTick: shortName }}
+      labels={{ value: amountTick, category: shortName }}
     />
   )
 }
@@ -174,7 +181,9 @@ export function NewVsReturningCustomersChart(props: CardProps<DashboardSales>) {
         { key: 'returning', label: 'Returning', colour: GREEN },
       ]}
       rowsOf={({ customers }) => customers}
-      look={{ smooth: true, wholeNumbers: true, legendOnTop: true, nameTick: monthAndDay }}
+      smooth
+      labels={DAY_LABELS}
+      look={{ wholeNumbers: true, legendOnTop: true }}
     />
   )
 }
@@ -193,7 +202,8 @@ export function RevenueByCategoryChart(props: CardProps<DashboardProducts>) {
       series={[{ key: 'revenue', label: 'Revenue' }]}
       rowsOf={({ categories }) => inPalette(categories)}
       format={format}
-      look={{ amountTick, slantedNames: true, nameTick: shortName }}
+      labels={{ value: amountTick, category: shortName }}
+      look={{ slantedNames: true }}
     />
   )
 }
@@ -235,7 +245,9 @@ export function RevenueVsExpensesChart(props: CardProps<DashboardSales>) {
       ]}
       rowsOf={({ finance }) => finance}
       format={format}
-      look={{ amountTick, smooth: true, legendOnTop: true, nameTick: monthAndDay }}
+      smooth
+      labels={{ value: amountTick, ...DAY_LABELS }}
+      look={{ legendOnTop: true }}
     />
   )
 }

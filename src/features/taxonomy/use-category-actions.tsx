@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { uploadErrorToast } from '@/services/media/upload-error-toast'
 import {
   type Category,
   getCategoryActiveSubcategoryCount,
@@ -10,7 +11,6 @@ import { useFileChooser } from '@/ui/use-file-chooser'
 import { subcategoryNoun } from './subcategory-rows'
 import { type CascadePrompt, Emphasis, TaxonomyNoticeDialog } from './taxonomy-notice-dialog'
 import { uploadCategoryImage } from './taxonomy-service'
-import { uploadErrorToast } from './upload-error-toast'
 
 /** The row actions of the category list. Render `dialogs` once. */
 export function useCategoryActions() {

@@ -1,5 +1,6 @@
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { uploadErrorToast } from '@/services/media/upload-error-toast'
 import {
   deleteSubcategory,
   type FiledSubcategory,
@@ -10,7 +11,6 @@ import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import { deletionMessage } from './subcategory-rows'
 import { type Taxonomy, uploadSubcategoryImage } from './taxonomy-service'
-import { uploadErrorToast } from './upload-error-toast'
 import { useSubcategoryToggle } from './use-subcategory-toggle'
 
 const DELETE_ERROR = { title: 'Error', description: 'Failed to delete subcategory. Please try again.' }

@@ -222,16 +222,16 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'ai_action_proposals_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       analytics_daily: {
-        Row: { bounced_sessions: number | null; day: string; environment: string; new_visitors: number | null; orders: number | null; pageviews: number | null; refunds: number | null; returning_visitors: number | null; revenue: number | null; sessions: number | null; sessions_with_cart: number | null; sessions_with_checkout: number | null; sessions_with_duration: number | null; sessions_with_order: number | null; sessions_with_view: number | null; store_id: string; total_session_ms: number | null; units: number | null; visitors: number | null }
-        Insert: { bounced_sessions?: number | null; day: string; environment?: string; new_visitors?: number | null; orders?: number | null; pageviews?: number | null; refunds?: number | null; returning_visitors?: number | null; revenue?: number | null; sessions?: number | null; sessions_with_cart?: number | null; sessions_with_checkout?: number | null; sessions_with_duration?: number | null; sessions_with_order?: number | null; sessions_with_view?: number | null; store_id: string; total_session_ms?: number | null; units?: number | null; visitors?: number | null }
-        Update: { bounced_sessions?: number | null; day?: string; environment?: string; new_visitors?: number | null; orders?: number | null; pageviews?: number | null; refunds?: number | null; returning_visitors?: number | null; revenue?: number | null; sessions?: number | null; sessions_with_cart?: number | null; sessions_with_checkout?: number | null; sessions_with_duration?: number | null; sessions_with_order?: number | null; sessions_with_view?: number | null; store_id?: string; total_session_ms?: number | null; units?: number | null; visitors?: number | null }
-        Relationships: []
+        Row: { bounced_sessions: number; day: string; environment: string; new_visitors: number; orders: number; pageviews: number; refunds: number; returning_visitors: number; revenue: number; sessions: number; sessions_with_cart: number; sessions_with_checkout: number; sessions_with_duration: number; sessions_with_order: number; sessions_with_view: number; store_id: string; total_session_ms: number; units: number; visitors: number }
+        Insert: { bounced_sessions?: number; day: string; environment?: string; new_visitors?: number; orders?: number; pageviews?: number; refunds?: number; returning_visitors?: number; revenue?: number; sessions?: number; sessions_with_cart?: number; sessions_with_checkout?: number; sessions_with_duration?: number; sessions_with_order?: number; sessions_with_view?: number; store_id: string; total_session_ms?: number; units?: number; visitors?: number }
+        Update: { bounced_sessions?: number; day?: string; environment?: string; new_visitors?: number; orders?: number; pageviews?: number; refunds?: number; returning_visitors?: number; revenue?: number; sessions?: number; sessions_with_cart?: number; sessions_with_checkout?: number; sessions_with_duration?: number; sessions_with_order?: number; sessions_with_view?: number; store_id?: string; total_session_ms?: number; units?: number; visitors?: number }
+        Relationships: [{ foreignKeyName: 'analytics_daily_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       analytics_daily_dim: {
-        Row: { day: string; dimension: string; environment: string; events: number | null; key: string; label: string | null; orders: number | null; pageviews: number | null; revenue: number | null; sessions: number | null; store_id: string }
-        Insert: { day: string; dimension: string; environment?: string; events?: number | null; key: string; label?: string | null; orders?: number | null; pageviews?: number | null; revenue?: number | null; sessions?: number | null; store_id: string }
-        Update: { day?: string; dimension?: string; environment?: string; events?: number | null; key?: string; label?: string | null; orders?: number | null; pageviews?: number | null; revenue?: number | null; sessions?: number | null; store_id?: string }
-        Relationships: []
+        Row: { day: string; dimension: string; environment: string; events: number; key: string; label: string | null; orders: number; pageviews: number; revenue: number; sessions: number; store_id: string }
+        Insert: { day: string; dimension: string; environment?: string; events?: number; key: string; label?: string | null; orders?: number; pageviews?: number; revenue?: number; sessions?: number; store_id: string }
+        Update: { day?: string; dimension?: string; environment?: string; events?: number; key?: string; label?: string | null; orders?: number; pageviews?: number; revenue?: number; sessions?: number; store_id?: string }
+        Relationships: [{ foreignKeyName: 'analytics_daily_dim_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       api_keys: {
         Row: { created_at: string; environment: string; id: string; is_active: boolean; key_hash: string; key_type: string; last_used_at: string | null; name: string; operator_user_id: string | null; permissions: string[]; scope: string; scopes: string[]; store_id: string | null }
@@ -540,9 +540,30 @@ export interface Database {
         Relationships: []
       }
       credit_score_calculations: {
-        Row: { baseline_status: string | null; calculated_at: string | null; component_details: Json | null; id: string; risk_level: string | null; score_value: number | null; store_id: string }
-        Insert: { baseline_status?: string | null; calculated_at?: string | null; component_details?: Json | null; id?: string; risk_level?: string | null; score_value?: number | null; store_id: string }
-        Update: { baseline_status?: string | null; calculated_at?: string | null; component_details?: Json | null; id?: string; risk_level?: string | null; score_value?: number | null; store_id?: string }
+        Row: { baseline_status: string | null; calculated_at: string; component_details: {
+  confidence?: string
+  dimensions?: {
+    key: string; label: string; weight: number; score: number | null; applicable?: boolean
+    factors?: { kind: string; text: string }[]
+  }[]
+  tips?: { helping?: string[]; improve?: string[] }
+} | null | null; id: string; risk_level: string | null; score_value: number; store_id: string; triggered_by: string }
+        Insert: { baseline_status?: string | null; calculated_at?: string; component_details?: {
+  confidence?: string
+  dimensions?: {
+    key: string; label: string; weight: number; score: number | null; applicable?: boolean
+    factors?: { kind: string; text: string }[]
+  }[]
+  tips?: { helping?: string[]; improve?: string[] }
+} | null | null; id?: string; risk_level?: string | null; score_value: number; store_id: string; triggered_by?: string }
+        Update: { baseline_status?: string | null; calculated_at?: string; component_details?: {
+  confidence?: string
+  dimensions?: {
+    key: string; label: string; weight: number; score: number | null; applicable?: boolean
+    factors?: { kind: string; text: string }[]
+  }[]
+  tips?: { helping?: string[]; improve?: string[] }
+} | null | null; id?: string; risk_level?: string | null; score_value?: number; store_id?: string; triggered_by?: string }
         Relationships: [{ foreignKeyName: 'credit_score_calculations_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       currency_regions: {
@@ -1502,6 +1523,14 @@ export interface Database {
   refundReturns: number; exchangeReturns: number; storeCreditReturns: number
 } }
       get_review_stats: { Args: { p_store_id: string | null }; Returns: { total: number; pending: number; approved: number; rejected: number; average_rating: number }[] }
+      get_store_analytics: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null }; Returns: {
+  totals: Record<string, number> | null
+  days: { day: string; sessions: number; pageviews: number; orders: number; revenue: number }[]
+  ranked: {
+    dimension: string; rankedBy: string; key: string; label: string
+    sessions: number; pageviews: number; orders: number; revenue: number; events: number
+  }[]
+} }
       get_store_collections_with_members: { Args: { p_store_id: string | null }; Returns: (Database['public']['Tables']['product_collections']['Row'] & { members: string[]; member_count: number })[] }
       get_store_credit_summary: { Args: { p_store_id: string | null }; Returns: { outstanding: number; issued: number; redeemed: number; customersOwed: number; count: number } }
       gift_card_analytics: { Args: { p_store_id?: string | null }; Returns: {
@@ -1532,6 +1561,7 @@ export interface Database {
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
       mark_thread_read: { Args: { p_thread_id: string | null; p_reader: string | null; p_again?: boolean | null }; Returns: undefined }
+      marketing_figures: { Args: { p_store_id: string | null }; Returns: { active_campaigns: number; active_promotions: number; revenue: number; reach: number } }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
@@ -1610,7 +1640,7 @@ export interface Database {
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
       save_collection: { Args: { p_store_id: string | null; p_collection_id: string | null; p_values: Json | null; p_items: Json | null }; Returns: string }
       search_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null; p_search: string | null; p_offset: number | null; p_limit: number | null }; Returns: { total: number; rows: (Database["public"]["Tables"]["expenses"]["Row"] & { category_name: string | null; approver_name: string | null })[] } }
-      search_products: { Args: { p_store_id: string | null; p_search?: string | null; p_online_only?: boolean | null; p_first?: string[] | null; p_offset?: number | null; p_limit?: number | null }; Returns: { total: number; rows: { id: string; name: string; image: string | null; price: number | null }[] } }
+      search_products: { Args: { p_store_id: string | null; p_search?: string | null; p_online_only?: boolean | null; p_first?: string[] | null; p_offset?: number | null; p_limit?: number | null; p_by_sku?: boolean | null }; Returns: { total: number; rows: { id: string; name: string; sku: string | null; image: string | null; price: number | null }[] } }
       set_categories_active_bulk: { Args: { p_store_id: string | null; p_active_ids: string[] | null }; Returns: number }
       set_category_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
       set_collection_members: { Args: { p_store_id: string | null; p_collection_id: string | null; p_product_ids: string[] | null }; Returns: undefined }
@@ -1629,6 +1659,7 @@ export interface Database {
   account_types: { id: string; name: string; category: string; normal_balance: string; description: string }[]
   accounts: { account_code: string; account_name: string; account_type_id: string; is_system_account: boolean; description: string }[]
 } }
+      store_marketing_delivery_status: { Args: { p_store_id: string | null }; Returns: { can_deliver: boolean } }
       store_profit_summary: { Args: { p_store_id: string | null; p_from?: string | null; p_to?: string | null }; Returns: {
   period_start: string; period_end: string; currency: string; revenue: number; gross_revenue: number
   discounts: number; refunds: number; cogs: number; gross_profit: number; gross_margin_pct: number

@@ -20,9 +20,9 @@ export interface CampaignBudgetCheck {
   message: string
 }
 
-/** What the marketing provider was given; without a delivery, `reason` says why. */
 type CampaignSyncRequest = { store_id: string; campaign_id: string; audience_id: string | null }
 
+/** What the marketing provider was given; without a delivery, `reason` says why. */
 export interface CampaignSyncReply {
   dispatched: boolean
   channels?: string[]

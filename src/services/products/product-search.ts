@@ -8,6 +8,8 @@ interface SearchScope {
   onlineOnly: boolean
   /** Products to list before the others, in this order. */
   first: string[]
+  /** Search the variants' SKUs as well. */
+  bySku: boolean
 }
 
 /** One page of the store's products, searched by name on the server. */
@@ -27,6 +29,7 @@ export const productSearchQuery = (
           p_search: filters.search.trim(),
           p_online_only: scope.onlineOnly,
           p_first: scope.first,
+          p_by_sku: scope.bySku,
           p_offset: from,
           p_limit: to - from + 1,
         }),

@@ -1,52 +1,56 @@
 import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { looksLikeEmail } from '@/foundation/text/email'
-import type { Customer } from '@/services/customers/customers-service'
 import { CustomFieldsPanel, type CustomFieldsPanelProps } from '@/shared/custom-fields/custom-fields-panel'
 import { TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
-import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Notice } from '@/ui/notice'
 
-const customerSchema = z.object({
-  name: requiredText('Name is required'),
-  email: requiredText('Email is required').refine(looksLikeEmail, 'Invalid email address'),
-  phone: requiredText('Phone number is required'),
+const schema = z.object({
+  name: z.string().min(1, 'Name is required'),
+  email: z.string().min(1, 'Email is required').refine(looksLikeEmail, 'Invalid email address'),
+  phone: z.string().min(1, 'Phone number is required'),
   address: z.string(),
 })
 
-export type CustomerFormValues = z.infer<typeof customerSchema>
+export type CustomerFormValues = z.output<typeof schema>
 
-export interface CustomerFormModalProps {
-  /** The one to edit; a new one without it. */
-  customer?: Pick<Customer, 'id' | 'name' | 'email' | 'phone' | 'address'>
-  /** Saves the values. The dialog then closes, unless this throws or resolves to `false`. */
+interface CustomerFormModalProps {
+  /** The customer to edit; without one the form adds. */
+  customer?: {
+    id: string
+    name: string
+    email?: string | null
+    phone?: string | null
+    address?: string | null
+  }
+  customFieldProps?: CustomFieldsPanelProps
+  /** The dialog closes afterwards, unless this resolves to `false` or rejects. A rejection is shown in the form. */
   onSubmit: (values: CustomerFormValues & { id?: string }) => Promise<unknown>
   onClose: () => void
-  customFieldProps?: CustomFieldsPanelProps
 }
 
-export function CustomerFormModal({ customer, onSubmit, onClose, customFieldProps }: CustomerFormModalProps) {
+export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClose }: CustomerFormModalProps) {
   const form = useZodForm({
-    schema: customerSchema,
+    schema,
     defaultValues: {
       name: customer?.name ?? '',
       email: customer?.email ?? '',
       phone: customer?.phone ?? '',
       address: customer?.address ?? '',
     },
-    onSubmit: (values): Promise<void> =>
+    onSubmit: (values): Promise<unknown> =>
       onSubmit({ ...values, id: customer?.id }).then(
-        (outcome) => (outcome === false ? undefined : onClose()),
-        (error: unknown) =>
+        (result) => result !== false && onClose(),
+        (error) =>
           form.setError('root', {
             message: getErrorMessage(error, 'An error occurred while saving the customer'),
           }),
       ),
   })
-  const failure = form.formState.errors.root?.message
   const field = { form, disabled: form.isSubmitting }
+  const failure = form.formState.errors.root?.message
   return (
     <FormDialog
       form={form}

@@ -15,20 +15,34 @@ import { SearchField } from '@/ui/search-field'
 export interface ProductPickerProps {
   /** Product ids, in the order in which they were picked. */
   value: string[]
-  onValueChange: (ids: string[]) => void
+  onValueChange?: (ids: string[]) => void
+  /** Called when a product is ticked, for callers that need more than its id. */
+  onPick?: (product: { id: string; price: number | null }) => void
   /** Only what the online store sells, at its online price. */
   onlineOnly?: boolean
+  /** Shows each product's SKU and id, and searches SKUs too. */
+  withCodes?: boolean
+  emptyText?: string
 }
 
 /** Picks products from a catalogue of any size: the server searches and pages. Fits in a `ControlField`. */
-export function ProductPicker({ value, onValueChange, onlineOnly = false }: ProductPickerProps) {
+export function ProductPicker({
+  value,
+  onValueChange,
+  onPick,
+  onlineOnly = false,
+  withCodes = false,
+  emptyText,
+}: ProductPickerProps) {
   const storeId = useStoreId()
   const id = useId()
   const { formatPrice } = useCurrency()
   // What was picked on opening comes first; later picks stay where they are, so that rows don't jump.
   const [first] = useState(value)
   const list = useListState({ filters: { search: '' }, pageSize: 25 })
-  const query = usePagedQuery(list, (request) => productSearchQuery(storeId, request, { onlineOnly, first }))
+  const query = usePagedQuery(list, (request) =>
+    productSearchQuery(storeId, request, { onlineOnly, first, bySku: withCodes }),
+  )
   const none = list.isFiltered
     ? 'No products match your search.'
     : `No ${onlineOnly ? 'online ' : ''}products found for this store.`
@@ -37,7 +51,7 @@ export function ProductPicker({ value, onValueChange, onlineOnly = false }: Prod
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
       <SearchField
         label="Search products"
-        placeholder="Search products by name"
+        placeholder={withCodes ? 'Search products by name or SKU...' : 'Search products by name'}
         className="w-full"
         value={list.filters.search}
         onValueChange={(search) => list.setFilters({ search })}
@@ -48,7 +62,7 @@ export function ProductPicker({ value, onValueChange, onlineOnly = false }: Prod
         query={query}
         loading={<ListRowsSkeleton />}
         errorTitle="Failed to load products"
-        empty={<EmptyState title={none} />}
+        empty={<EmptyState title={emptyText ?? none} />}
       >
         {({ rows, total }) => (
           <>
@@ -63,11 +77,12 @@ export function ProductPicker({ value, onValueChange, onlineOnly = false }: Prod
                     id={`${id}-${product.id}`}
                     aria-label={product.name || 'Untitled product'}
                     checked={value.includes(product.id)}
-                    onCheckedChange={(checked) =>
-                      onValueChange(
+                    onCheckedChange={(checked) => {
+                      if (checked) onPick?.(product)
+                      onValueChange?.(
                         checked ? [...value, product.id] : value.filter((one) => one !== product.id),
                       )
-                    }
+                    }}
                   />
                   <label
                     htmlFor={`${id}-${product.id}`}
@@ -76,6 +91,12 @@ export function ProductPicker({ value, onValueChange, onlineOnly = false }: Prod
                     <ProductPicture url={product.image} />
                     <span className="min-w-0 flex-1 truncate font-medium">
                       {product.name || 'Untitled product'}
+                      {withCodes && (
+                        <span className="flex flex-col font-normal text-ink-faint text-xs">
+                          <span className="truncate">{`SKU: ${product.sku ?? 'N/A'}`}</span>
+                          <span className="truncate">{`ID: ${product.id}`}</span>
+                        </span>
+                      )}
                     </span>
                     {product.price !== null && (
                       <span className="text-ink-soft tabular-nums">{formatPrice(product.price)}</span>

@@ -45,7 +45,8 @@ export function ProductProfit({ analysis }: { analysis: ProfitAnalysis }) {
               { key: 'profit', label: 'Profit', colour: '#ffc658' },
             ]}
             format={formatPrice}
-            look={{ smooth: true, dashedGrid: true }}
+            smooth
+            look={{ dashedGrid: true }}
           />
         )}
         {topPerforming.length > 0 && (

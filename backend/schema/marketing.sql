@@ -1,0 +1,40 @@
+-- The marketing page. Its tables, campaigns and promotions, are in customers.sql.
+
+-- == keys and policies ==
+
+-- == procedures ==
+
+/** The enabled extension that a store has chosen for an interface such as 'MarketingProvider'. */
+create function app.selected_extension(store uuid, wanted text) returns setof merchant_extensions
+language sql stable set search_path = public as $$
+  select e.* from store_provider_selection s
+  join merchant_extensions e on e.id = s.extension_id and e.enabled and e.store_id = s.store_id
+  where s.store_id = store and s.interface = wanted and s.environment = 'production'
+$$;
+
+/** Whether `campaign-sync` would find a provider to hand a campaign to. */
+create function store_marketing_delivery_status(p_store_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id);
+  return jsonb_build_object('can_deliver',
+    exists (select from app.selected_extension(p_store_id, 'MarketingProvider')));
+end $$;
+select app.callable('store_marketing_delivery_status');
+comment on function store_marketing_delivery_status is '{{ can_deliver: boolean }}';
+
+create function marketing_figures(p_store_id uuid) returns jsonb
+language plpgsql stable set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_campaigns');
+  return (
+    select jsonb_build_object(
+      'active_campaigns', count(*) filter (where c.status = 'active'),
+      'active_promotions', (select count(*) from promotions p where p.store_id = p_store_id
+        and p.environment = 'production' and p.deleted_at is null and p.status = 'active'),
+      'revenue', coalesce(sum(c.revenue), 0), 'reach', coalesce(sum(c.reach), 0))
+    from campaigns c where c.store_id = p_store_id and c.environment = 'production');
+end $$;
+select app.callable('marketing_figures');
+comment on function marketing_figures is
+  '{{ active_campaigns: number; active_promotions: number; revenue: number; reach: number }}';

@@ -1,0 +1,87 @@
+import { getCurrencySymbol } from '../../../src/foundation/money/currencies.ts'
+import { formatMoney } from '../../../src/foundation/money/money.ts'
+import {
+  expiryText,
+  type GiftCardEmailType,
+  giftCardEmailType,
+  giftCardMessage,
+  type MailedCard,
+  redemptionSteps,
+} from '../../../src/services/marketing/gift-card-message.ts'
+import type { Backend } from '../backend.ts'
+import { HttpError } from '../edge-function.ts'
+import { sendCustomerMessage } from '../mail/customer-message.ts'
+
+interface GiftCardEmail {
+  giftCardId: string
+  recipientEmail: string
+  recipientName: string
+  emailType: GiftCardEmailType
+  /** Both in base64. */
+  giftCardImagePNG: string
+  giftCardImagePDF: string
+}
+
+type StoredCard = MailedCard & {
+  recipient: string | null
+  store_name: string
+  store_email: string | null
+  currency: string
+  symbol: string | null
+}
+
+const CARD = `
+select g.code, g.value, g.balance, g.status, g.expiry_date::text, g.issued_date::text, g.last_used::text,
+  coalesce(nullif(c.email, ''), g.issued_to) as recipient, s.store_name, s.email as store_email,
+  coalesce(m.currency_code, s.currency, 'USD') as currency, m.currency_symbol as symbol
+from gift_cards g join stores s on s.id = g.store_id
+left join customers c on c.id = g.customer_id
+left join store_currencies m on m.store_id = s.id and m.is_default
+where g.id = $1 and g.store_id = $2 and g.environment = 'production' and g.deleted_at is null and g.status <> 'draft'`
+
+/** Mails a card of the store to its recipient, with the stored figures. */
+export async function sendGiftCard(backend: Backend, storeId: string, email: GiftCardEmail): Promise<void> {
+  const [card] = await backend.database.query<StoredCard>(CARD, [email.giftCardId, storeId])
+  if (!card) throw new HttpError('not_found', 'Gift card not found', 404)
+  // Otherwise this would send any attachment to any address.
+  if (card.recipient?.trim().toLowerCase() !== email.recipientEmail.toLowerCase()) {
+    throw new HttpError('wrong_recipient', 'A gift card can only be emailed to its own recipient.', 403)
+  }
+  if (giftCardEmailType(card) !== email.emailType) {
+    throw new HttpError(
+      'outdated',
+      'This gift card has changed since the preview. Reload the page and try again.',
+      409,
+    )
+  }
+
+  const store = card.store_name
+  const currency = { code: card.currency, symbol: card.symbol || getCurrencySymbol(card.currency) }
+  const formatPrice = (amount: number) => formatMoney(amount, currency)
+  const { subject, greeting, closing } = giftCardMessage(email.emailType, card, store, formatPrice)
+  const fileName = `gift-card-${card.code.replace(/[^\p{L}\p{N}_-]/gu, '_')}`
+  await sendCustomerMessage(backend, storeId, {
+    to: email.recipientEmail,
+    subject,
+    text: [
+      `Dear ${email.recipientName || 'Valued Customer'},`,
+      greeting.join(''),
+      [
+        `Gift Card Value: ${formatPrice(card.value)}`,
+        `Current Balance: ${formatPrice(card.balance)}`,
+        `Expires: ${card.expiry_date ? expiryText(card.expiry_date, 'long') : 'No expiry'}`,
+      ].join('\n'),
+      ['How to Use Your Gift Card', ...redemptionSteps(store).map((step, n) => `${n + 1}. ${step}`)].join(
+        '\n',
+      ),
+      closing,
+      'Gift Card Code',
+    ],
+    code: card.code,
+    note: `Questions? Contact ${store}${card.store_email ? ` at ${card.store_email}` : ''}\nThis gift card was sent by ${store}`,
+    attachments: [
+      { filename: `${fileName}.png`, contentType: 'image/png', base64: email.giftCardImagePNG },
+      { filename: `${fileName}.pdf`, contentType: 'application/pdf', base64: email.giftCardImagePDF },
+    ],
+  })
+}

@@ -1,0 +1,49 @@
+import { openTestBackend } from '../../backend/testing/backend.ts'
+import prepare from '../../backend/testing/prepare.ts'
+import { openShop } from '../../backend/testing/shops.ts'
+import addCustomers from './large-store/customers.ts'
+import addGiftCards from './large-store/gift-cards.ts'
+import addInventory from './large-store/inventory.ts'
+import addSales from './large-store/sales.ts'
+
+const PROCEDURES = [
+  'customer_purchases',
+  'get_customer_rfm',
+  'customer_figures',
+  'customer_segment_figures',
+  'customer_tier_counts',
+  'gift_card_figures',
+  'gift_card_analytics',
+  'gift_card_rule_performance',
+] as const
+
+/** The requests of the customers and gift cards pages, over 5,000 customers and 100,000 sales. */
+export async function benchCustomers(): Promise<string[]> {
+  await prepare()
+  const backend = await openTestBackend()
+  try {
+    const { database } = backend
+    const { id: storeId, token } = await openShop(backend, 'Bench')
+    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
+    for (const add of [addCustomers, addGiftCards, addInventory, addSales]) await add({ database, storeId })
+    await database.script('analyze')
+    const client = backend.client(token)
+    const requests = {
+      customers: client.from('customers').select('*').eq('store_id', storeId).order('name'),
+      gift_cards: client
+        .from('gift_cards')
+        .select('*, customers(name, email), stores(store_name)')
+        .eq('store_id', storeId),
+      ...Object.fromEntries(PROCEDURES.map((name) => [name, client.rpc(name, { p_store_id: storeId })])),
+    }
+    const lines: string[] = []
+    for (const [name, request] of Object.entries(requests)) {
+      const began = performance.now()
+      await request.throwOnError()
+      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
+    }
+    return lines
+  } finally {
+    await backend.close()
+  }
+}

@@ -1,0 +1,48 @@
+import { openTestBackend } from '../../backend/testing/backend.ts'
+import prepare from '../../backend/testing/prepare.ts'
+import { openShop } from '../../backend/testing/shops.ts'
+import fillInventory from './large-store/inventory.ts'
+import fillMarketing from './large-store/marketing.ts'
+
+/** The requests of the marketing page with 520 offers of each kind, and of its picker over 20,000 products. */
+export async function benchMarketing(): Promise<string[]> {
+  await prepare()
+  const backend = await openTestBackend()
+  try {
+    const { database } = backend
+    const { id: storeId, token } = await openShop(backend, 'Bench')
+    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
+    for (const fill of [fillInventory, fillMarketing]) await fill({ database, storeId })
+    await database.script('analyze')
+    const listed = await database.query<{ id: string }>('select id from products limit 10')
+
+    const client = backend.client(token)
+    const search = (p_search: string) =>
+      client.rpc('search_products', { p_store_id: storeId, p_search, p_by_sku: true })
+    const requests = {
+      'The figures': client.rpc('marketing_figures', { p_store_id: storeId }),
+      'The campaigns': client.from('campaigns').select('*').eq('store_id', storeId),
+      'The promotions': client.from('promotions').select('*').eq('store_id', storeId),
+      'The picker, opened': search(''),
+      'The picker, by name': search('red lamp'),
+      'The picker, by SKU': search('l-1999'),
+      'The prices of ten listed products': client
+        .from('inventory_view')
+        .select('product_id, name, sku, price, primary_media_url')
+        .eq('store_id', storeId)
+        .in(
+          'product_id',
+          listed.map(({ id }) => id),
+        ),
+    }
+    const lines: string[] = []
+    for (const [name, request] of Object.entries(requests)) {
+      const began = performance.now()
+      await request.throwOnError()
+      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
+    }
+    return lines
+  } finally {
+    await backend.close()
+  }
+}

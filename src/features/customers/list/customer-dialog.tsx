@@ -1,0 +1,44 @@
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import type { CustomerWithRfm } from '@/services/customers/customer-rfm'
+import { createCustomer, updateCustomer } from '@/services/customers/customers-service'
+import { useCustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
+import { CustomerFormModal, type CustomerFormValues } from '@/shared/customers/customer-form-modal'
+
+export function CustomerDialog({ customer, onClose }: { customer?: CustomerWithRfm; onClose: () => void }) {
+  const customFields = useCustomFieldsForm('customers', useStoreId())
+  const save = useStoreMutation({
+    /** Resolves to the reasons why custom fields were refused. */
+    mutationFn: async (storeId, { id, ...values }: CustomerFormValues & { id?: string }) => {
+      if (id) return updateCustomer(id, values, storeId).then(() => [])
+      const created = await createCustomer({
+        ...values,
+        store_id: storeId,
+        join_date: new Date().toISOString(),
+      })
+      return Object.values(await customFields.flush(created.id))
+    },
+    invalidates: [['customers']],
+    successToast: (refused) =>
+      refused.length > 0 && {
+        variant: 'warning',
+        title: 'The customer was added, but some details were not saved',
+        description: refused.join(' '),
+      },
+    errorToast: false,
+  })
+
+  return (
+    <CustomerFormModal
+      customer={customer}
+      customFieldProps={customFields.panelProps(customer?.id)}
+      onClose={onClose}
+      onSubmit={async (values) => {
+        if (!customer && Object.keys(customFields.validate()).length > 0) return false
+        return save.mutateAsync(values).catch((cause: unknown) => {
+          throw new Error(`Failed to ${customer ? 'update' : 'add'} customer. Please try again.`, { cause })
+        })
+      }}
+    />
+  )
+}

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { type CustomerFilters, filterCustomers, hasLapsed } from './customer-rules.ts'
+
+const bought = { total_purchases: 0, transaction_count: 0, total_spent: 0, last_purchase: null }
+
+test.each<[Partial<CustomerFilters>, string]>([
+  [{ search: '  ' }, 'ab'],
+  [{ search: 'ADA ' }, 'a'],
+  [{ search: 'ben ' }, ''],
+  [{ search: '0712' }, 'b'],
+  [{ status: 'inactive' }, 'b'],
+  [{ segment: 'Lost' }, 'a'],
+  [{ view: 'deleted', status: 'inactive', segment: 'Lost' }, 'ab'],
+])('%j finds "%s"', (filters, ids) => {
+  const found = filterCustomers(
+    [
+      { ...bought, id: 'a', name: 'Ada Obi', status: 'active', rfm_segment: 'Lost' },
+      { ...bought, id: 'b', name: 'Ben', status: 'inactive', phone: '0712', email: null },
+    ],
+    { search: '', view: 'active', status: 'all', segment: 'all', ...filters },
+  )
+  expect(found.map(({ id }) => id).join('')).toBe(ids)
+})
+
+test.each([
+  [new Date(2025, 5, 1, 12).toISOString(), false],
+  [new Date(2025, 5, 1, 11, 59, 59).toISOString(), true],
+  [null, false],
+])('a last purchase at %s has lapsed: %s', (last_purchase, lapsed) => {
+  expect(hasLapsed({ status: 'active', last_purchase }, new Date(2026, 5, 1, 12))).toBe(lapsed)
+})

@@ -1,0 +1,32 @@
+import type { CustomerWithRfm } from '@/services/customers/customer-rfm'
+
+export interface CustomerFilters {
+  search: string
+  view: 'active' | 'deleted'
+  status: string
+  segment: string
+}
+
+/** The deleted view is only searched. */
+export function filterCustomers(
+  customers: readonly CustomerWithRfm[],
+  { search, view, status, segment }: CustomerFilters,
+) {
+  const sought = search.toLowerCase()
+  const isFound = ({ name, email, phone }: CustomerWithRfm) =>
+    !sought.trim() || [name, email, phone].some((text) => text?.toLowerCase().includes(sought))
+  const isChosen = (customer: CustomerWithRfm) =>
+    (status === 'all' || customer.status === status) &&
+    (segment === 'all' || customer.rfm_segment === segment)
+  return customers.filter((customer) => isFound(customer) && (view === 'deleted' || isChosen(customer)))
+}
+
+/** Still active, though their last purchase is more than a calendar year ago. */
+export function hasLapsed(
+  { status, last_purchase }: Pick<CustomerWithRfm, 'status' | 'last_purchase'>,
+  now = new Date(),
+) {
+  const cutOff = new Date(now)
+  cutOff.setFullYear(now.getFullYear() - 1)
+  return status === 'active' && last_purchase !== null && new Date(last_purchase) < cutOff
+}

@@ -1,0 +1,165 @@
+import { useQuery } from '@tanstack/react-query'
+import { Award, Eye, Pencil, Plus, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { formatCount } from '@/foundation/text/plural'
+import { QueryState } from '@/shared/lists/query-state'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { IconButton } from '@/ui/icon-button'
+import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { PanelHeading } from '../panel-parts'
+import { StatCardsGrid } from '../stat-cards-grid'
+import { AssignTierDialog } from './assign-tier-dialog'
+import { DEFAULT_CUSTOMER_TIERS } from './tier-defaults'
+import { TierDialog } from './tier-dialog'
+import { tierFeedback } from './tier-feedback'
+import { TierMembersDialog } from './tier-members-dialog'
+import { TierName } from './tier-name'
+import { type CustomerTier, createTiers, deleteTier, tiersQuery } from './tiers-service'
+
+export function TiersSummary() {
+  const { data, isLoading } = useQuery(tiersQuery(useStoreId()))
+  const tiered = data ? data.total - data.untiered : 0
+  return (
+    <StatCardsGrid
+      loading={isLoading}
+      metrics={[
+        { label: 'Total Customers', value: data?.total },
+        { label: 'Tiers', value: data?.tiers.length },
+        {
+          label: 'Tiered Customers',
+          value: data && tiered,
+          sublabel: data?.total ? `${Math.round((tiered * 100) / data.total)}% of customers` : undefined,
+        },
+        { label: 'Untiered', value: data?.untiered },
+      ]}
+    />
+  )
+}
+
+/** The page header's buttons for this tab. */
+export function TierButtons() {
+  const tiers = useQuery(tiersQuery(useStoreId())).data?.tiers
+  const [opened, setOpened] = useState<'add' | 'assign'>()
+  const createDefaults = useStoreMutation({
+    mutationFn: (storeId) => createTiers(storeId, DEFAULT_CUSTOMER_TIERS),
+    ...tierFeedback('Default tiers created', 'Failed to create default tiers'),
+  })
+  if (!tiers) return null
+  const hasTiers = tiers.length > 0
+  const close = () => setOpened(undefined)
+  return (
+    <>
+      {!hasTiers && (
+        <Button busy={createDefaults.isPending} onClick={() => createDefaults.mutate()}>
+          Create Defaults
+        </Button>
+      )}
+      <Button
+        disabled={!hasTiers}
+        title={hasTiers ? 'Assign customers to a tier' : 'Create a tier first'}
+        onClick={() => setOpened('assign')}
+      >
+        Assign to tier
+      </Button>
+      <Button variant="primary" icon={<Plus />} onClick={() => setOpened('add')}>
+        Add Tier
+      </Button>
+      {opened === 'add' && <TierDialog tiers={tiers} onClose={close} />}
+      {opened === 'assign' && <AssignTierDialog tiers={tiers} onClose={close} />}
+    </>
+  )
+}
+
+export function CustomerTiersPanel() {
+  const query = useQuery(tiersQuery(useStoreId()))
+  const [viewed, setViewed] = useState<CustomerTier>()
+  const [edited, setEdited] = useState<CustomerTier>()
+  const { confirm, dialog } = useConfirmDialog()
+  const remove = useStoreMutation({
+    mutationFn: deleteTier,
+    ...tierFeedback('Tier deleted', 'Failed to delete tier'),
+  })
+  const askToDelete = async ({ id }: CustomerTier) => {
+    const message = 'Delete this tier? Customers will keep their tier value.'
+    if (await confirm({ title: 'Delete tier', message, confirmLabel: 'Delete', tone: 'danger' }))
+      remove.mutate(id)
+  }
+  const name = (tier: CustomerTier) => <TierName tier={tier} />
+
+  return (
+    <div className="flex flex-col gap-4">
+      <PanelHeading
+        title="Customer Tiers"
+        description="Group customers into tiers and assign them for targeted marketing"
+      />
+      <QueryState query={query} errorTitle="Failed to load tiers">
+        {({ tiers }) => (
+          <>
+            <ResponsiveDataList<(typeof tiers)[number]>
+              label="Tiers"
+              items={tiers}
+              rowKey={({ id }) => id}
+              columns={[
+                {
+                  key: 'tier',
+                  header: 'Tier',
+                  mobile: 'hidden',
+                  className: 'font-medium text-ink',
+                  cell: name,
+                },
+                {
+                  key: 'description',
+                  header: 'Description',
+                  mobile: 'hidden',
+                  cell: (tier) => tier.description || '—',
+                },
+                {
+                  key: 'count',
+                  header: 'Customers',
+                  mobile: 'hidden',
+                  numeric: true,
+                  cell: (tier) => tier.customer_count,
+                },
+              ]}
+              primary={name}
+              secondary={(tier) => tier.description}
+              trailing={(tier) => formatCount(tier.customer_count, 'customer')}
+              actionsHeader="Actions"
+              actions={(tier) => (
+                <>
+                  <IconButton
+                    size="sm"
+                    label="View tier details"
+                    icon={<Eye />}
+                    onClick={() => setViewed(tier)}
+                  />
+                  <IconButton size="sm" label="Edit tier" icon={<Pencil />} onClick={() => setEdited(tier)} />
+                  <IconButton
+                    size="sm"
+                    label="Delete tier"
+                    icon={<Trash2 />}
+                    onClick={() => askToDelete(tier)}
+                  />
+                </>
+              )}
+              empty={
+                <EmptyState
+                  icon={<Award />}
+                  title="No tiers yet"
+                  description="Create your first tier, or start from a default set."
+                />
+              }
+            />
+            {edited && <TierDialog tier={edited} tiers={tiers} onClose={() => setEdited(undefined)} />}
+          </>
+        )}
+      </QueryState>
+      {viewed && <TierMembersDialog tier={viewed} onClose={() => setViewed(undefined)} />}
+      {dialog}
+    </div>
+  )
+}

@@ -1,0 +1,132 @@
+import { clampDateToToday } from '@/foundation/locale/dates'
+import { roundToCents } from '@/foundation/money/money'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
+import { getAllCustomersForStore } from '@/services/customers/customers-service'
+import { createGiftCard, type GiftCard, updateGiftCard } from '@/services/marketing/gift-cards-service'
+import {
+  ControlField,
+  DateField,
+  MoneyField,
+  RadioField,
+  SelectField,
+  TextField,
+} from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { parseMoney } from '@/ui/money-text'
+import { SearchableSelect } from '@/ui/searchable-select'
+import { STATUS_OPTIONS } from '../gift-card-rules'
+import { ExcludedCategories, ExcludedProducts } from './exclusions'
+import {
+  changesTo,
+  type GiftCardForm,
+  type GiftCardFormValues,
+  giftCardSchema,
+  startingValues,
+} from './gift-card-form'
+import { RuleFields } from './rule-fields'
+
+const isCodeTaken = (error: Error) => error.message.includes('gift_cards_code_key')
+
+const TYPES = [
+  { value: 'standard', label: 'Standard' },
+  { value: 'loyalty', label: 'Loyalty Reward' },
+  { value: 'promotional', label: 'Promotional' },
+]
+
+const BALANCE_MODES = [
+  { value: 'topup', label: 'Add difference to current balance (Recommended)' },
+  { value: 'keep', label: 'Keep current balance unchanged' },
+  { value: 'replace', label: 'Reset balance to new value (Override)' },
+]
+
+function BalanceMode({ form, card: { value, balance } }: { form: GiftCardForm; card: GiftCard }) {
+  const [text, mode] = form.watch(['value', 'balanceUpdateMode'])
+  const typed = parseMoney(text, 2) ?? value
+  const difference = roundToCents(typed - value)
+  const previews = {
+    topup: `${Math.max(0, roundToCents(balance + difference))} (Current ${balance} + difference ${difference})`,
+    keep: `${balance} (unchanged)`,
+    replace: `${typed} (reset to match value)`,
+  }
+  return (
+    <div className="flex flex-col gap-2 rounded-lg bg-canvas p-3 text-sm sm:col-span-2">
+      <RadioField form={form} name="balanceUpdateMode" label="Balance Update Mode" options={BALANCE_MODES} />
+      <p className="text-ink-soft">{`Current: Balance = ${balance} | Value = ${value}`}</p>
+      {difference !== 0 && <p className="font-medium">New balance will be: {previews[mode]}</p>}
+    </div>
+  )
+}
+
+function Recipient({ form }: { form: GiftCardForm }) {
+  const { data: customers = [], isLoading } = useStoreQuery(['customers', 'all'], getAllCustomersForStore, {
+    staleTime: 0,
+    meta: { errorToast: 'Failed to load customers' },
+  })
+  const options = customers.map(({ id, name, email }) => ({
+    value: id,
+    label: email ? `${name} (${email})` : name,
+  }))
+  return (
+    <ControlField form={form} name="recipient" label="Issued To">
+      {({ value, onValueChange }) => (
+        <SearchableSelect
+          allowClear
+          loading={isLoading}
+          options={options}
+          placeholder={value.name || 'Select customer...'}
+          value={customers.some(({ id }) => id === value.id) ? value.id : ''}
+          onChange={(id) => onValueChange({ id, name: customers.find((one) => one.id === id)?.name ?? '' })}
+        />
+      )}
+    </ControlField>
+  )
+}
+
+export function GiftCardFormModal({ giftCard: card, onClose }: { giftCard?: GiftCard; onClose: () => void }) {
+  const save = useStoreMutation({
+    mutationFn: (storeId, values: GiftCardFormValues) =>
+      card
+        ? updateGiftCard(card.id, changesTo(card, values), storeId)
+        : createGiftCard({ ...values, store_id: storeId }),
+    invalidates: [['gift-cards']],
+    errorToast: (error) => !isCodeTaken(error) && `Failed to ${card ? 'update' : 'issue'} gift card`,
+    onError: (error): void => {
+      if (isCodeTaken(error)) form.setError('code', { message: 'Another gift card already has this code' })
+    },
+    onSuccess: onClose,
+  })
+  const form: GiftCardForm = useZodForm({
+    schema: giftCardSchema(card),
+    defaultValues: startingValues(card),
+    onSubmit: save.mutateAsync,
+  })
+  return (
+    <FormDialog
+      form={form}
+      size="lg"
+      title={card ? 'Edit Gift Card' : 'Issue New Gift Card'}
+      submitLabel={card ? 'Update Gift Card' : 'Issue Gift Card'}
+      onClose={onClose}
+    >
+      <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
+        <TextField form={form} name="code" label="Gift Card Code" placeholder="Enter gift card code" />
+        <MoneyField form={form} name="value" label="Value" placeholder="Enter card value" />
+        {card && <BalanceMode form={form} card={card} />}
+        <SelectField form={form} name="type" label="Type" options={TYPES} />
+        <Recipient form={form} />
+        <DateField
+          form={form}
+          name="expiry_date"
+          label="Expiry Date"
+          min={clampDateToToday(card?.expiry_date)}
+        />
+        {card && <SelectField form={form} name="status" label="Status" options={STATUS_OPTIONS} />}
+      </div>
+      <RuleFields form={form} />
+      <ExcludedCategories form={form} />
+      <ExcludedProducts form={form} />
+    </FormDialog>
+  )
+}

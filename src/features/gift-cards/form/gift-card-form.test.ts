@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import { changesTo, giftCardSchema, startingValues } from './gift-card-form.ts'
+
+type Typed = Partial<ReturnType<typeof startingValues>>
+
+const FILLED = {
+  ...startingValues(),
+  code: 'A1',
+  value: '100',
+  recipient: { id: '', name: 'Ada' },
+  expiry_date: '2999-01-01',
+}
+const parse = (typed: Typed) => giftCardSchema().safeParse({ ...FILLED, ...typed })
+
+test.each<[Typed, object]>([
+  [
+    {},
+    {
+      customer_id: null,
+      minimum_purchase_amount: 0,
+      maximum_usage_percentage: null,
+      max_redemptions: null,
+      usage_restrictions: null,
+    },
+  ],
+  [{ percentage: 30, redemptions: '9' }, { max_redemptions: 3 }],
+  [{ percentage: 100 }, { max_redemptions: 1 }],
+  [
+    { percentage: 0, redemptions: '2.7' },
+    { max_redemptions: 2, maximum_usage_percentage: null },
+  ],
+  [{ hours: { start: '9:00', end: '' }, days: ['monday'] }, { usage_restrictions: null }],
+  [
+    { hours: { start: '9:05', end: '23:59' }, days: ['monday'], products: ['p'] },
+    { usage_restrictions: { excluded_products: ['p'], time_restrictions: { allowed_days: ['monday'] } } },
+  ],
+])('%j is stored as %j', (typed, stored) => {
+  expect(parse(typed).data).toMatchObject(stored)
+})
+
+test.each<[Typed, string]>([
+  [{ value: '' }, 'Value is required'],
+  [{ value: '0' }, 'The value of a gift card must be above 0.'],
+  [{ expiry_date: '2020-01-01' }, 'Expiry date cannot be in the past'],
+  [{ percentage: 101 }, 'Usage percentage must be between 0 and 100'],
+  [{ redemptions: '0' }, 'Maximum redemptions must be at least 1'],
+  [{ hours: { start: '9:00', end: '24:00' } }, 'Invalid time format. Use HH:MM format.'],
+])('%j is refused', (typed, message) => {
+  expect(parse(typed).error?.issues.map((issue) => issue.message)).toEqual([message])
+})
+
+test.each<[Typed, number | undefined]>([
+  [{}, undefined],
+  [{ value: '150' }, 150],
+  [{ balanceUpdateMode: 'replace' }, 100],
+])('the edit %j sends the value %s', (typed, value) => {
+  const values = giftCardSchema().parse({ ...FILLED, ...typed })
+  expect(changesTo({ value: 100, status: 'active' }, values).value).toBe(value)
+})

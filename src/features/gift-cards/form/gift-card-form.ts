@@ -1,0 +1,124 @@
+import * as z from 'zod'
+import { validateDateNotPast } from '@/foundation/locale/dates'
+import type { GiftCard, GiftCardUsageRestrictions } from '@/services/marketing/gift-cards-service'
+import { moneyAmount, optionalMoneyAmount, requiredText } from '@/shared/forms/schemas'
+import type { ZodForm } from '@/shared/forms/use-zod-form'
+import { moneyText } from '@/ui/money-text'
+
+const TIME = /^([01]?\d|2[0-3]):[0-5]\d$/
+
+/** How many sales it takes to spend a card at that share each; null where the percentage doesn't decide it. */
+export const redemptionsFor = (percentage: number | null) =>
+  percentage && percentage > 0 && percentage <= 100 ? Math.floor(100 / percentage) : null
+
+const leadingNumber = (text: string) => (/^\s*[-+]?\d/.test(text) ? Number.parseInt(text, 10) : null)
+
+const fields = (card?: GiftCard) =>
+  z.object({
+    code: requiredText('Gift card code is required'),
+    value: moneyAmount('Value is required', z.number().positive('The value of a gift card must be above 0.')),
+    balanceUpdateMode: z.enum(['topup', 'keep', 'replace']),
+    type: z.string(),
+    recipient: z
+      .object({ id: z.string(), name: z.string() })
+      .refine(({ name }) => name !== '', 'Recipient name is required'),
+    expiry_date: z.string().superRefine((date, context) => {
+      const message = validateDateNotPast(date, { label: 'Expiry date', original: card?.expiry_date })
+      if (message) context.addIssue({ code: 'custom', message })
+    }),
+    status: z.string(),
+    minimumPurchase: optionalMoneyAmount('Minimum purchase amount cannot be negative'),
+    percentage: z
+      .number()
+      .nullable()
+      .refine(
+        (share) => share === null || (share >= 0 && share <= 100),
+        'Usage percentage must be between 0 and 100',
+      ),
+    redemptions: z
+      .string()
+      .transform(leadingNumber)
+      .refine((count) => count === null || count >= 1, 'Maximum redemptions must be at least 1'),
+    minimumItems: z.number().min(1, 'Minimum items must be at least 1').nullable(),
+    hours: z
+      .object({ start: z.string(), end: z.string() })
+      .refine(
+        ({ start, end }) => !start || !end || (TIME.test(start) && TIME.test(end)),
+        'Invalid time format. Use HH:MM format.',
+      ),
+    days: z.array(z.string()),
+    categories: z.array(z.string()),
+    products: z.array(z.string()),
+  })
+
+type Fields = z.output<ReturnType<typeof fields>>
+
+function restrictionsOf({
+  categories,
+  products,
+  hours,
+  days,
+  minimumItems,
+}: Fields): GiftCardUsageRestrictions | null {
+  const restrictions: GiftCardUsageRestrictions = {}
+  if (categories.length > 0) restrictions.excluded_categories = categories
+  if (products.length > 0) restrictions.excluded_products = products
+  if (hours.start && hours.end)
+    restrictions.time_restrictions = { allowed_hours: hours, ...(days.length > 0 && { allowed_days: days }) }
+  if (minimumItems) restrictions.minimum_items = minimumItems
+  return Object.keys(restrictions).length > 0 ? restrictions : null
+}
+
+/** Pass the card when it is being edited. */
+export const giftCardSchema = (card?: GiftCard) =>
+  fields(card).transform((typed) => ({
+    code: typed.code,
+    value: typed.value,
+    balanceUpdateMode: typed.balanceUpdateMode,
+    type: typed.type,
+    issued_to: typed.recipient.name,
+    customer_id: typed.recipient.id || null,
+    expiry_date: typed.expiry_date,
+    status: typed.status,
+    minimum_purchase_amount: typed.minimumPurchase ?? 0,
+    maximum_usage_percentage: card ? typed.percentage : typed.percentage || null,
+    max_redemptions: redemptionsFor(typed.percentage) ?? typed.redemptions,
+    usage_restrictions: restrictionsOf(typed),
+  }))
+
+type GiftCardFormInput = z.input<ReturnType<typeof giftCardSchema>>
+export type GiftCardFormValues = z.output<ReturnType<typeof giftCardSchema>>
+export type GiftCardForm = ZodForm<GiftCardFormInput, GiftCardFormValues>
+
+export function startingValues(card?: GiftCard): GiftCardFormInput {
+  const restrictions = card?.usage_restrictions
+  return {
+    code: card?.code ?? '',
+    value: card ? moneyText(card.value, 2) : '',
+    balanceUpdateMode: 'topup',
+    type: card?.type ?? 'standard',
+    recipient: { id: card?.customer_id ?? '', name: card?.issued_to ?? '' },
+    expiry_date: card?.expiry_date ?? '',
+    status: card?.status ?? 'active',
+    minimumPurchase: card?.minimum_purchase_amount ? moneyText(card.minimum_purchase_amount, 2) : '',
+    percentage: card?.maximum_usage_percentage || null,
+    redemptions: String(card?.max_redemptions || ''),
+    minimumItems: restrictions?.minimum_items || null,
+    hours: restrictions?.time_restrictions?.allowed_hours ?? { start: '', end: '' },
+    days: restrictions?.time_restrictions?.allowed_days ?? [],
+    categories: restrictions?.excluded_categories ?? [],
+    products: restrictions?.excluded_products ?? [],
+  }
+}
+
+/** Leaves out a value or status that wasn't edited: the list may be older than the stored card. */
+export function changesTo(
+  card: Pick<GiftCard, 'value' | 'status'>,
+  { value, status, ...rest }: GiftCardFormValues,
+) {
+  return {
+    ...rest,
+    ...((value !== card.value || rest.balanceUpdateMode === 'replace') && { value }),
+    ...(status !== card.status && { status }),
+  }
+}

@@ -1,0 +1,122 @@
+import { useCurrency } from '@/foundation/money/use-currency'
+import { ControlField, MoneyField, NumberField, TextField } from '@/shared/forms/fields'
+import { Checkbox } from '@/ui/checkbox'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { type GiftCardForm, redemptionsFor } from './gift-card-form'
+
+const DAYS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'].map((name) => ({
+  day: name.toLowerCase(),
+  label: name.slice(0, 3),
+}))
+
+const HEADING = 'border-line-soft border-t pt-4 font-semibold text-ink text-sm'
+
+function Redemptions({ form }: { form: GiftCardForm }) {
+  const [percentage, typed] = form.watch(['percentage', 'redemptions'])
+  if (percentage !== null) {
+    return (
+      <Field
+        label="Maximum Redemptions"
+        error={form.formState.errors.redemptions?.message}
+        hint="Auto-calculated based on usage percentage. Set usage percentage to control redemptions."
+      >
+        <Input disabled readOnly value={redemptionsFor(percentage) ?? 'Auto-calculated'} />
+      </Field>
+    )
+  }
+  return (
+    <TextField
+      form={form}
+      name="redemptions"
+      label="Maximum Redemptions"
+      inputMode="numeric"
+      placeholder="1"
+      hint={
+        typed
+          ? 'Maximum times this gift card can be redeemed. Leave blank for unlimited redemptions.'
+          : 'Leave blank for unlimited redemptions, or set a maximum number of uses.'
+      }
+    />
+  )
+}
+
+export function RuleFields({ form }: { form: GiftCardForm }) {
+  const { currencyCode } = useCurrency()
+  const days = form.watch('days')
+  const allow = (day: string, isAllowed: boolean) =>
+    form.setValue('days', isAllowed ? [...days, day] : days.filter((other) => other !== day), {
+      shouldDirty: true,
+    })
+  return (
+    <>
+      <h3 className={HEADING}>Redemption Rules (Optional)</h3>
+      <div className="grid gap-4 sm:grid-cols-2">
+        <MoneyField
+          form={form}
+          name="minimumPurchase"
+          label={`Minimum Purchase Amount (${currencyCode})`}
+          placeholder="0.00"
+          hint="Minimum cart value required to use this gift card"
+        />
+        <NumberField
+          form={form}
+          name="percentage"
+          label="Maximum Usage Percentage (%)"
+          digits={2}
+          placeholder="100"
+          hint="Maximum percentage of balance that can be used per transaction (0-100)"
+        />
+        <Redemptions form={form} />
+      </div>
+      <h3 className={HEADING}>Advanced Restrictions (Optional)</h3>
+      <div className="grid gap-4 sm:grid-cols-2">
+        <NumberField
+          form={form}
+          name="minimumItems"
+          label="Minimum Items in Cart"
+          placeholder="Leave blank for no minimum"
+          hint="Minimum number of items required in cart to use this gift card"
+        />
+        <ControlField
+          form={form}
+          name="hours"
+          label="Allowed Time Range"
+          hint="Time window when gift card can be used (24-hour format)"
+        >
+          {({ value, onValueChange }) => (
+            <div className="flex items-center gap-2 text-ink-soft text-sm">
+              <Input
+                placeholder="09:00"
+                value={value.start}
+                onValueChange={(start) => onValueChange({ ...value, start })}
+              />
+              to
+              <Input
+                id="allowed-until"
+                aria-label="Allowed until"
+                placeholder="18:00"
+                value={value.end}
+                onValueChange={(end) => onValueChange({ ...value, end })}
+              />
+            </div>
+          )}
+        </ControlField>
+      </div>
+      <fieldset className="text-sm">
+        <legend className="mb-1.5 font-medium text-ink">Allowed Days</legend>
+        <div className="flex flex-wrap gap-x-4 gap-y-1">
+          {DAYS.map(({ day, label }) => (
+            <Checkbox
+              key={day}
+              label={label}
+              checked={days.includes(day)}
+              onCheckedChange={(isOn) => allow(day, isOn)}
+            />
+          ))}
+        </div>
+        <p className="mt-1.5 text-ink-faint text-xs">Days of the week when this gift card can be redeemed</p>
+      </fieldset>
+    </>
+  )
+}

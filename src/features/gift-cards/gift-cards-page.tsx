@@ -1,0 +1,178 @@
+import { useQuery } from '@tanstack/react-query'
+import { Gift, ListFilter, Plus } from 'lucide-react'
+import { useState } from 'react'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreId } from '@/foundation/store/use-store'
+import { formatCount } from '@/foundation/text/plural'
+import { DeletedEmptyState, DeletedFilterSelect } from '@/shared/deleted/recently-deleted'
+import { QueryState } from '@/shared/lists/query-state'
+import { type ListState, useListState } from '@/shared/lists/use-list-state'
+import { useTabParam } from '@/shared/lists/use-tab-param'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { PageHeader } from '@/ui/page-header'
+import { pageCount, pageRange } from '@/ui/pagination'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { SearchField } from '@/ui/search-field'
+import { Select } from '@/ui/select'
+import { StatCard, StatGrid } from '@/ui/stat-card'
+import { TabPanel, Tabs } from '@/ui/tabs'
+import { Toolbar } from '@/ui/toolbar'
+import { GiftCardAnalyticsView } from './gift-card-analytics-view'
+import { GiftCardList } from './gift-card-list'
+import { giftCardFiguresQuery, giftCardsQuery } from './gift-card-queries'
+import { filterGiftCards, type GiftCardFilters, STATUS_OPTIONS, TYPE_LABELS } from './gift-card-rules'
+import { useGiftCardActions } from './use-gift-card-actions'
+
+const PAGE_SIZE = 12
+
+const TABS = [
+  { value: 'cards', label: 'Gift Cards' },
+  { value: 'analytics', label: 'Analytics' },
+] as const
+
+const TYPES = [
+  { value: 'all', label: 'All Types' },
+  ...Object.entries(TYPE_LABELS).map(([value, label]) => ({ value, label })),
+]
+const STATUSES = [{ value: 'all', label: 'All Status' }, ...STATUS_OPTIONS]
+
+function Figures({ deleted }: { deleted: boolean }) {
+  const { formatPrice } = useCurrency()
+  const { data, isLoading: loading } = useQuery(giftCardFiguresQuery(useStoreId(), deleted))
+  return (
+    <StatGrid>
+      <StatCard
+        loading={loading}
+        label="Active Value"
+        value={data ? formatPrice(data.activeValue) : '—'}
+        detail={data && formatCount(data.activeCards, 'active card')}
+      />
+      <StatCard loading={loading} label="Total Issued" value={data?.issued ?? '—'} detail="All time" />
+      <StatCard
+        loading={loading}
+        label="Redeemed Value"
+        value={data ? formatPrice(data.redeemedValue) : '—'}
+        detail="All time"
+      />
+      <StatCard
+        loading={loading}
+        label="Active Rules"
+        value={data?.activeRules ?? '—'}
+        detail="Automation rules"
+      />
+    </StatGrid>
+  )
+}
+
+function Filters({ list: { filters, setFilters } }: { list: ListState<GiftCardFilters> }) {
+  const [hasMore, setHasMore] = useState(filters.status !== 'all')
+  const toggleMore = () => {
+    setHasMore(!hasMore)
+    if (hasMore) setFilters({ status: 'all' })
+  }
+  return (
+    <Toolbar>
+      <SearchField
+        label="Search gift cards"
+        placeholder="Search gift cards..."
+        value={filters.search}
+        onValueChange={(search) => setFilters({ search })}
+      />
+      <DeletedFilterSelect value={filters.view} onChange={(view) => setFilters({ view })} />
+      {filters.view === 'active' && (
+        <>
+          <Select
+            aria-label="Type"
+            className="w-auto"
+            options={TYPES}
+            value={filters.type}
+            onValueChange={(type) => setFilters({ type })}
+          />
+          <Button icon={<ListFilter />} aria-expanded={hasMore} onClick={toggleMore}>
+            More Filters
+          </Button>
+          {hasMore && (
+            <Select
+              aria-label="Status"
+              className="w-auto"
+              options={STATUSES}
+              value={filters.status}
+              onValueChange={(status) => setFilters({ status })}
+            />
+          )}
+        </>
+      )}
+    </Toolbar>
+  )
+}
+
+export default function GiftCardsPage() {
+  const [tab, setTab] = useTabParam(TABS)
+  const list = useListState<GiftCardFilters>({
+    filters: { search: '', view: 'active', type: 'all', status: 'all' },
+    pageSize: PAGE_SIZE,
+  })
+  const deleted = list.filters.view === 'deleted'
+  const query = useQuery(giftCardsQuery(useStoreId(), deleted))
+  const actions = useGiftCardActions()
+  const matches = filterGiftCards(query.data ?? [], list.filters)
+  const { first, last } = pageRange(
+    Math.min(list.page, pageCount(matches.length, PAGE_SIZE)),
+    matches.length,
+    PAGE_SIZE,
+  )
+
+  const empty = deleted ? (
+    <DeletedEmptyState noun="gift cards" />
+  ) : (
+    <EmptyState
+      icon={<Gift />}
+      title="No gift cards found"
+      description={
+        list.isFiltered
+          ? 'No gift cards match your search.'
+          : 'Issue a card to a customer, and they can spend it at the till.'
+      }
+    />
+  )
+
+  return (
+    <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-4">
+      <PageHeader
+        title="Gift Cards"
+        actions={
+          tab === 'cards' && (
+            <Button variant="primary" icon={<Plus />} onClick={actions.issue}>
+              <span className="max-sm:hidden">Issue Gift Card</span>
+              <span className="sm:hidden">Issue Card</span>
+            </Button>
+          )
+        }
+      />
+      <Figures deleted={deleted} />
+      <Tabs label="Gift cards" items={TABS} value={tab} onValueChange={setTab}>
+        <TabPanel value="cards" className="flex flex-col gap-3">
+          <Filters list={list} />
+          <QueryState query={query} errorTitle="Failed to load gift cards">
+            {() => (
+              <>
+                <p className="text-ink-soft text-sm">{`Showing ${Math.min(first, last)}-${last} of ${matches.length} gift cards`}</p>
+                {matches.length > 0 ? (
+                  <GiftCardList giftCards={list.pageOf(matches)} actions={actions} />
+                ) : (
+                  empty
+                )}
+                <PaginationFooter label="gift cards" {...list.pagination(matches.length)} />
+              </>
+            )}
+          </QueryState>
+        </TabPanel>
+        <TabPanel value="analytics">
+          <GiftCardAnalyticsView />
+        </TabPanel>
+      </Tabs>
+      {actions.dialogs}
+    </div>
+  )
+}

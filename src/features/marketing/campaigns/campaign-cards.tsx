@@ -1,0 +1,146 @@
+import { ChartColumn, Pencil, Send, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { useCurrency } from '@/foundation/money/use-currency'
+import type { Campaign } from '@/services/marketing/campaigns-service'
+import { Badge } from '@/ui/badge'
+import { IconButton } from '@/ui/icon-button'
+import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { useMediaQuery } from '@/ui/use-media-query'
+import { DATE_COLUMNS, DURATION_COLUMN, nameCell, STATUS_COLUMN, statusBadge } from '../offer-columns'
+import { sendState } from '../offer-rows'
+import { PerformanceDialog } from '../performance-dialog'
+
+interface CampaignCardsProps {
+  campaigns: Campaign[]
+  onEdit: (campaign: Campaign) => void
+  onSend: (campaign: Campaign) => void
+  onDelete: (campaignId: string) => void
+  sendingId: string | undefined
+}
+
+const count = (value: number | null) => (value ?? 0).toLocaleString()
+const target = (campaign: Campaign) => `Target: ${campaign.target_audience ?? ''}`
+const remaining = (campaign: Campaign) => (campaign.budget ?? 0) - (campaign.budget_spent ?? 0)
+
+function hours({ start_time, end_time, apply_to_days }: Campaign, withDays: boolean) {
+  const days = withDays && apply_to_days?.length ? ` (${apply_to_days.join(', ')})` : ''
+  return `⏰ ${start_time?.slice(0, 5) ?? ''} - ${end_time?.slice(0, 5) ?? ''}${days}`
+}
+
+export function CampaignCards({ campaigns, onEdit, onSend, onDelete, sendingId }: CampaignCardsProps) {
+  const { formatPrice } = useCurrency()
+  const isTable = useMediaQuery('(min-width: 768px)')
+  const [viewed, setViewed] = useState<Campaign | null>(null)
+
+  const type: DataListColumn<Campaign> = {
+    key: 'type',
+    header: 'Type',
+    cell: (row) => <Badge>{row.type}</Badge>,
+  }
+  const budget: DataListColumn<Campaign> = {
+    key: 'budget',
+    header: 'Budget',
+    numeric: true,
+    cell: (row) => (
+      <div className="text-xs">
+        <p className="font-medium text-ink text-sm">{row.budget === null ? '' : formatPrice(row.budget)}</p>
+        <p>{`Spent: ${formatPrice(row.budget_spent ?? 0)}`}</p>
+        {isTable && <p>{`Remaining: ${formatPrice(remaining(row))}`}</p>}
+        {row.has_time_restrictions && <p className="whitespace-normal">{hours(row, isTable)}</p>}
+      </div>
+    ),
+  }
+  const columns: DataListColumn<Campaign>[] = isTable
+    ? [
+        { key: 'name', header: 'Campaign', cell: (row) => nameCell(row.name, target(row)) },
+        type,
+        DURATION_COLUMN,
+        budget,
+        {
+          key: 'metrics',
+          header: 'Metrics',
+          numeric: true,
+          cell: (row) => (
+            <>
+              <p>{`Reach: ${count(row.reach)}`}</p>
+              <p>{`Conv: ${count(row.conversions)}`}</p>
+            </>
+          ),
+        },
+        STATUS_COLUMN,
+      ]
+    : [
+        type,
+        budget,
+        ...DATE_COLUMNS,
+        { key: 'reach', header: 'Reach', cell: (row) => count(row.reach) },
+        { key: 'conversions', header: 'Conversions', cell: (row) => count(row.conversions) },
+      ]
+
+  const actions = (row: Campaign) => {
+    const { isSendable, hint } = sendState(row)
+    return (
+      <>
+        <IconButton
+          size="sm"
+          label={isTable ? 'Edit campaign' : 'Edit Campaign'}
+          icon={<Pencil />}
+          onClick={() => onEdit(row)}
+        />
+        {/* A disabled button gets no pointer events, so the wrapper carries its tooltip. */}
+        <span title={hint} className="inline-flex">
+          <IconButton
+            size="sm"
+            label={hint}
+            icon={<Send />}
+            disabled={!isSendable}
+            busy={sendingId === row.id}
+            onClick={() => onSend(row)}
+          />
+        </span>
+        <IconButton
+          size="sm"
+          label={isTable ? 'Delete campaign' : 'Delete Campaign'}
+          icon={<Trash2 />}
+          onClick={() => onDelete(row.id)}
+        />
+        <IconButton
+          size="sm"
+          label={isTable ? 'View performance' : 'View Analytics'}
+          icon={<ChartColumn />}
+          onClick={() => setViewed(row)}
+        />
+      </>
+    )
+  }
+
+  return (
+    <>
+      <ResponsiveDataList
+        label="Campaigns"
+        items={campaigns}
+        columns={columns}
+        rowKey={(row) => row.id}
+        primary={(row) => row.name}
+        secondary={target}
+        trailing={statusBadge}
+        actionsHeader="Actions"
+        actions={actions}
+      />
+      {viewed && (
+        <PerformanceDialog
+          name={viewed.name}
+          figures={{
+            Reach: count(viewed.reach),
+            Conversions: count(viewed.conversions),
+            Revenue: formatPrice(viewed.revenue ?? 0),
+            Budget: formatPrice(viewed.budget ?? 0),
+            Spent: formatPrice(viewed.budget_spent ?? 0),
+            Remaining: formatPrice(remaining(viewed)),
+          }}
+          onClose={() => setViewed(null)}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,161 @@
+import { useQuery } from '@tanstack/react-query'
+import { FormProvider } from 'react-hook-form'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import type { Campaign } from '@/services/marketing/campaigns-service'
+import { CAMPAIGN_CHANNEL_OPTIONS } from '@/services/marketing/marketing-options'
+import { ControlField, MoneyField, SelectField, TextField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { parseMoney } from '@/ui/money-text'
+import { Notice } from '@/ui/notice'
+import { CheckboxList } from '../checkbox-list'
+import { deliveryStatusQuery } from '../marketing-service'
+import { BannerField, DateRangeFields, TimeRestrictionFields } from '../offer-fields'
+import { STATUS_OPTIONS } from '../offer-form'
+import { CAMPAIGN_TYPES, type CampaignFormValues, campaignSchema, campaignValues } from './campaign-form'
+
+const BUDGET_TYPES = [
+  {
+    value: 'immediate',
+    label: 'Immediate (Pay as used)',
+    hint: 'Expenses will be charged immediately when promotions are applied',
+  },
+  {
+    value: 'prepaid',
+    label: 'Prepaid (Allocate upfront)',
+    hint: 'Budget will be allocated upfront to prepaid expenses account',
+  },
+]
+
+const SALES_CHANNELS = [
+  { value: 'all', label: 'Everywhere', hint: 'The discount applies to online orders and at the till.' },
+  {
+    value: 'online',
+    label: 'Online store only',
+    hint: 'The discount applies to online orders. It will not be given at the till.',
+  },
+  {
+    value: 'pos',
+    label: 'In store only',
+    hint: 'The discount applies at the till. It will not be given on online orders.',
+  },
+]
+
+const DISCOUNT_TYPES = [
+  {
+    value: 'percentage',
+    label: 'Percentage Discount',
+    hint: "Discount will be calculated as a percentage of each customer's order total",
+  },
+  {
+    value: 'fixed_amount',
+    label: 'Fixed Amount Discount',
+    hint: 'Fixed amount will be deducted from each order',
+  },
+]
+
+/** A select's options, with the hint of the chosen one. */
+const explained = (options: typeof BUDGET_TYPES, chosen: string) => ({
+  options,
+  hint: options.find(({ value }) => value === chosen)?.hint,
+})
+
+interface CampaignFormModalProps {
+  campaign: Campaign | null
+  onSubmit: (values: CampaignFormValues) => Promise<unknown>
+  onClose: () => void
+}
+
+export function CampaignFormModal({ campaign, onSubmit, onClose }: CampaignFormModalProps) {
+  const { formatPrice, currencySymbol } = useCurrency()
+  const delivery = useQuery(deliveryStatusQuery(useStoreId()))
+  const form = useZodForm({
+    schema: campaignSchema(campaign?.start_date),
+    defaultValues: campaignValues(campaign, useStoreTimezone()),
+    onSubmit,
+  })
+  const values = form.watch()
+  const isPercentage = values.discountType === 'percentage'
+  const money = (text: string) => formatPrice(parseMoney(text, 2) ?? 0)
+  const discount = isPercentage
+    ? `${values.discountValue || 0}% off their order`
+    : `${money(values.discountValue)} discount per order`
+
+  const suggestFlashHours = () => {
+    if (values.type !== 'flash' || values.startTime) return
+    form.setValue('startTime', '17:00')
+    form.setValue('endTime', '19:00')
+  }
+
+  return (
+    <FormProvider {...form}>
+      <FormDialog
+        form={form}
+        title={campaign ? 'Edit Campaign' : 'New Campaign'}
+        submitLabel={campaign ? 'Update Campaign' : 'Create Campaign'}
+        onClose={onClose}
+      >
+        <TextField form={form} name="name" label="Campaign Name" placeholder="Enter campaign name" />
+        <SelectField form={form} name="type" label="Campaign Type" options={CAMPAIGN_TYPES} />
+        <DateRangeFields savedStartDate={campaign?.start_date} />
+        <TimeRestrictionFields noun="Campaign" onEnable={suggestFlashHours} />
+        <div className="grid gap-4 sm:grid-cols-2">
+          <MoneyField form={form} name="budget" label="Budget" placeholder="Enter campaign budget" />
+          <SelectField
+            form={form}
+            name="budgetType"
+            label="Budget Type"
+            {...explained(BUDGET_TYPES, values.budgetType)}
+          />
+        </div>
+        <SelectField
+          form={form}
+          name="appliesTo"
+          label="Where It Applies"
+          {...explained(SALES_CHANNELS, values.appliesTo)}
+        />
+        <div className="grid gap-4 sm:grid-cols-2">
+          <SelectField
+            form={form}
+            name="discountType"
+            label="Discount Type"
+            {...explained(DISCOUNT_TYPES, values.discountType)}
+          />
+          <MoneyField
+            form={form}
+            name="discountValue"
+            label={`Discount Value (${isPercentage ? '%' : currencySymbol})`}
+            currency=""
+            placeholder={isPercentage ? 'e.g., 5 (for 5%)' : `e.g., 50 (for ${currencySymbol}50)`}
+            hint={`Each customer will get ${discount} (max budget: ${money(values.budget)})`}
+          />
+        </div>
+        <TextField
+          form={form}
+          name="targetAudience"
+          label="Target Audience"
+          placeholder="Enter target audience"
+        />
+        <ControlField
+          form={form}
+          name="channels"
+          label="Reaching people (optional)"
+          hint="Send this campaign to your audience through your marketing provider. Only customers who agreed to marketing are included. Leave both unticked to run the campaign without announcing it."
+        >
+          {(control) => <CheckboxList options={CAMPAIGN_CHANNEL_OPTIONS} {...control} />}
+        </ControlField>
+        {delivery.isSuccess && !delivery.data.can_deliver && values.channels.length > 0 && (
+          <Notice tone="warning">
+            No marketing provider is connected, so nothing will be sent. Connect one in Integrations and this
+            campaign will use it — you can save the campaign either way.
+          </Notice>
+        )}
+        <BannerField noun="Campaign" slot="image" />
+        <BannerField noun="Campaign" slot="imageMobile" />
+        <SelectField form={form} name="status" label="Status" options={STATUS_OPTIONS} />
+      </FormDialog>
+    </FormProvider>
+  )
+}

@@ -1,0 +1,80 @@
+import { useState } from 'react'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { type Campaign, deleteCampaign, sendCampaign } from '@/services/marketing/campaigns-service'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { MARKETING_KEYS, saveCampaign } from '../marketing-service'
+import { CampaignFormModal } from './campaign-form-modal'
+
+/** Creating, editing, sending and deleting campaigns. Render `dialogs` once. */
+export function useCampaignActions() {
+  const [editor, setEditor] = useState<{ campaign: Campaign | null } | null>(null)
+  const { confirm, dialog } = useConfirmDialog()
+
+  const save = useStoreMutation({
+    mutationFn: saveCampaign,
+    invalidates: MARKETING_KEYS,
+    onSuccess: () => setEditor(null),
+    successToast: ({ isBudgetPosted }, { campaign }) =>
+      !isBudgetPosted && {
+        variant: 'warning',
+        title: campaign
+          ? 'Campaign updated but budget adjustment failed. Please check accounting setup.'
+          : 'Campaign created but budget allocation failed. Please check accounting setup.',
+      },
+    errorToast: 'Could not save campaign',
+  })
+
+  const remove = useStoreMutation({
+    mutationFn: (storeId, id: string) => deleteCampaign(id, storeId),
+    invalidates: MARKETING_KEYS,
+    errorToast: 'Could not delete campaign',
+  })
+
+  const send = useStoreMutation({
+    mutationFn: (storeId, id: string) => sendCampaign(id, storeId),
+    successToast: ({ dispatched, channels, reason }) =>
+      dispatched
+        ? {
+            variant: 'success',
+            title: 'Campaign sent',
+            description: `Handed to your provider for ${channels?.join(' and ') || 'delivery'}.`,
+          }
+        : {
+            variant: 'info',
+            title: 'Campaign not sent',
+            description: reason || 'Your provider had nothing to deliver.',
+          },
+    errorToast: 'Could not send campaign',
+  })
+
+  const askToSend = async ({ id, name, channels }: Campaign) => {
+    const isConfirmed = await confirm({
+      title: `Send "${name}"?`,
+      message: `This hands the campaign to your marketing provider, which sends it by ${(channels ?? []).join(' and ')} to the customers who have opted in. It cannot be recalled.`,
+      confirmLabel: 'Send campaign',
+    })
+    if (isConfirmed) send.mutate(id)
+  }
+
+  return {
+    create: () => setEditor({ campaign: null }),
+    rowActions: {
+      onEdit: (campaign: Campaign) => setEditor({ campaign }),
+      onSend: askToSend,
+      onDelete: remove.mutate,
+      sendingId: send.pendingInput,
+    },
+    dialogs: (
+      <>
+        {dialog}
+        {editor && (
+          <CampaignFormModal
+            campaign={editor.campaign}
+            onSubmit={(values) => save.mutateAsync({ values, campaign: editor.campaign })}
+            onClose={() => setEditor(null)}
+          />
+        )}
+      </>
+    ),
+  }
+}

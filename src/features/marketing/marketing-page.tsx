@@ -1,0 +1,121 @@
+import { useQuery } from '@tanstack/react-query'
+import { BookOpen, Megaphone, Plus, TicketPercent } from 'lucide-react'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreId } from '@/foundation/store/use-store'
+import {
+  CAMPAIGN_ASSISTANT_PROMPTS,
+  PROMOTION_ASSISTANT_PROMPTS,
+} from '@/services/marketing/campaign-prompts'
+import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
+import { useTabParam } from '@/shared/lists/use-tab-param'
+import { Button } from '@/ui/button'
+import { PageHeader } from '@/ui/page-header'
+import { PageSkeleton } from '@/ui/page-skeleton'
+import { StatCard, StatGrid } from '@/ui/stat-card'
+import { TabPanel, Tabs } from '@/ui/tabs'
+import { CampaignCards } from './campaigns/campaign-cards'
+import { CAMPAIGN_TYPES } from './campaigns/campaign-form'
+import { useCampaignActions } from './campaigns/use-campaign-actions'
+import { MarketingGuidancePanel } from './guidance/marketing-guidance-panel'
+import { campaignsQuery, marketingFiguresQuery, promotionsQuery } from './marketing-service'
+import { type OfferFilters, OffersTab } from './offers-tab'
+import { PROMOTION_TYPES } from './promotions/promotion-form'
+import { PromotionList } from './promotions/promotion-list'
+import { usePromotionActions } from './promotions/use-promotion-actions'
+
+const TABS = [
+  { value: 'campaigns', label: 'Campaigns', icon: <Megaphone aria-hidden="true" /> },
+  { value: 'promotions', label: 'Promotions', icon: <TicketPercent aria-hidden="true" /> },
+  {
+    value: 'guidance',
+    label: 'Configuration Notes',
+    shortLabel: 'Notes',
+    icon: <BookOpen aria-hidden="true" />,
+  },
+] as const
+
+const LIST = { filters: { search: '', type: 'all' }, pageSize: 10 }
+
+export default function MarketingPage() {
+  const storeId = useStoreId()
+  const { formatPrice } = useCurrency()
+  const [tab, setTab] = useTabParam(TABS)
+  const figures = useQuery(marketingFiguresQuery(storeId))
+  const campaigns = useQuery(campaignsQuery(storeId))
+  const promotions = useQuery({
+    ...promotionsQuery(storeId),
+    // Drafts are the assistant's proposals, which wait for approval elsewhere.
+    select: (rows) => rows.filter(({ status }) => status !== 'draft'),
+  })
+  const campaignList = useListState<OfferFilters>(LIST)
+  const promotionList = useListState<OfferFilters>(LIST)
+  const campaignActions = useCampaignActions()
+  const promotionActions = usePromotionActions()
+
+  if (!figures.isFetched) return <PageSkeleton statCards={4} body="table" />
+
+  const [noun, create] =
+    tab === 'campaigns' ? ['Campaign', campaignActions.create] : ['Promotion', promotionActions.create]
+
+  return (
+    <div className="flex flex-col gap-4">
+      <PageHeader
+        title="Marketing & Promotions"
+        className="min-h-9"
+        actions={
+          tab !== 'guidance' && (
+            <Button variant="primary" icon={<Plus />} onClick={create}>
+              <span>
+                <span className="max-sm:sr-only">New</span> {noun}
+              </span>
+            </Button>
+          )
+        }
+      />
+      <QueryState query={figures} errorTitle="Failed to load the marketing figures">
+        {({ active_campaigns, active_promotions, revenue, reach }) => (
+          <StatGrid>
+            <StatCard label="Active Campaigns" value={active_campaigns} />
+            <StatCard label="Active Promotions" value={active_promotions} />
+            <StatCard label="Campaign Revenue" value={formatPrice(revenue)} />
+            <StatCard label="Customer Reach" value={reach.toLocaleString()} />
+          </StatGrid>
+        )}
+      </QueryState>
+      <Tabs label="Marketing" items={TABS} value={tab} onValueChange={setTab}>
+        <TabPanel value="campaigns">
+          <OffersTab
+            label="campaigns"
+            purpose="A campaign gives a discount from a budget for a set time. Start one with the button above."
+            query={campaigns}
+            list={campaignList}
+            otherList={promotionList}
+            types={CAMPAIGN_TYPES.filter(({ value }) => value !== 'holiday')}
+            prompts={CAMPAIGN_ASSISTANT_PROMPTS}
+          >
+            {(page) => <CampaignCards campaigns={page} {...campaignActions.rowActions} />}
+          </OffersTab>
+        </TabPanel>
+        <TabPanel value="promotions">
+          <OffersTab
+            label="promotions"
+            purpose="A promotion is an offer that shoppers get at checkout. Create one with the button above."
+            query={promotions}
+            list={promotionList}
+            otherList={campaignList}
+            types={PROMOTION_TYPES}
+            prompts={PROMOTION_ASSISTANT_PROMPTS}
+          >
+            {(page) => <PromotionList promotions={page} {...promotionActions.rowActions} />}
+          </OffersTab>
+        </TabPanel>
+        <TabPanel value="guidance">
+          <MarketingGuidancePanel />
+        </TabPanel>
+      </Tabs>
+      {campaignActions.dialogs}
+      {promotionActions.dialogs}
+    </div>
+  )
+}

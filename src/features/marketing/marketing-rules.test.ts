@@ -1,0 +1,120 @@
+import { expect, test } from 'vitest'
+import type * as z from 'zod'
+import { type CampaignFormValues, campaignSchema, campaignValues } from './campaigns/campaign-form'
+import { filterOffers, sendState } from './offer-rows'
+import {
+  derivedFigures,
+  type PromotionFormData,
+  promotionColumns,
+  promotionSchema,
+  promotionValues,
+} from './promotions/promotion-form'
+
+const SAVED_START = '2020-01-01'
+const FILLED = { name: 'Offer', startDate: SAVED_START, endDate: '2999-01-01' }
+const messages = (schema: z.ZodType, values: unknown) =>
+  schema.safeParse(values).error?.issues.map(({ message }) => message) ?? []
+
+test.each<[Partial<CampaignFormValues>, string[]]>([
+  [{ discountValue: '100', endDate: SAVED_START }, []],
+  [{ discountValue: '150', discountType: 'fixed_amount' }, []],
+  [{ discountValue: '100.1' }, ['Percentage discount cannot exceed 100%']],
+  [{ discountValue: '0' }, ['Discount value must be greater than 0']],
+  [{ startDate: '2020-01-02' }, ['Start date cannot be in the past']],
+  [
+    { name: ' ', endDate: '', budget: '' },
+    ['Campaign name is required', 'End date is required', 'Budget is required'],
+  ],
+  [
+    { hasTimeRestrictions: true, startTime: '17:00', endTime: '17:00' },
+    ['End time must be after start time'],
+  ],
+  [
+    { hasTimeRestrictions: true, endTime: '17:00' },
+    ['Start time is required when time restrictions are enabled'],
+  ],
+])('a campaign with %o', (changes, expected) => {
+  const values = { ...campaignValues(null, 'UTC'), ...FILLED, budget: '0', ...changes }
+  expect(messages(campaignSchema(SAVED_START), values)).toEqual(expected)
+})
+
+const promotion = (changes: Partial<PromotionFormData>) => ({
+  ...promotionValues(null, 'UTC'),
+  ...FILLED,
+  value: '10%',
+  ...changes,
+})
+const entry = (productId: string, quantity: number, discountedPrice = '') => ({
+  productId,
+  quantity,
+  discountedPrice,
+})
+
+test.each<[Partial<PromotionFormData>, string[]]>([
+  [{ type: 'fixed', bundleProducts: [entry('a', 1)] }, []],
+  [
+    { type: 'bundle', value: '' },
+    ['Promotion value is required', 'Bundle products are required for bundle deals'],
+  ],
+  [
+    { type: 'bundle', bundleProducts: [entry('a', 1), entry('b', 1, '-5')] },
+    Array(2).fill('Enter a price of 0 or more'),
+  ],
+  [
+    { type: 'bogo', bogoFreeProducts: [entry('a', 1)] },
+    ['Both required and free products are needed for BOGO deals'],
+  ],
+  [{ minPurchase: 'lots' }, ['Enter an amount of 0 or more']],
+])('a promotion with %o', (changes, expected) => {
+  expect(messages(promotionSchema(SAVED_START), promotion(changes))).toEqual(expected)
+})
+
+test.each<[Partial<PromotionFormData>, object | null]>([
+  [
+    { type: 'bundle', bundleProducts: [entry('a', 2, '15'), entry('b', 1, '5')] },
+    { value: 'Save $5', minPurchase: '20' },
+  ],
+  [
+    {
+      type: 'bogo',
+      bogoRequiredProducts: [entry('a', 2)],
+      bogoFreeProducts: [entry('b', 1)],
+      bundleProducts: [entry('gone', 1)],
+    },
+    { value: 'Get $5 free', minPurchase: '20' },
+  ],
+  [{ type: 'bogo', bogoRequiredProducts: [entry('a', 2)] }, null],
+  [{ type: 'bundle', bundleProducts: [entry('a', 2, '15'), entry('gone', 1, '5')] }, null],
+  [{ type: 'bogo', bogoRequiredProducts: [entry('gone', 2)], bogoFreeProducts: [entry('b', 1)] }, null],
+])('the figures of %j', (changes, expected) => {
+  const products = new Map(Object.entries({ a: { price: 10 }, b: { price: 5 } }))
+  expect(derivedFigures(promotion(changes), products, (amount) => `$${amount}`)).toEqual(expected)
+})
+
+test('a bundle price is stored as the plain decimal that the backend reads', () => {
+  const columns = promotionColumns(promotion({ bundleProducts: [entry('a', 1, '1,200.50')] }))
+  expect(columns.bundle_products).toEqual([entry('a', 1, '1200.5')])
+})
+
+test.each([
+  ['draft', '2020-01-01', ['sms'], false, 'Activate this campaign before sending it'],
+  ['active', '2020-01-01', ['sms'], false, 'This campaign has ended'],
+  ['active', '2999-01-01', [], false, 'Add an email or SMS channel to send this campaign'],
+  ['active', '2999-01-01', ['email', 'sms'], true, 'Send to your email and sms audience'],
+])('sending a %s campaign that ends %s by %j', (status, end_date, channels, isSendable, hint) => {
+  expect(sendState({ status, end_date, channels })).toEqual({ isSendable, hint })
+})
+
+test('offers are found by name, type or status, within the chosen type', () => {
+  const offers = [
+    { name: 'Tenth', type: 'percentage', status: 'active', end_date: null },
+    { name: 'Kit', type: 'bundle', status: 'ended', end_date: null },
+  ]
+  const found = (search: string, type = 'all') => filterOffers(offers, search, type).map(({ name }) => name)
+  expect([found(' KIT '), found('act'), found('', 'discount'), found('kit', 'fixed')]).toEqual([
+    ['Kit'],
+    ['Tenth'],
+    ['Tenth'],
+    [],
+  ])
+})

@@ -1,0 +1,112 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
+import type { TestBackend } from '../../../backend/testing/backend.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { type CampaignFormValues, campaignValues } from './campaigns/campaign-form'
+
+let backend: TestBackend
+let shop: Shop
+let service: typeof import('./marketing-service')
+let campaigns: typeof import('@/services/marketing/campaigns-service')
+
+beforeAll(async () => {
+  backend = await openTestApp()
+  service = await import('./marketing-service')
+  campaigns = await import('@/services/marketing/campaigns-service')
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  shop = await openShop(backend, 'Corner')
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  actAs(backend, shop.token)
+  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+
+/** Creates the store's one campaign, or edits it. */
+async function save(changes: Partial<CampaignFormValues>) {
+  const [campaign = null] = await campaigns.getCampaigns(shop.id)
+  const values = {
+    ...campaignValues(campaign, 'UTC'),
+    name: 'Week',
+    startDate: '2020-01-01',
+    endDate: '2999-01-01',
+    ...changes,
+  }
+  return service.saveCampaign(shop.id, { values, campaign })
+}
+
+const prepaid = async () =>
+  (
+    await backend.database.query<{ balance: number }>(
+      `select balance::float8 from chart_of_accounts where store_id = $1 and account_code = '1401'`,
+      [shop.id],
+    )
+  )[0]?.balance
+
+test('a prepaid budget is posted whole, and after that only its changes', async () => {
+  const steps: [Partial<CampaignFormValues>, number][] = [
+    [{ budgetType: 'prepaid', budget: '500' }, 500],
+    [{ budget: '800.10' }, 800.1],
+    [{}, 800.1],
+    [{ budget: '500' }, 500],
+    [{ budgetType: 'immediate', budget: '900' }, 500],
+    [{ budgetType: 'prepaid' }, 500],
+  ]
+  for (const [changes, balance] of steps) {
+    expect(await save(changes)).toEqual({ isBudgetPosted: true })
+    expect(await prepaid()).toBe(balance)
+  }
+})
+
+test('a posting that fails is reported and leaves the campaign saved', async () => {
+  await backend.database.query(
+    `update chart_of_accounts set is_active = false where store_id = $1 and account_code = '1002'`,
+    [shop.id],
+  )
+  expect(await save({ budgetType: 'prepaid', budget: '500' })).toEqual({ isBudgetPosted: false })
+  expect(await campaigns.getCampaigns(shop.id)).toMatchObject([{ budget: 500 }])
+  expect(await prepaid()).toBe(0)
+})
+
+test('the delivery status agrees with what sending finds', async () => {
+  await save({ budget: '100', channels: ['email'] })
+  const [campaign] = await campaigns.getCampaigns(shop.id)
+  const status = (token = shop.token) =>
+    backend.client(token).rpc('store_marketing_delivery_status', { p_store_id: shop.id })
+  const expectDelivery = async (can_deliver: boolean) => {
+    expect((await status()).data).toEqual({ can_deliver })
+    const { reason } = await campaigns.sendCampaign(campaign?.id ?? '', shop.id)
+    expect(reason).toMatch(can_deliver ? /agreed to marketing/ : /No marketing provider/)
+  }
+  await expectDelivery(false)
+  await backend.database.query(
+    `with e as (insert into merchant_extensions (store_id, name, enabled, tier, kind, execution, is_sync)
+       values ($1, 'Mailer', true, 'function', 'automation', 'remote', false) returning id)
+     insert into store_provider_selection (store_id, extension_id, interface) select $1, id, 'MarketingProvider' from e`,
+    [shop.id],
+  )
+  await expectDelivery(true)
+  await backend.database.query('update merchant_extensions set enabled = false where store_id = $1', [
+    shop.id,
+  ])
+  await expectDelivery(false)
+  expect((await status((await openShop(backend, 'Rival')).token)).error?.code).toBe('42501')
+})
+
+test('the figures leave out deleted promotions, and are not for cashiers', async () => {
+  await backend.database.query(
+    `with c as (insert into campaigns (store_id, name, status, start_date, end_date, reach, revenue)
+       values ($1, 'A', 'active', now(), now(), 3, 10.5), ($1, 'B', 'ended', now(), now(), 4, null))
+     insert into promotions (store_id, name, status, deleted_at)
+     values ($1, 'A', 'active', null), ($1, 'B', 'active', now()), ($1, 'C', 'draft', null)`,
+    [shop.id],
+  )
+  const figures = (token: string) => backend.client(token).rpc('marketing_figures', { p_store_id: shop.id })
+  expect((await figures(shop.token)).data).toEqual({
+    active_campaigns: 1,
+    active_promotions: 1,
+    revenue: 10.5,
+    reach: 7,
+  })
+  expect((await figures(await addEmployee(backend, shop, 'cashier'))).error?.code).toBe('42501')
+})

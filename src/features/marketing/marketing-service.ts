@@ -1,0 +1,107 @@
+import { queryOptions } from '@tanstack/react-query'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
+import { roundToCents } from '@/foundation/money/money'
+import { allocateCampaignBudget, reduceCampaignBudget } from '@/services/marketing/campaign-budgets'
+import {
+  type Campaign,
+  createCampaign,
+  getCampaigns,
+  updateCampaign,
+} from '@/services/marketing/campaigns-service'
+import { createPromotion, listPromotions, updatePromotion } from '@/services/marketing/promotions-service'
+import { uploadAsChosen } from '@/services/media/uploads'
+import { type CampaignFormValues, campaignColumns } from './campaigns/campaign-form'
+import { type ListedProduct, type PromotionFormData, promotionColumns } from './promotions/promotion-form'
+
+/** What any write on the page outdates. */
+export const MARKETING_KEYS = [['campaigns'], ['promotions'], ['marketing-figures']]
+
+// The tills move these figures all day, so none of them is ever fresh.
+export const campaignsQuery = (storeId: string) =>
+  queryOptions({ queryKey: [storeId, 'campaigns'], staleTime: 0, queryFn: () => getCampaigns(storeId) })
+
+export const promotionsQuery = (storeId: string) =>
+  queryOptions({ queryKey: [storeId, 'promotions'], staleTime: 0, queryFn: () => listPromotions(storeId) })
+
+export const marketingFiguresQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'marketing-figures'],
+    staleTime: 0,
+    queryFn: async () => {
+      await setStoreContext(storeId)
+      return unwrap(await backendClient.rpc('marketing_figures', { p_store_id: storeId }))
+    },
+  })
+
+/** Asked anew each time the campaign form opens. */
+export const deliveryStatusQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'marketing-delivery-status'],
+    gcTime: 0,
+    queryFn: async () => {
+      await setStoreContext(storeId)
+      return unwrap(await backendClient.rpc('store_marketing_delivery_status', { p_store_id: storeId }))
+    },
+  })
+
+/** The products that a promotion lists, by id, at today's price of their default variant. Deleted ones are missing. */
+export const listedProductsQuery = (storeId: string, productIds: string[]) =>
+  queryOptions({
+    queryKey: [storeId, 'promotion-products', productIds],
+    gcTime: 0,
+    queryFn: async () => {
+      const products = new Map<string, ListedProduct>()
+      if (productIds.length === 0) return products
+      await setStoreContext(storeId)
+      const variants = unwrap(
+        await backendClient
+          .from('inventory_view')
+          .select('product_id, name, sku, price, image:primary_media_url')
+          .eq('store_id', storeId)
+          .in('product_id', productIds)
+          .order('is_default', { ascending: false, nullsFirst: false }),
+      )
+      for (const { product_id, ...product } of variants) {
+        if (product_id && !products.has(product_id)) products.set(product_id, product)
+      }
+      return products
+    },
+  })
+
+interface CampaignSave {
+  values: CampaignFormValues
+  /** The campaign as it was before an edit. */
+  campaign: Campaign | null
+}
+
+/** Saves the campaign, then posts its prepaid budget or the change of it. A failed posting leaves it saved. */
+export async function saveCampaign(
+  storeId: string,
+  { values, campaign }: CampaignSave,
+): Promise<{ isBudgetPosted: boolean }> {
+  const columns = campaignColumns(values)
+  const { id } = campaign
+    ? await updateCampaign(campaign.id, columns, storeId)
+    : await createCampaign(columns, storeId)
+
+  const change = roundToCents(columns.budget - (campaign?.budget ?? 0))
+  if (columns.budget_type !== 'prepaid' || change === 0 || (!campaign && change < 0)) {
+    return { isBudgetPosted: true }
+  }
+  return {
+    isBudgetPosted: await (change > 0
+      ? allocateCampaignBudget(id, change, storeId, campaign !== null)
+      : reduceCampaignBudget(id, -change, storeId)),
+  }
+}
+
+export function savePromotion(storeId: string, values: PromotionFormData) {
+  const columns = promotionColumns(values)
+  return values.id ? updatePromotion(values.id, columns, storeId) : createPromotion(columns, storeId)
+}
+
+export async function uploadPromotionImage(storeId: string, { id, file }: { id: string; file: File }) {
+  const image = await uploadAsChosen(file, { storeId, promotionId: id })
+  return updatePromotion(id, { image }, storeId)
+}

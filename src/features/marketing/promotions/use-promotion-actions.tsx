@@ -1,0 +1,35 @@
+import { useState } from 'react'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { deletePromotion, type Promotion } from '@/services/marketing/promotions-service'
+import { MARKETING_KEYS, savePromotion } from '../marketing-service'
+import { PromotionFormModal } from './promotion-form-modal'
+
+/** Creating, editing and deleting promotions. Render `dialogs` once. */
+export function usePromotionActions() {
+  const [editor, setEditor] = useState<{ promotion: Promotion | null } | null>(null)
+
+  const save = useStoreMutation({
+    mutationFn: savePromotion,
+    invalidates: MARKETING_KEYS,
+    onSuccess: () => setEditor(null),
+    errorToast: 'Could not save promotion',
+  })
+
+  const remove = useStoreMutation({
+    mutationFn: (storeId, id: string) => deletePromotion(id, storeId),
+    invalidates: MARKETING_KEYS,
+    errorToast: 'Could not delete promotion',
+  })
+
+  return {
+    create: () => setEditor({ promotion: null }),
+    rowActions: { onEdit: (promotion: Promotion) => setEditor({ promotion }), onDelete: remove.mutate },
+    dialogs: editor && (
+      <PromotionFormModal
+        promotion={editor.promotion}
+        onSubmit={save.mutateAsync}
+        onClose={() => setEditor(null)}
+      />
+    ),
+  }
+}

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { giftCardEmailType, giftCardMessage, type MailedCard } from './gift-card-message.ts'
+
+const NOW = Date.parse('2026-03-31T12:00:00Z')
+const CARD: MailedCard = {
+  code: 'A1',
+  value: 100,
+  balance: 100,
+  status: 'active',
+  expiry_date: null,
+  issued_date: '2026-03-31',
+  last_used: null,
+}
+
+test.each<[Partial<MailedCard>, string]>([
+  [{}, 'new_gift_card'],
+  [{ issued_date: '2026-03-02' }, 'new_gift_card'],
+  [{ issued_date: '2026-03-01' }, 'reminder'],
+  [{ balance: 10, expiry_date: '2026-04-20' }, 'almost_depleted'],
+  [{ balance: 10, expiry_date: '2026-04-05' }, 'expiring_soon'],
+  [{ balance: 20, last_used: '2026-03-31' }, 'partially_used'],
+  [{ balance: 50 }, 'new_gift_card'],
+  [{ expiry_date: '2026-03-31' }, 'expired'],
+  [{ status: 'expired', expiry_date: '2027-01-01' }, 'expired'],
+])('%j is mailed as %s', (fields, type) => {
+  expect(giftCardEmailType({ ...CARD, ...fields }, NOW)).toBe(type)
+})
+
+test('a reminder counts whole days and names the calendar day', () => {
+  const message = giftCardMessage(
+    'expiring_soon',
+    { ...CARD, expiry_date: '2026-04-02' },
+    'Corner',
+    String,
+    NOW,
+  )
+  expect(message.subject).toMatch(/Expires in 1 Day!$/)
+  expect(message.greeting.join('')).toContain('expires on April 2, 2026. You still have 100')
+})

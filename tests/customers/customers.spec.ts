@@ -1,0 +1,93 @@
+import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
+import { openTill, sellForCash, shelve } from '../support/shop.ts'
+
+test('a customer is added with a custom field, buys, and is deleted and restored', async ({ page }) => {
+  const store = await openTill()
+  const goods = await shelve(store, [{ name: 'Beans', price: 1000 }])
+  await connect(keys().service)
+    .from('custom_field_definitions')
+    .insert({
+      store_id: store.id,
+      entity_type: 'customers',
+      field_name: 'roast',
+      field_label: 'Roast',
+      field_type: 'text',
+      is_required: true,
+      owner_scope: 'store',
+    })
+    .throwOnError()
+  await signIn(page, store, '/customers')
+  const dialog = page.getByRole('dialog')
+  const row = page.getByRole('row', { name: /Nia Otieno/ })
+
+  await page.getByRole('button', { name: 'Add Customer' }).click()
+  await dialog.getByPlaceholder('Enter customer name').fill('Nia Otieno')
+  await dialog.getByPlaceholder('Enter email address').fill('nia@mail.test')
+  await dialog.getByPlaceholder('Enter phone number').fill('0712000000')
+  await expect(dialog.getByLabel('Roast')).toBeVisible()
+  const add = dialog.getByRole('button', { name: 'Add Customer' })
+  await add.click()
+  await expect(dialog).toContainText('Roast is required.')
+  await dialog.getByLabel('Roast').fill('Dark')
+  await page.route('**/rest/v1/customers*', (route) => route.abort(), { times: 1 })
+  await add.click()
+  await expect(dialog).toContainText('Failed to add customer. Please try again.')
+  await add.click()
+  await expect(row).toContainText('R:1 F:5 M:5')
+
+  const { data: nia } = await store.client.from('customers').select('id').single().throwOnError()
+  await sellForCash(store, goods('Beans'), 1000, { total: 1000, customer_id: nia.id })
+  await page.goto(`/customers?customer=${nia.id}`)
+  await expect(page.getByRole('dialog', { name: 'Nia Otieno' })).toContainText('In-store sale')
+  await page.keyboard.press('Escape')
+  await expect(row).toContainText('Champions')
+  await expect(row).toContainText('KSh 1,000.00')
+  await expectAccessible(page)
+
+  await row.getByRole('button', { name: 'Delete customer' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(page.getByText('No customers found. Add your first customer!')).toBeVisible()
+  const view = page.getByLabel('Show active or deleted records')
+  await view.selectOption('deleted')
+  await row.getByRole('button', { name: 'Restore' }).click()
+  await expect(page.getByText('Nothing deleted')).toBeVisible()
+  await view.selectOption('active')
+  await row.getByRole('button', { name: 'Edit customer' }).click()
+  await expect(dialog.getByLabel('Roast')).toHaveValue('Dark')
+})
+
+test('a lapsed customer is deactivated, switched back on and given a tier', async ({ page }) => {
+  const store = await openStore()
+  const { data: ben } = await store.client
+    .from('customers')
+    .insert({ store_id: store.id, name: 'Ben' })
+    .select('id')
+    .single()
+    .throwOnError()
+  await connect(keys().service)
+    .from('sales')
+    .insert({
+      store_id: store.id,
+      customer_id: ben.id,
+      total: 5,
+      payment_method: 'cash',
+      accounting_status: 'complete',
+      created_at: '2020-01-01',
+    })
+    .throwOnError()
+  const stored = async () => (await store.client.from('customers').select('status, tier').single()).data
+  await signIn(page, store, '/customers')
+  await expect.poll(stored).toMatchObject({ status: 'inactive' })
+  await page.getByRole('button', { name: /^inactive/ }).click()
+  await expect(page.getByRole('button', { name: /^active/ })).toBeVisible()
+
+  await page.getByRole('tab', { name: 'Tiers' }).click()
+  await page.getByRole('button', { name: 'Create Defaults' }).click()
+  await page.getByRole('button', { name: 'Assign to tier' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('combobox').selectOption('Gold')
+  await dialog.getByRole('checkbox', { name: 'Ben' }).check()
+  await dialog.getByRole('button', { name: 'Assign 1 customer to Gold' }).click()
+  await expect(page.getByRole('row', { name: /^Gold Valued customers 1/ })).toBeVisible()
+  expect(await stored()).toEqual({ status: 'active', tier: 'gold' })
+})
