@@ -28,7 +28,6 @@ export default {
   standalone: [
     { path: '/connect/authorize', load: loadStandalone },
     { path: '/developers/*', load: loadStandalone },
-    { path: '/super/*', load: loadStandalone },
     { path: '/accept-invite', load: loadStandalone },
     { path: '/agency/*', load: loadStandalone },
   ],
