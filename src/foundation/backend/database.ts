@@ -414,9 +414,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'barcode_inventory_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'barcode_inventory_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       broadcasts: {
-        Row: { agency_id: string | null; audience: string; body: string; failed_count: number; filter: Json; id: string; preset: string; sent_at: string | null; sent_count: number; status: string; subject: string; type_label: string | null }
-        Insert: { agency_id?: string | null; audience: string; body: string; failed_count?: number; filter?: Json; id?: string; preset: string; sent_at?: string | null; sent_count?: number; status?: string; subject: string; type_label?: string | null }
-        Update: { agency_id?: string | null; audience?: string; body?: string; failed_count?: number; filter?: Json; id?: string; preset?: string; sent_at?: string | null; sent_count?: number; status?: string; subject?: string; type_label?: string | null }
+        Row: { agency_id: string | null; audience: string; body: string; created_at: string; failed_count: number; filter: Json; id: string; preset: string; sent_at: string | null; sent_count: number; status: string; subject: string; type_label: string | null }
+        Insert: { agency_id?: string | null; audience: string; body: string; created_at?: string; failed_count?: number; filter?: Json; id?: string; preset: string; sent_at?: string | null; sent_count?: number; status?: string; subject: string; type_label?: string | null }
+        Update: { agency_id?: string | null; audience?: string; body?: string; created_at?: string; failed_count?: number; filter?: Json; id?: string; preset?: string; sent_at?: string | null; sent_count?: number; status?: string; subject?: string; type_label?: string | null }
         Relationships: [{ foreignKeyName: 'broadcasts_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       campaign_audiences: {
@@ -1557,6 +1557,7 @@ export interface Database {
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
       is_within_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: boolean }
       issue_gift_card: { Args: { p_store_id: string | null; p_card: Json | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
+      list_operator_admins: { Args: Record<PropertyKey, never>; Returns: ({ user_id: string | null; role: string | null; capabilities: string[] | null })[] }
       list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
@@ -1573,6 +1574,8 @@ export interface Database {
       mark_thread_read: { Args: { p_thread_id: string | null; p_reader: string | null; p_again?: boolean | null }; Returns: undefined }
       marketing_figures: { Args: { p_store_id: string | null }; Returns: { active_campaigns: number; active_promotions: number; revenue: number; reach: number } }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
+      operator_audit_stats: { Args: { p_today: string | null; p_week: string | null }; Returns: ({ total_entries: number | null; today: number | null; last_7d: number | null; distinct_actors: number | null })[] }
+      operator_store_options: { Args: Record<PropertyKey, never>; Returns: ({ id: string | null; store_name: string | null; store_code: string | null })[] }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
       post_campaign_budget_journal: { Args: { p_store_id: string | null; p_campaign_id: string | null; p_change: number | null; p_is_increase: boolean | null }; Returns: string }
@@ -1686,6 +1689,9 @@ export interface Database {
       sum_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null }; Returns: { total: number; pending: number; trend: { date: string; amount: number }[]; distribution: { category: string; amount: number }[] } }
       sum_sales_offers: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { transactions: number; promotions: number; campaigns: number; gift_cards: number; automation: number } }
       sum_sold_items: { Args: { p_store_id: string | null; p_from?: string | null; p_until?: string | null }; Returns: { variant_id: string | null; name: string | null; sku: string | null; category_name: string | null; quantity: number; revenue: number; lines: number }[] }
+      super_admin_capabilities: { Args: { p_user_id?: string | null }; Returns: string[] }
+      super_admin_role_clear: { Args: { p_user_id: string | null }; Returns: undefined }
+      super_admin_role_set: { Args: { p_user_id: string | null; p_role: string | null; p_capabilities?: string[] | null }; Returns: undefined }
       sync_customer_statistics: { Args: { p_store_id: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string | null }[] }
       update_gift_card: { Args: { p_store_id: string | null; p_gift_card_id: string | null; p_changes: Json | null; p_balance_mode?: string | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
       update_online_order: { Args: { p_store_id: string | null; p_order_id: string | null; p_changes: Json | null }; Returns: (Database['public']['Tables']['online_orders']['Row'])[] }
