@@ -1464,6 +1464,23 @@ export interface Database {
       customer_purchases: { Args: { p_store_id?: string | null; p_customer_id?: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string }[] }
       customer_segment_figures: { Args: { p_store_id: string | null }; Returns: { segment: string; customers: number; revenue: number }[] }
       customer_tier_counts: { Args: { p_store_id: string | null }; Returns: { tier: string; customers: number }[] }
+      dashboard_catalog: { Args: { p_store_id: string | null; p_limit: number | null }; Returns: {
+  products: number; customers: number; inStock: number; lowStock: number; outOfStock: number
+  toRestockCount: number; toRestock: { name: string; variant: string | null; stock: number; threshold: number }[]
+} }
+      dashboard_products: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null; p_limit: number | null }; Returns: {
+  totalItemsSold: number; soldCount: number
+  sold: { name: string; quantity: number; revenue: number }[]
+  topByRevenue: { name: string; revenue: number }[]
+  categories: { name: string; revenue: number }[]
+} }
+      dashboard_sales: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: {
+  totalSales: number
+  days: { date: string; count: number; revenue: number }[]
+  statuses: { status: string; count: number }[]
+  customers: { date: string; new: number; returning: number }[]
+  finance: { date: string; revenue: number; expenses: number }[]
+} }
       ensure_order_thread: { Args: { p_store_id: string | null; p_order_id: string | null }; Returns: string }
       ensure_store_currency: { Args: { p_store_id: string | null; p_currency_code: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_exchange_rate?: number | null; p_is_auto_conversion?: boolean | null; p_auto_conversion_rate?: number | null; p_is_default?: boolean | null; p_is_active?: boolean | null }; Returns: undefined }
       find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: { id: string; name: string | null; email: string; role: string | null; status: string }[] }
@@ -1593,7 +1610,27 @@ export interface Database {
   campaigns: { totalActive: number; totalRevenue: number }
   giftCards: { totalIssued: number; totalValue: number; totalRedeemed: number; usageInTransactions: number }
 } }
+      report_monthly_profit: { Args: { p_store_id: string | null; p_channel: string | null }; Returns: { first_day: string; revenue: number; cogs: number; profit: number; margin: number; units_sold: number }[] }
       report_payment_methods: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: { method: string; count: number; revenue: number; percentage: number }[] }
+      report_product_profit: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null; p_limit: number | null; p_low_margin: number | null }; Returns: {
+  totals: {
+    total_revenue: number; total_cogs: number; total_profit: number; overall_profit_margin: number
+    total_units_sold: number; products_analyzed: number
+  }
+} & Record<"best" | "lowMargin", {
+  product_id: string; variant_id: string; product_name: string; variant_name: string; sku: string
+  units_sold: number; total_revenue: number; total_cogs: number; total_profit: number; profit_margin: number
+  average_selling_price: number; average_cost_price: number
+}[]> }
+      report_returns: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null }; Returns: {
+  total_returns: number; total_refund_amount: number; average_return_value: number; total_returned_items: number
+  return_rate_percentage: number; return_reasons: { reason: string; count: number; percentage: number }[]
+  monthly_return_trends: { first_day: string; returns_count: number; refund_amount: number }[]
+  top_returned_products: {
+    product_name: string; variant_name: string; sku: string; return_count: number
+    total_returned_quantity: number; total_refunded_amount: number
+  }[]
+} }
       report_sales_totals: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: {
   revenue: number; units: number; previousRevenue: number
   pos: { revenue: number; transactions: number }; online: { revenue: number; transactions: number }
@@ -1644,6 +1681,12 @@ export interface Database {
   accounts: { account_code: string; account_name: string; account_type_id: string; is_system_account: boolean; description: string }[]
 } }
       store_marketing_delivery_status: { Args: { p_store_id: string | null }; Returns: { can_deliver: boolean } }
+      store_profit_summary: { Args: { p_store_id: string | null; p_from?: string | null; p_to?: string | null }; Returns: {
+  period_start: string; period_end: string; currency: string; revenue: number; gross_revenue: number
+  discounts: number; refunds: number; cogs: number; gross_profit: number; gross_margin_pct: number
+  operating_expenses: number; marketing_spend: number; commission: number; carrier_cost: number
+  processor_fees: number; net_profit: number; net_margin_pct: number; cost_confidence: number
+} | null }
       submit_agency_application: { Args: { p_applicant_name: string | null; p_applicant_email: string | null; p_business_name: string | null; p_country?: string | null; p_phone?: string | null; p_desired_slug?: string | null; p_business_details?: Json | null; p_terms_version?: string | null }; Returns: string }
       submit_contact_message: { Args: { p_name: string | null; p_email: string | null; p_subject: string | null; p_message: string | null; p_inquiry_type?: string | null; p_phone?: string | null; p_company?: string | null; p_source_url?: string | null }; Returns: undefined }
       sum_category_spending: { Args: { p_store_id: string | null; p_day: string | null }; Returns: ({ category_id: string | null; spent: number | null })[] }
