@@ -9,44 +9,6 @@ create table ai_action_proposals (
   created_at timestamptz not null default now()
 );
 
-create table analytics_daily (
-  store_id uuid not null,
-  environment text not null default 'production',
-  day date not null,
-  sessions bigint default 0,
-  visitors bigint default 0,
-  new_visitors bigint default 0,
-  returning_visitors bigint default 0,
-  pageviews bigint default 0,
-  orders bigint default 0,
-  units bigint default 0,
-  bounced_sessions bigint default 0,
-  total_session_ms bigint default 0,
-  sessions_with_duration bigint default 0,
-  sessions_with_view bigint default 0,
-  sessions_with_cart bigint default 0,
-  sessions_with_checkout bigint default 0,
-  sessions_with_order bigint default 0,
-  revenue numeric default 0,
-  refunds numeric default 0,
-  primary key (store_id, environment, day)
-);
-
-create table analytics_daily_dim (
-  store_id uuid not null,
-  environment text not null default 'production',
-  day date not null,
-  dimension text not null check (dimension in ('source', 'device', 'country', 'city', 'landing_page', 'exit_page', 'product', 'content', 'promotion', 'pricing_rule')),
-  key text not null,
-  label text,
-  sessions bigint default 0,
-  pageviews bigint default 0,
-  orders bigint default 0,
-  revenue numeric default 0,
-  events bigint default 0,
-  primary key (store_id, environment, day, dimension, key)
-);
-
 create table assistant_conversations (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,

@@ -48,16 +48,6 @@ create table customer_tiers (
   created_at timestamptz default now()
 );
 
-create table credit_score_calculations (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  calculated_at timestamptz,
-  score_value integer,
-  risk_level text,
-  baseline_status text,
-  component_details jsonb
-);
-
 create table gift_cards (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
@@ -203,7 +193,6 @@ alter table customer_stores add constraint customer_stores_customer_id_fkey fore
 alter table customer_stores add constraint customer_stores_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table customer_addresses add constraint customer_addresses_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table customer_tiers add constraint customer_tiers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table credit_score_calculations add constraint credit_score_calculations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table gift_cards add constraint gift_cards_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table gift_cards add constraint gift_cards_customer_id_fkey foreign key (customer_id) references customers (id);
 alter table gift_card_automation_rules add constraint gift_card_automation_rules_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
@@ -222,7 +211,6 @@ create index on customers (store_id, name);
 create index on customers (store_id, lower(email));
 create index on customer_stores (store_id, last_purchase_date desc);
 create index on customer_tiers (store_id, sort_order);
-create index on credit_score_calculations (store_id, calculated_at desc);
 create index on gift_cards (store_id, created_at desc);
 create index on gift_cards (customer_id);
 create index on gift_card_automation_rules (store_id, threshold desc);

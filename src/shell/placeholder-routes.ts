@@ -12,18 +12,6 @@ export default {
     { path: 'advertisements', permission: PERMISSIONS.VIEW_ADVERTISING, load },
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
     { path: 'reports', permission: PERMISSIONS.VIEW_REPORTS, load },
-    {
-      path: 'analytics',
-      permission: PERMISSIONS.VIEW_REPORTS,
-      topLevelPermission: PERMISSIONS.VIEW_ANALYTICS,
-      load,
-    },
-    {
-      path: 'business-health',
-      permission: PERMISSIONS.VIEW_CREDIT_SCORES,
-      topLevelPermission: PERMISSIONS.VIEW_B2B,
-      load,
-    },
     { path: 'profile', load },
     { path: 'users', permission: PERMISSIONS.VIEW_USERS, load },
     { path: 'b2b/quotes', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },

@@ -22,7 +22,7 @@ import { seriesColour } from '@/ui/series-colours'
 type PlotProps = Required<
   Pick<ChartProps, 'title' | 'kind' | 'rows' | 'category' | 'series' | 'format' | 'stacked' | 'height'>
 > &
-  Pick<ChartProps, 'colourKey'>
+  Pick<ChartProps, 'colourKey' | 'labels' | 'smooth'>
 
 const TICK = { fill: 'var(--mv-ink-faint)', fontSize: 12 }
 /** A line begins and ends at the edges, where half of its first and last name would not fit. */
@@ -37,6 +37,8 @@ export default function ChartPlot({
   series,
   colourKey,
   format,
+  labels = {},
+  smooth = false,
   stacked,
   height,
 }: PlotProps) {
@@ -45,7 +47,15 @@ export default function ChartPlot({
     <Tooltip
       isAnimationActive={false}
       cursor={{ fill: 'var(--mv-line-soft)', stroke: 'var(--mv-line-strong)' }}
-      content={(props) => <Reading {...props} format={format} />}
+      content={(props) => (
+        <Reading
+          {...props}
+          label={
+            props.label === undefined ? undefined : (labels.heading?.(String(props.label)) ?? props.label)
+          }
+          format={format}
+        />
+      )}
     />
   )
   const colour = (index: number) => series[index]?.colour ?? seriesColour(index)
@@ -79,12 +89,18 @@ export default function ChartPlot({
   }
 
   const lying = kind === 'horizontal-bar'
-  const names = { dataKey: category, tick: TICK, tickLine: false, axisLine: false }
+  const names = {
+    dataKey: category,
+    tickFormatter: labels.category,
+    tick: TICK,
+    tickLine: false,
+    axisLine: false,
+  }
   const amounts = {
     tick: TICK,
     tickLine: false,
     axisLine: false,
-    tickFormatter: (value: number) => compact.format(value),
+    tickFormatter: (value: number) => labels.value?.(value) ?? compact.format(value),
   }
   const frame = { data, 'aria-label': title, margin: { top: 8, right: 8, bottom: 0, left: 0 } }
   const grid = <CartesianGrid vertical={lying} horizontal={!lying} stroke="var(--mv-line-soft)" />
@@ -119,8 +135,9 @@ export default function ChartPlot({
                 {...shared}
                 stroke={colour(index)}
                 strokeWidth={2}
-                dot={false}
-                type="linear"
+                strokeDasharray={one.dashed ? '5 5' : undefined}
+                dot={rows.length === 1}
+                type={smooth ? 'monotone' : 'linear'}
               />
             )
           }

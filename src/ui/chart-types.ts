@@ -8,6 +8,8 @@ export interface ChartSeries {
   label: string
   /** Any CSS colour; without one the theme's series colours follow each other. */
   colour?: string
+  /** For a line that is computed rather than measured. */
+  dashed?: boolean
 }
 
 export interface ChartProps {
@@ -24,6 +26,14 @@ export interface ChartProps {
   /** The field that holds each row's own colour, for slices and bars. */
   colourKey?: string
   format?: (value: number) => string
+  /** Shorter or longer forms of the axes' ticks and of the tooltip's heading. */
+  labels?: {
+    category?: (name: string) => string
+    value?: (value: number) => string
+    heading?: (name: string) => string
+  }
+  /** Curves the lines. */
+  smooth?: boolean
   stacked?: boolean
   /** Pixels. */
   height?: number

@@ -20,6 +20,8 @@ export function Chart({
   series,
   colourKey,
   format = plain,
+  labels,
+  smooth,
   stacked = false,
   height = 240,
   loading = false,
@@ -48,7 +50,11 @@ export function Chart({
         <figure aria-label={title}>
           <div style={{ height }}>
             <Suspense fallback={<Skeleton style={{ height }} />}>
-              <ChartPlot {...{ title, kind, rows, category, series, colourKey, format, stacked, height }} />
+              <ChartPlot
+                {...{ title, kind, rows, category, series, colourKey, format, stacked, height }}
+                labels={labels}
+                smooth={smooth}
+              />
             </Suspense>
           </div>
           {legend.length > 1 && (

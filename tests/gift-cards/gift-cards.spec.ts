@@ -58,3 +58,49 @@ test('a card is issued, mailed and partly spent, and an edit from an older list 
   await dialog.getByRole('button', { name: 'Download as PDF' }).click()
   expect((await download).suggestedFilename()).toBe('gift-card-NIA-500.pdf')
 })
+
+test('a taken code keeps the form with its restrictions, and a deleted card is restored', async ({
+  page,
+}) => {
+  const store = await openTill()
+  const goods = await shelve(store, [{ name: 'Filters', price: 200 }])
+  for (const code of ['TAKEN', 'MINE']) {
+    const p_card = { code, value: 50, issued_to: 'Nia', expiry_date: '2090-01-01' }
+    await store.client.rpc('issue_gift_card', { p_store_id: store.id, p_card }).throwOnError()
+  }
+  await signIn(page, store, '/gift-cards')
+  const row = page.getByRole('row', { name: /MINE/ })
+  const form = page.getByRole('dialog', { name: 'Edit Gift Card' })
+
+  await row.getByRole('button', { name: 'Edit Gift Card' }).click()
+  await form.getByRole('button', { name: 'Add products' }).click()
+  await page.getByRole('checkbox', { name: 'Filters' }).check()
+  await page.getByRole('button', { name: 'Add Selected Products' }).click()
+  await form.getByPlaceholder('09:00').fill('9:00')
+  await form.getByLabel('Allowed until').fill('17:00')
+  await form.getByRole('checkbox', { name: 'Sat' }).check()
+  await form.getByLabel('Gift Card Code').fill('TAKEN')
+  await form.getByRole('button', { name: 'Update Gift Card' }).click()
+  await expect(form).toContainText('Another gift card already has this code')
+  await form.getByLabel('Gift Card Code').fill('MINE')
+  await form.getByRole('button', { name: 'Update Gift Card' }).click()
+
+  await row.getByRole('button', { name: 'Delete Gift Card' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(page.getByText('Showing 1-1 of 1 gift cards')).toBeVisible()
+  await page.getByLabel('Show active or deleted records').selectOption('deleted')
+  await row.getByRole('button', { name: 'Restore' }).click()
+  await expect(page.getByText('Nothing deleted')).toBeVisible()
+  const { data } = await store.client
+    .from('gift_cards')
+    .select('issued_to, usage_restrictions')
+    .eq('code', 'MINE')
+    .single()
+  expect(data).toEqual({
+    issued_to: 'Nia',
+    usage_restrictions: {
+      excluded_products: [goods('Filters').product],
+      time_restrictions: { allowed_hours: { start: '9:00', end: '17:00' }, allowed_days: ['saturday'] },
+    },
+  })
+})

@@ -3,36 +3,8 @@ import type { Demo } from '../demo-context.ts'
 /** Chance that SQL works out of a row: a whole number from 0 up to the limit. */
 const dice = (of: string, sides: number) => `(abs(hashtext(${of}::text)::bigint) % ${sides})`
 
-/** What shopping leaves behind: visits, payments at the till, printed receipts, full carts. Each follows from the purchases. */
+/** What shopping leaves behind: payments at the till, printed receipts, full carts. Each follows from the purchases. */
 const TRACES = [
-  `insert into analytics_daily (store_id, day, sessions, visitors, new_visitors, returning_visitors, pageviews, orders, units, bounced_sessions,
-     total_session_ms, sessions_with_duration, sessions_with_view, sessions_with_cart, sessions_with_checkout, sessions_with_order, revenue)
-   select $1, day, sessions, sessions * 84 / 100, sessions * 52 / 100, sessions * 32 / 100, sessions * 37 / 10, orders, units, sessions * 41 / 100,
-     sessions * 118000, sessions * 9 / 10, sessions * 58 / 100, greatest(orders, sessions * 11 / 100), greatest(orders, sessions * 6 / 100), orders, revenue
-   from (
-     select d::date as day, count(o.id) as orders, coalesce(sum(o.total_amount), 0) as revenue,
-       coalesce(sum((select sum(quantity) from online_order_items i where i.order_id = o.id)), 0)::bigint as units,
-       130 + 9 * count(o.id) + ${dice('d', 60)} as sessions
-     from generate_series(current_date - 90, current_date, '1 day') d
-     left join online_orders o on o.store_id = $1 and o.payment_status = 'paid' and (o.created_at at time zone 'UTC')::date = d::date
-     group by d
-   ) days`,
-  `insert into analytics_daily_dim (store_id, day, dimension, key, label, sessions, pageviews, orders, revenue, events)
-   select $1, a.day, s.dimension, s.key, s.label, a.sessions * s.share / 100, a.pageviews * s.share / 100,
-     case when s.buys then round(a.orders * s.share / 100.0) end, case when s.buys then round(a.revenue * s.share / 100, 2) end, 0
-   from analytics_daily a, (values
-     ('source', 'direct', 'Direct', 34, true), ('source', 'search', 'Search', 31, true), ('source', 'instagram', 'Instagram', 21, true),
-     ('source', 'newsletter', 'Newsletter', 14, true), ('device', 'mobile', 'Mobile', 71, true), ('device', 'desktop', 'Desktop', 24, true),
-     ('device', 'tablet', 'Tablet', 5, true), ('country', 'Kenya', 'Kenya', 93, false), ('country', 'Uganda', 'Uganda', 4, false),
-     ('city', 'Nairobi', 'Nairobi', 81, false), ('city', 'Mombasa', 'Mombasa', 7, false), ('city', 'Nakuru', 'Nakuru', 4, false),
-     ('landing_page', '/', 'Home', 44, false), ('landing_page', '/coffee', 'Coffee', 27, false), ('landing_page', '/gifts', 'Gifts', 9, false),
-     ('exit_page', '/checkout', 'Checkout', 12, false), ('exit_page', '/coffee', 'Coffee', 26, false)
-   ) s (dimension, key, label, share, buys) where a.store_id = $1`,
-  `insert into analytics_daily_dim (store_id, day, dimension, key, label, orders, revenue, events)
-   select $1, (o.created_at at time zone 'UTC')::date, 'product', i.product_id::text, min(i.product_name), count(*), sum(i.total_price),
-     count(*) * 14 + ${dice('i.product_id', 20)}
-   from online_order_items i join online_orders o on o.id = i.order_id and o.payment_status = 'paid'
-   where i.store_id = $1 group by 2, i.product_id`,
   `insert into pending_c2b_payments (store_id, amount, phone_number, reference_code, transaction_id, status, expires_at, confirmed_at, sale_id, created_at)
    select $1, total, '2547' || (10000000 + ${dice('id', 9999)}), 'PAY-' || (extract(epoch from created_at) * 1000)::bigint, payment_reference,
      'confirmed', created_at + interval '9 minutes', created_at - interval '20 seconds', id, created_at - interval '1 minute'

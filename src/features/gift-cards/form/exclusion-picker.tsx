@@ -104,7 +104,7 @@ export function ExclusionPicker<Row extends { id: string }>({
         {() => (
           <ul className="divide-y divide-line-soft">
             {list.pageOf(matches).map((row) => (
-              <ChoiceRow key={row.id} {...choiceOf(row)} />
+              <ChoiceRow key={[row.id, ...searchedTexts(row)].join()} {...choiceOf(row)} />
             ))}
           </ul>
         )}

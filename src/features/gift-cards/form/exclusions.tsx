@@ -110,7 +110,7 @@ export function ExcludedCategories({ form }: { form: GiftCardForm }) {
   )
 }
 
-/** An entry is a catalogue row's id or its SKU. */
+/** An entry is a SKU, or a product's id, which the rows of all its variants share. */
 export function ExcludedProducts({ form }: { form: GiftCardForm }) {
   const { formatPrice } = useCurrency()
   const excluded = useExclusions(form, 'products')

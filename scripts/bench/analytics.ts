@@ -1,0 +1,40 @@
+import { recordHealth } from '../../backend/server/analytics/record-health.ts'
+import { openTestBackend } from '../../backend/testing/backend.ts'
+import prepare from '../../backend/testing/prepare.ts'
+import { openShop } from '../../backend/testing/shops.ts'
+import fillAnalytics from './large-store/analytics.ts'
+import fillCustomers from './large-store/customers.ts'
+import fillInventory from './large-store/inventory.ts'
+import fillOnlineOrders from './large-store/online-orders.ts'
+import fillSales from './large-store/sales.ts'
+
+/** The analytics page, one batch of the roll-up and a health score, in the large store. */
+export async function benchAnalytics(): Promise<string[]> {
+  await prepare()
+  const backend = await openTestBackend()
+  try {
+    const { database } = backend
+    const { id: storeId, token } = await openShop(backend, 'Bench')
+    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
+    for (const fill of [fillCustomers, fillInventory, fillSales, fillOnlineOrders, fillAnalytics])
+      await fill({ database, storeId })
+    await database.script('analyze')
+
+    const day = (daysAgo: number) => new Date(Date.now() - daysAgo * 86_400_000).toISOString().slice(0, 10)
+    const year = { p_store_id: storeId, p_from: day(365), p_to: day(0) }
+    const tasks = {
+      'A year of analytics': () => backend.client(token).rpc('get_store_analytics', year).throwOnError(),
+      'A month rolled up': () => database.query('select app.roll_up_orders($1, 0, 31)', [storeId]),
+      'A health score': () => recordHealth(backend, storeId, 'manual'),
+    }
+    const lines: string[] = []
+    for (const [name, task] of Object.entries(tasks)) {
+      const began = performance.now()
+      await task()
+      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
+    }
+    return lines
+  } finally {
+    await backend.close()
+  }
+}

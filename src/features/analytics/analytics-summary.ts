@@ -1,0 +1,95 @@
+import type { Database } from '@/foundation/backend/database'
+import { roundToCents } from '@/foundation/money/money'
+
+type AnalyticsSums = Database['public']['Functions']['get_store_analytics']['Returns']
+type AnalyticsDayPoint = AnalyticsSums['days'][number]
+export type AnalyticsDimensionRow = AnalyticsSums['ranked'][number]
+export type StoreAnalyticsSummary = ReturnType<typeof summarizeAnalytics>
+
+/** YYYY-MM-DD, both included. */
+export interface AnalyticsPeriod {
+  from: string
+  to: string
+}
+
+const DAY_MS = 86_400_000
+
+const quotient = (numerator: number, denominator: number) => (denominator ? numerator / denominator : 0)
+
+export const safeRatio = (numerator: number, denominator: number) =>
+  Number(quotient(numerator, denominator).toFixed(4))
+
+const cappedRatio = (part: number, whole: number) => safeRatio(Math.min(part, whole), whole)
+
+function fillAnalyticsDays(
+  rows: AnalyticsDayPoint[],
+  firstDay: string,
+  periodDays: number,
+): AnalyticsDayPoint[] {
+  const byDay = new Map(rows.map((row) => [row.day, row]))
+  return Array.from({ length: periodDays + 1 }, (_, index) => {
+    const day = new Date(Date.parse(firstDay) + index * DAY_MS).toISOString().slice(0, 10)
+    return byDay.get(day) ?? { day, sessions: 0, pageviews: 0, orders: 0, revenue: 0 }
+  })
+}
+
+export function summarizeAnalytics({ totals, days, ranked }: AnalyticsSums, { from, to }: AnalyticsPeriod) {
+  const total = (counter: string) => totals?.[counter] ?? 0
+  const top = (dimension: string, counter = 'sessions') =>
+    ranked.filter((row) => row.dimension === dimension && row.rankedBy === counter)
+
+  const periodDays = Math.max(0, Math.round((Date.parse(to) - Date.parse(from)) / DAY_MS))
+  const sessions = total('sessions')
+  const revenue = total('revenue')
+  const viewed = total('sessions_with_view')
+  const carted = total('sessions_with_cart')
+  const checkedOut = total('sessions_with_checkout')
+  const ordered = total('sessions_with_order')
+  const abandonment = (begun: number) => safeRatio(Math.max(0, begun - ordered), begun)
+
+  return {
+    periodDays,
+    daily: fillAnalyticsDays(days, from, periodDays),
+    sessions,
+    visitors: total('visitors'),
+    newVisitors: total('new_visitors'),
+    returningVisitors: total('returning_visitors'),
+    pageviews: total('pageviews'),
+    orders: total('orders'),
+    units: total('units'),
+    revenue,
+    refunds: total('refunds'),
+    netRevenue: roundToCents(revenue - total('refunds')),
+    bounceRate: safeRatio(total('bounced_sessions'), sessions),
+    conversionRate: cappedRatio(ordered, sessions),
+    revenuePerVisitor: roundToCents(quotient(revenue, sessions)),
+    avgOrderValue: roundToCents(quotient(revenue, total('orders'))),
+    pagesPerSession: Number(quotient(total('pageviews'), sessions).toFixed(2)),
+    viewToCartRate: safeRatio(carted, viewed),
+    avgSessionDurationSec: Math.round(
+      quotient(total('total_session_ms'), total('sessions_with_duration')) / 1000,
+    ),
+    funnel: [
+      { step: 'Viewed product', sessions: viewed, rateFromPrev: cappedRatio(viewed, sessions) },
+      { step: 'Added to cart', sessions: carted, rateFromPrev: cappedRatio(carted, viewed) },
+      { step: 'Reached checkout', sessions: checkedOut, rateFromPrev: cappedRatio(checkedOut, carted) },
+      { step: 'Purchased', sessions: ordered, rateFromPrev: cappedRatio(ordered, checkedOut) },
+    ],
+    cartAbandonmentRate: abandonment(carted),
+    checkoutAbandonmentRate: abandonment(checkedOut),
+    sources: top('source'),
+    devices: top('device'),
+    countries: top('country'),
+    cities: top('city'),
+    exitPages: top('exit_page'),
+    landingPages: top('landing_page', 'pageviews'),
+    topProducts: top('product', 'events'),
+    revenueBySource: top('source', 'revenue').filter((row) => row.revenue > 0),
+    topContent: top('content', 'events').map((row) => ({
+      ...row,
+      contentType: row.key.split(':')[0] === 'lookbook' ? 'lookbook' : 'post',
+    })),
+    topPromotions: top('promotion', 'revenue'),
+    topPricingRules: top('pricing_rule', 'revenue'),
+  }
+}

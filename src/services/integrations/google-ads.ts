@@ -1,0 +1,34 @@
+import {
+  EdgeFunctionError,
+  getEdgeErrorMessage,
+  invokeEdgeFunction,
+} from '@/foundation/backend/edge-functions'
+
+class AdsRequestError extends Error {
+  override readonly name = 'AdsRequestError'
+
+  constructor(
+    message: string,
+    readonly code?: string,
+  ) {
+    super(message)
+  }
+}
+
+/** One campaign. The provider sends 64-bit numbers as text. */
+export interface GoogleAdsPerformanceRow {
+  campaign?: { name?: string }
+  metrics?: { costMicros?: number | string; conversionsValue?: number | string }
+}
+
+async function callGoogleAds<Answer>(body: Record<string, unknown>): Promise<Answer> {
+  try {
+    return await invokeEdgeFunction<Answer>('google-ads', body)
+  } catch (error) {
+    const code = error instanceof EdgeFunctionError ? error.code : undefined
+    throw new AdsRequestError(getEdgeErrorMessage(error, 'google-ads request failed'), code)
+  }
+}
+
+export const getGoogleAdsPerformance = (storeId: string, dateRange = 'LAST_30_DAYS') =>
+  callGoogleAds<{ rows?: GoogleAdsPerformanceRow[] } | null>({ storeId, op: 'getPerformance', dateRange })
