@@ -8,7 +8,6 @@ const loadStandalone = () => import('./public-to-come-page')
 export default {
   backOffice: [
     { path: 'dashboard', permission: PERMISSIONS.VIEW_DASHBOARD, load },
-    { path: 'product-specifications', permission: PERMISSIONS.MANAGE_INVENTORY, load },
     { path: 'advertisements', permission: PERMISSIONS.VIEW_ADVERTISING, load },
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
     { path: 'reports', permission: PERMISSIONS.VIEW_REPORTS, load },

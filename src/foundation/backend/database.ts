@@ -1050,10 +1050,10 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'product_reviews_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'product_reviews_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       product_specifications: {
-        Row: { created_at: string; id: string; specification_data: Json; status: string; store_id: string; template_id: string; updated_at: string | null; variant_id: string; version: number }
-        Insert: { created_at?: string; id?: string; specification_data?: Json; status?: string; store_id: string; template_id: string; updated_at?: string | null; variant_id: string; version?: number }
-        Update: { created_at?: string; id?: string; specification_data?: Json; status?: string; store_id?: string; template_id?: string; updated_at?: string | null; variant_id?: string; version?: number }
-        Relationships: [{ foreignKeyName: 'product_specifications_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'product_specifications_template_id_fkey'; columns: ["template_id"]; isOneToOne: false; referencedRelation: 'specification_templates'; referencedColumns: ["id"] }, { foreignKeyName: 'product_specifications_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
+        Row: { created_at: string; id: string; specification_data: Record<string, Json>; status: 'draft' | 'published'; store_id: string; template_id: string; updated_at: string | null; variant_id: string; version: number }
+        Insert: { created_at?: string; id?: string; specification_data?: Record<string, Json>; status?: 'draft' | 'published'; store_id: string; template_id: string; updated_at?: string | null; variant_id: string; version?: number }
+        Update: { created_at?: string; id?: string; specification_data?: Record<string, Json>; status?: 'draft' | 'published'; store_id?: string; template_id?: string; updated_at?: string | null; variant_id?: string; version?: number }
+        Relationships: [{ foreignKeyName: 'product_specifications_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'product_specifications_template_id_fkey'; columns: ["store_id","template_id"]; isOneToOne: false; referencedRelation: 'specification_templates'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'product_specifications_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       product_variants: {
         Row: { barcode: string | null; barcode_type: 'CODE128' | 'EAN13' | 'EAN8' | 'UPC_A' | 'UPC_E' | 'CODE39' | 'CODE93' | 'ITF' | 'CODABAR' | null; condition: 'new' | 'refurbished' | 'used' | null; cost_price: number | null; created_at: string; deleted_at: string | null; dimensions_cm: string | null; gtin: string | null; id: string; image: string | null; is_active: boolean | null; is_default: boolean | null; mpn: string | null; name: string | null; price: number; product_id: string; sku: string; store_id: string; tracking_mode: 'quantity' | 'barcode' | null; updated_at: string | null; variant_attributes: Record<string, string> | null; weight_grams: number | null }
@@ -1164,10 +1164,10 @@ export interface Database {
         Relationships: []
       }
       specification_field_values: {
-        Row: { boolean_value: boolean | null; date_value: string | null; field_id: string | null; field_name: string | null; field_value: string | null; field_value_json: Json | null; id: string; numeric_value: number | null; specification_id: string; store_id: string | null; value: string | null }
-        Insert: { boolean_value?: boolean | null; date_value?: string | null; field_id?: string | null; field_name?: string | null; field_value?: string | null; field_value_json?: Json | null; id?: string; numeric_value?: number | null; specification_id: string; store_id?: string | null; value?: string | null }
-        Update: { boolean_value?: boolean | null; date_value?: string | null; field_id?: string | null; field_name?: string | null; field_value?: string | null; field_value_json?: Json | null; id?: string; numeric_value?: number | null; specification_id?: string; store_id?: string | null; value?: string | null }
-        Relationships: [{ foreignKeyName: 'specification_field_values_field_id_fkey'; columns: ["field_id"]; isOneToOne: false; referencedRelation: 'specification_fields'; referencedColumns: ["id"] }, { foreignKeyName: 'specification_field_values_specification_id_fkey'; columns: ["specification_id"]; isOneToOne: false; referencedRelation: 'product_specifications'; referencedColumns: ["id"] }]
+        Row: { boolean_value: boolean | null; date_value: string | null; field_id: string; field_name: string; field_value: string | null; field_value_json: Json | null; id: string; numeric_value: number | null; specification_id: string; store_id: string; value: string }
+        Insert: { boolean_value?: boolean | null; date_value?: string | null; field_id: string; field_name: string; field_value?: string | null; field_value_json?: Json | null; id?: string; numeric_value?: number | null; specification_id: string; store_id: string; value: string }
+        Update: { boolean_value?: boolean | null; date_value?: string | null; field_id?: string; field_name?: string; field_value?: string | null; field_value_json?: Json | null; id?: string; numeric_value?: number | null; specification_id?: string; store_id?: string; value?: string }
+        Relationships: [{ foreignKeyName: 'specification_field_values_field_id_fkey'; columns: ["store_id","field_id"]; isOneToOne: false; referencedRelation: 'specification_fields'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'specification_field_values_specification_id_fkey'; columns: ["store_id","specification_id"]; isOneToOne: false; referencedRelation: 'product_specifications'; referencedColumns: ["store_id","id"] }]
       }
       specification_fields: {
         Row: { default_value: string | null; display_order: number | null; field_group: string | null; field_label: string; field_name: string; field_options: string[]; field_type: string; help_text: string | null; id: string; is_required: boolean; placeholder_text: string | null; store_id: string; template_id: string; unit_type: string | null; validation_rules: Json }
@@ -1536,6 +1536,7 @@ export interface Database {
 }[] }
       has_agency_session: { Args: { p_agency_id: string | null; p_user_id?: string | null }; Returns: boolean }
       hold_checkout_offers: { Args: { p_store_id: string | null; p_payload: Json | null }; Returns: undefined }
+      import_product_specifications: { Args: { p_store_id: string | null; p_rows: Json | null; p_default_template_id?: string | null; p_status?: string | null }; Returns: ({ created: boolean } | { reason: string })[] }
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
       is_within_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: boolean }
       issue_gift_card: { Args: { p_store_id: string | null; p_card: Json | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
@@ -1568,6 +1569,7 @@ export interface Database {
       provision_spec_templates: { Args: { p_store_id: string | null }; Returns: number }
       provision_store_categories: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_store_defaults: { Args: { p_store_id: string | null; p_owner_id?: string | null; p_business_type?: string | null; p_country?: string | null }; Returns: undefined }
+      publish_product_specifications: { Args: { p_store_id: string | null; p_variant_ids: string[] | null; p_template_id: string | null; p_specification_data: Json | null }; Returns: undefined }
       record_collection_payment: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payment: Json | null }; Returns: undefined }
       reject_return_item: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_id: string | null; p_reason?: string | null; p_actor?: string | null }; Returns: undefined }
       release_checkout_holds: { Args: { p_store_id: string | null; p_checkout_key: string | null }; Returns: undefined }
@@ -1611,6 +1613,7 @@ export interface Database {
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string; taken?: string } }
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
       save_collection: { Args: { p_store_id: string | null; p_collection_id: string | null; p_values: Json | null; p_items: Json | null }; Returns: string }
+      save_specification_template: { Args: { p_store_id: string | null; p_template_id: string | null; p_template: Json | null; p_fields?: Json | null }; Returns: undefined }
       save_store_details: { Args: { p_store_id: string | null; p_store_name: string | null; p_phone: string | null; p_website: string | null; p_full_address: string | null; p_city: string | null; p_timezone: string | null; p_currency?: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_market_rate?: number | null }; Returns: undefined }
       search_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null; p_search: string | null; p_offset: number | null; p_limit: number | null }; Returns: { total: number; rows: (Database["public"]["Tables"]["expenses"]["Row"] & { category_name: string | null; approver_name: string | null })[] } }
       search_products: { Args: { p_store_id: string | null; p_search?: string | null; p_online_only?: boolean | null; p_first?: string[] | null; p_offset?: number | null; p_limit?: number | null; p_by_sku?: boolean | null }; Returns: { total: number; rows: { id: string; name: string; sku: string | null; image: string | null; price: number | null }[] } }
@@ -1644,6 +1647,7 @@ export interface Database {
       update_gift_card: { Args: { p_store_id: string | null; p_gift_card_id: string | null; p_changes: Json | null; p_balance_mode?: string | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
       update_online_order: { Args: { p_store_id: string | null; p_order_id: string | null; p_changes: Json | null }; Returns: (Database['public']['Tables']['online_orders']['Row'])[] }
       update_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null; p_save_key?: string | null }; Returns: { product_id: string; variant_ids: string[] } }
+      upsert_product_specification: { Args: { p_store_id: string | null; p_variant_id: string | null; p_template_id: string | null; p_specification_data: Json | null; p_status?: string | null }; Returns: ({ o_id: string | null; o_version: number | null })[] }
       upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }
       validate_order_threshold: { Args: { store_id_param: string | null; order_total_param: number | null; order_type_param: string | null }; Returns: { valid: boolean; minimum_required: number; shortfall: number; message: string; can_proceed_with_fee: boolean; small_order_fee: number } }
       validate_supplier_invite: { Args: { p_token: string | null }; Returns: ({ valid: boolean | null; reason: string | null; applicant_email: string | null; business_name: string | null; vendor_type: string | null })[] }
