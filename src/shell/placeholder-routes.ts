@@ -7,10 +7,8 @@ const loadStandalone = () => import('./public-to-come-page')
 /** Paths whose area isn't built. An entry is ignored as soon as an area's `routes.ts` declares the same path. */
 export default {
   backOffice: [
-    { path: 'dashboard', permission: PERMISSIONS.VIEW_DASHBOARD, load },
     { path: 'advertisements', permission: PERMISSIONS.VIEW_ADVERTISING, load },
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
-    { path: 'reports', permission: PERMISSIONS.VIEW_REPORTS, load },
     { path: 'profile', load },
     { path: 'users', permission: PERMISSIONS.VIEW_USERS, load },
     { path: 'b2b/quotes', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
@@ -30,7 +28,6 @@ export default {
   standalone: [
     { path: '/connect/authorize', load: loadStandalone },
     { path: '/developers/*', load: loadStandalone },
-    { path: '/super/*', load: loadStandalone },
     { path: '/accept-invite', load: loadStandalone },
     { path: '/agency/*', load: loadStandalone },
   ],

@@ -414,9 +414,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'barcode_inventory_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'barcode_inventory_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       broadcasts: {
-        Row: { agency_id: string | null; audience: string; body: string; failed_count: number; filter: Json; id: string; preset: string; sent_at: string | null; sent_count: number; status: string; subject: string; type_label: string | null }
-        Insert: { agency_id?: string | null; audience: string; body: string; failed_count?: number; filter?: Json; id?: string; preset: string; sent_at?: string | null; sent_count?: number; status?: string; subject: string; type_label?: string | null }
-        Update: { agency_id?: string | null; audience?: string; body?: string; failed_count?: number; filter?: Json; id?: string; preset?: string; sent_at?: string | null; sent_count?: number; status?: string; subject?: string; type_label?: string | null }
+        Row: { agency_id: string | null; audience: string; body: string; created_at: string; failed_count: number; filter: Json; id: string; preset: string; sent_at: string | null; sent_count: number; status: string; subject: string; type_label: string | null }
+        Insert: { agency_id?: string | null; audience: string; body: string; created_at?: string; failed_count?: number; filter?: Json; id?: string; preset: string; sent_at?: string | null; sent_count?: number; status?: string; subject: string; type_label?: string | null }
+        Update: { agency_id?: string | null; audience?: string; body?: string; created_at?: string; failed_count?: number; filter?: Json; id?: string; preset?: string; sent_at?: string | null; sent_count?: number; status?: string; subject?: string; type_label?: string | null }
         Relationships: [{ foreignKeyName: 'broadcasts_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       campaign_audiences: {
@@ -1464,6 +1464,23 @@ export interface Database {
       customer_purchases: { Args: { p_store_id?: string | null; p_customer_id?: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string }[] }
       customer_segment_figures: { Args: { p_store_id: string | null }; Returns: { segment: string; customers: number; revenue: number }[] }
       customer_tier_counts: { Args: { p_store_id: string | null }; Returns: { tier: string; customers: number }[] }
+      dashboard_catalog: { Args: { p_store_id: string | null; p_limit: number | null }; Returns: {
+  products: number; customers: number; inStock: number; lowStock: number; outOfStock: number
+  toRestockCount: number; toRestock: { name: string; variant: string | null; stock: number; threshold: number }[]
+} }
+      dashboard_products: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null; p_limit: number | null }; Returns: {
+  totalItemsSold: number; soldCount: number
+  sold: { name: string; quantity: number; revenue: number }[]
+  topByRevenue: { name: string; revenue: number }[]
+  categories: { name: string; revenue: number }[]
+} }
+      dashboard_sales: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: {
+  totalSales: number
+  days: { date: string; count: number; revenue: number }[]
+  statuses: { status: string; count: number }[]
+  customers: { date: string; new: number; returning: number }[]
+  finance: { date: string; revenue: number; expenses: number }[]
+} }
       ensure_order_thread: { Args: { p_store_id: string | null; p_order_id: string | null }; Returns: string }
       ensure_store_currency: { Args: { p_store_id: string | null; p_currency_code: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_exchange_rate?: number | null; p_is_auto_conversion?: boolean | null; p_auto_conversion_rate?: number | null; p_is_default?: boolean | null; p_is_active?: boolean | null }; Returns: undefined }
       find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: { id: string; name: string | null; email: string; role: string | null; status: string }[] }
@@ -1540,6 +1557,7 @@ export interface Database {
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
       is_within_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: boolean }
       issue_gift_card: { Args: { p_store_id: string | null; p_card: Json | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
+      list_operator_admins: { Args: Record<PropertyKey, never>; Returns: ({ user_id: string | null; role: string | null; capabilities: string[] | null })[] }
       list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
@@ -1556,6 +1574,8 @@ export interface Database {
       mark_thread_read: { Args: { p_thread_id: string | null; p_reader: string | null; p_again?: boolean | null }; Returns: undefined }
       marketing_figures: { Args: { p_store_id: string | null }; Returns: { active_campaigns: number; active_promotions: number; revenue: number; reach: number } }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
+      operator_audit_stats: { Args: { p_today: string | null; p_week: string | null }; Returns: ({ total_entries: number | null; today: number | null; last_7d: number | null; distinct_actors: number | null })[] }
+      operator_store_options: { Args: Record<PropertyKey, never>; Returns: ({ id: string | null; store_name: string | null; store_code: string | null })[] }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
       post_campaign_budget_journal: { Args: { p_store_id: string | null; p_campaign_id: string | null; p_change: number | null; p_is_increase: boolean | null }; Returns: string }
@@ -1588,7 +1608,27 @@ export interface Database {
   campaigns: { totalActive: number; totalRevenue: number }
   giftCards: { totalIssued: number; totalValue: number; totalRedeemed: number; usageInTransactions: number }
 } }
+      report_monthly_profit: { Args: { p_store_id: string | null; p_channel: string | null }; Returns: { first_day: string; revenue: number; cogs: number; profit: number; margin: number; units_sold: number }[] }
       report_payment_methods: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: { method: string; count: number; revenue: number; percentage: number }[] }
+      report_product_profit: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null; p_limit: number | null; p_low_margin: number | null }; Returns: {
+  totals: {
+    total_revenue: number; total_cogs: number; total_profit: number; overall_profit_margin: number
+    total_units_sold: number; products_analyzed: number
+  }
+} & Record<"best" | "lowMargin", {
+  product_id: string; variant_id: string; product_name: string; variant_name: string; sku: string
+  units_sold: number; total_revenue: number; total_cogs: number; total_profit: number; profit_margin: number
+  average_selling_price: number; average_cost_price: number
+}[]> }
+      report_returns: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null }; Returns: {
+  total_returns: number; total_refund_amount: number; average_return_value: number; total_returned_items: number
+  return_rate_percentage: number; return_reasons: { reason: string; count: number; percentage: number }[]
+  monthly_return_trends: { first_day: string; returns_count: number; refund_amount: number }[]
+  top_returned_products: {
+    product_name: string; variant_name: string; sku: string; return_count: number
+    total_returned_quantity: number; total_refunded_amount: number
+  }[]
+} }
       report_sales_totals: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: {
   revenue: number; units: number; previousRevenue: number
   pos: { revenue: number; transactions: number }; online: { revenue: number; transactions: number }
@@ -1637,12 +1677,21 @@ export interface Database {
   accounts: { account_code: string; account_name: string; account_type_id: string; is_system_account: boolean; description: string }[]
 } }
       store_marketing_delivery_status: { Args: { p_store_id: string | null }; Returns: { can_deliver: boolean } }
+      store_profit_summary: { Args: { p_store_id: string | null; p_from?: string | null; p_to?: string | null }; Returns: {
+  period_start: string; period_end: string; currency: string; revenue: number; gross_revenue: number
+  discounts: number; refunds: number; cogs: number; gross_profit: number; gross_margin_pct: number
+  operating_expenses: number; marketing_spend: number; commission: number; carrier_cost: number
+  processor_fees: number; net_profit: number; net_margin_pct: number; cost_confidence: number
+} | null }
       submit_agency_application: { Args: { p_applicant_name: string | null; p_applicant_email: string | null; p_business_name: string | null; p_country?: string | null; p_phone?: string | null; p_desired_slug?: string | null; p_business_details?: Json | null; p_terms_version?: string | null }; Returns: string }
       submit_contact_message: { Args: { p_name: string | null; p_email: string | null; p_subject: string | null; p_message: string | null; p_inquiry_type?: string | null; p_phone?: string | null; p_company?: string | null; p_source_url?: string | null }; Returns: undefined }
       sum_category_spending: { Args: { p_store_id: string | null; p_day: string | null }; Returns: ({ category_id: string | null; spent: number | null })[] }
       sum_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null }; Returns: { total: number; pending: number; trend: { date: string; amount: number }[]; distribution: { category: string; amount: number }[] } }
       sum_sales_offers: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { transactions: number; promotions: number; campaigns: number; gift_cards: number; automation: number } }
       sum_sold_items: { Args: { p_store_id: string | null; p_from?: string | null; p_until?: string | null }; Returns: { variant_id: string | null; name: string | null; sku: string | null; category_name: string | null; quantity: number; revenue: number; lines: number }[] }
+      super_admin_capabilities: { Args: { p_user_id?: string | null }; Returns: string[] }
+      super_admin_role_clear: { Args: { p_user_id: string | null }; Returns: undefined }
+      super_admin_role_set: { Args: { p_user_id: string | null; p_role: string | null; p_capabilities?: string[] | null }; Returns: undefined }
       sync_customer_statistics: { Args: { p_store_id: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string | null }[] }
       update_gift_card: { Args: { p_store_id: string | null; p_gift_card_id: string | null; p_changes: Json | null; p_balance_mode?: string | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
       update_online_order: { Args: { p_store_id: string | null; p_order_id: string | null; p_changes: Json | null }; Returns: (Database['public']['Tables']['online_orders']['Row'])[] }
