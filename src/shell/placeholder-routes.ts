@@ -22,7 +22,6 @@ export default {
     { path: 'shopping', permission: PERMISSIONS.VIEW_SOURCING, load },
     { path: 'dynamic-pricing', permission: PERMISSIONS.VIEW_PRICING_RULES, load },
     { path: 'recommendations', permission: PERMISSIONS.MANAGE_DISCOVERY, load },
-    { path: 'cms', permission: PERMISSIONS.VIEW_CMS, load },
     { path: 'integrations', permission: PERMISSIONS.VIEW_INTEGRATIONS, load, only: 'app' },
   ],
   standalone: [
