@@ -609,9 +609,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'customers_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       data_export_jobs: {
-        Row: { created_at: string; download_url: string | null; error: string | null; expires_at: string | null; id: string; row_counts: Json | null; status: string; store_id: string }
-        Insert: { created_at?: string; download_url?: string | null; error?: string | null; expires_at?: string | null; id?: string; row_counts?: Json | null; status?: string; store_id: string }
-        Update: { created_at?: string; download_url?: string | null; error?: string | null; expires_at?: string | null; id?: string; row_counts?: Json | null; status?: string; store_id?: string }
+        Row: { created_at: string; download_url: string | null; error: string | null; expires_at: string | null; id: string; row_counts: Record<string, number> | null; status: string; store_id: string }
+        Insert: { created_at?: string; download_url?: string | null; error?: string | null; expires_at?: string | null; id?: string; row_counts?: Record<string, number> | null; status?: string; store_id: string }
+        Update: { created_at?: string; download_url?: string | null; error?: string | null; expires_at?: string | null; id?: string; row_counts?: Record<string, number> | null; status?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'data_export_jobs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       delivery_pricing_tiers: {
@@ -1341,12 +1341,12 @@ export interface Database {
         Row: { attempt_number: number; attempted_at: string; endpoint_id: string; event_id: string; id: string; latency_ms: number | null; response_body: string | null; status_code: number | null; store_id: string; success: boolean }
         Insert: { attempt_number: number; attempted_at?: string; endpoint_id: string; event_id: string; id?: string; latency_ms?: number | null; response_body?: string | null; status_code?: number | null; store_id: string; success: boolean }
         Update: { attempt_number?: number; attempted_at?: string; endpoint_id?: string; event_id?: string; id?: string; latency_ms?: number | null; response_body?: string | null; status_code?: number | null; store_id?: string; success?: boolean }
-        Relationships: [{ foreignKeyName: 'webhook_deliveries_endpoint_id_fkey'; columns: ["endpoint_id"]; isOneToOne: false; referencedRelation: 'webhook_endpoints'; referencedColumns: ["id"] }, { foreignKeyName: 'webhook_deliveries_event_id_fkey'; columns: ["event_id"]; isOneToOne: false; referencedRelation: 'webhook_events'; referencedColumns: ["id"] }, { foreignKeyName: 'webhook_deliveries_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'webhook_deliveries_store_id_endpoint_id_fkey'; columns: ["store_id","endpoint_id"]; isOneToOne: false; referencedRelation: 'webhook_endpoints'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'webhook_deliveries_store_id_event_id_fkey'; columns: ["store_id","event_id"]; isOneToOne: false; referencedRelation: 'webhook_events'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'webhook_deliveries_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       webhook_endpoints: {
-        Row: { consecutive_failures: number; created_at: string; deleted_at: string | null; disabled_at: string | null; disabled_reason: string | null; enabled: boolean; events: string[]; id: string; last_failure_at: string | null; last_success_at: string | null; metadata: Json | null; signing_secret: string; store_id: string; updated_at: string; url: string }
-        Insert: { consecutive_failures?: number; created_at?: string; deleted_at?: string | null; disabled_at?: string | null; disabled_reason?: string | null; enabled?: boolean; events: string[]; id?: string; last_failure_at?: string | null; last_success_at?: string | null; metadata?: Json | null; signing_secret: string; store_id: string; updated_at?: string; url: string }
-        Update: { consecutive_failures?: number; created_at?: string; deleted_at?: string | null; disabled_at?: string | null; disabled_reason?: string | null; enabled?: boolean; events?: string[]; id?: string; last_failure_at?: string | null; last_success_at?: string | null; metadata?: Json | null; signing_secret?: string; store_id?: string; updated_at?: string; url?: string }
+        Row: { consecutive_failures: number; created_at: string; deleted_at: string | null; disabled_at: string | null; disabled_reason: string | null; enabled: boolean; events: string[]; id: string; last_failure_at: string | null; last_success_at: string | null; metadata: Json | null; secret_vault_id: string | null; store_id: string; updated_at: string; url: string }
+        Insert: { consecutive_failures?: number; created_at?: string; deleted_at?: string | null; disabled_at?: string | null; disabled_reason?: string | null; enabled?: boolean; events: string[]; id?: string; last_failure_at?: string | null; last_success_at?: string | null; metadata?: Json | null; secret_vault_id?: string | null; store_id: string; updated_at?: string; url: string }
+        Update: { consecutive_failures?: number; created_at?: string; deleted_at?: string | null; disabled_at?: string | null; disabled_reason?: string | null; enabled?: boolean; events?: string[]; id?: string; last_failure_at?: string | null; last_success_at?: string | null; metadata?: Json | null; secret_vault_id?: string | null; store_id?: string; updated_at?: string; url?: string }
         Relationships: [{ foreignKeyName: 'webhook_endpoints_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       webhook_events: {
@@ -1498,6 +1498,7 @@ export interface Database {
   rows: { id: string; created_at: string; total: number; customer_id: string | null; customer_name: string | null }[]
 } }
       find_stores_within_radius: { Args: { user_lat: number | null; user_lng: number | null; radius_meters?: number | null }; Returns: ({ id: string | null; store_name: string | null; logo_url: string | null; city: string | null; distance_meters: number | null; delivery_radius_meters: number | null })[] }
+      gdpr_export_manifest: { Args: Record<PropertyKey, never>; Returns: Record<string, string[]> | null }
       get_applicable_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: Database['public']['Tables']['delivery_zones']['Row'] | null }
       get_cms_post_breakdown: { Args: { p_store_id: string | null; p_since: string | null; p_status: string | null; p_category_id: string | null; p_pattern: string | null }; Returns: { added: number; categories: { id: string; name: string; count: number }[]; top: { id: string; title: string; category_name: string | null; view_count: number; product_count: number }[] } }
       get_cms_stats: { Args: { p_store_id: string | null }; Returns: { totalPosts: number; publishedPosts: number; draftPosts: number; scheduledPosts: number; totalViews: number; postsWithProducts: number; totalLookbooks: number; categoriesInUse: number } }
