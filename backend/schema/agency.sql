@@ -54,11 +54,13 @@ create table agency_applicant_notices (
 create table agency_b2b_conversion_requests (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
-  agency_id uuid not null,
+  -- Null where the store asked for itself.
+  agency_id uuid,
   environment text not null default 'production',
   vendor_type text check (vendor_type in ('wholesaler', 'distributor', 'manufacturer', 'supplier')),
   status text not null default 'pending' check (status in ('pending', 'approved', 'rejected', 'withdrawn', 'needs_clarification')),
   rationale text,
+  clarification_reason text,
   review_notes text,
   requested_at timestamptz not null default now()
 );

@@ -84,19 +84,12 @@ create table super_admin_roles (
   capabilities text[]
 );
 
-create table support_tickets (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
 -- == keys and policies ==
 
 alter table broadcasts add constraint broadcasts_agency_id_fkey foreign key (agency_id) references agencies (id);
 alter table contact_replies add constraint contact_replies_submission_id_fkey foreign key (submission_id) references contact_submissions (id);
 alter table super_admin_audit add constraint super_admin_audit_actor_user_id_fkey foreign key (actor_user_id) references users (id);
 alter table super_admin_roles add constraint super_admin_roles_user_id_fkey foreign key (user_id) references users (id);
-alter table support_tickets add constraint support_tickets_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 
 create index on broadcasts (agency_id);
 create index on contact_replies (submission_id);

@@ -466,7 +466,8 @@ end $$;
 /** Creates a field or changes the one with this key. What is null keeps its value, but for the hint and the unit, which it clears. */
 create function custom_field_definition_set(p_store_id uuid, p_entity_type text, p_field_name text, p_field_label text, p_field_type text,
   p_field_options jsonb, p_validation_rules jsonb, p_is_required boolean, p_display_order integer, p_field_group text, p_help_text text,
-  p_placeholder_text text, p_default_value text, p_unit_type text, p_is_public boolean, p_is_active boolean)
+  p_placeholder_text text, p_default_value text, p_unit_type text, p_is_public boolean, p_is_active boolean,
+  p_is_new boolean default false)
 returns void language plpgsql security definer set search_path = public as $$
 declare
   field custom_field_definitions := app.own_custom_field(p_store_id, p_entity_type, p_field_name);
@@ -474,6 +475,9 @@ declare
   options jsonb := coalesce(p_field_options, field.field_options, '[]');
 begin
   if app.custom_field_editors(p_entity_type) is null then raise exception 'unknown_record_kind: Records of this kind have no fields of your own.'; end if;
+  if p_is_new and field.field_name is not null then
+    raise exception 'key_taken: The field "%" is already stored under this name. Choose another name.', field.field_label;
+  end if;
   if p_field_name !~ '^[a-z][a-z0-9_]{0,63}$' then
     raise exception 'invalid_key: The key may hold lower-case letters, digits and underscores, and starts with a letter.';
   end if;

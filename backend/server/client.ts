@@ -8,6 +8,7 @@ import type { Context, Hono } from 'hono'
 import { compress } from 'hono/compress'
 import { etag } from 'hono/etag'
 import type { Backend } from './backend.ts'
+import { vapidKeys } from './notifications/vapid-keys.ts'
 
 const ROOT = resolve(import.meta.dirname, '../..')
 const BUILT = resolve(ROOT, 'dist/client')
@@ -15,7 +16,11 @@ const BACKEND_PATHS = /^\/(?:rest|auth|storage|functions|realtime|v1)\//
 
 /** The page with what this deployment tells the client written into it. */
 function withSettings(page: string, { settings, keys }: Backend): string {
-  const told = JSON.stringify({ ...settings.client, anonKey: keys.anon }).replaceAll('<', '\\u003c')
+  const told = JSON.stringify({
+    ...settings.client,
+    anonKey: keys.anon,
+    vapidPublicKey: vapidKeys(keys).publicKey,
+  }).replaceAll('<', '\\u003c')
   return page.replace('<!-- settings -->', () => `<script>window.merovantSettings = ${told}</script>`)
 }
 

@@ -147,3 +147,14 @@ describe('a definition', () => {
     expect(await service.deleteCustomFieldDefinition(shop.id, entityType, 'given')).toEqual(refusal)
   })
 })
+
+test('a new field whose key is taken is refused, and the existing one stays as it is', async () => {
+  await define('finish', { fieldLabel: 'Finish', isNew: true })
+  expect(await define('finish', { fieldLabel: 'Finish!', fieldType: 'number', isNew: true })).toEqual({
+    ok: false,
+    error: 'The field "Finish" is already stored under this name. Choose another name.',
+  })
+  expect(await fields()).toContainEqual(
+    expect.objectContaining({ field_label: 'Finish', field_type: 'text' }),
+  )
+})

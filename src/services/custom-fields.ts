@@ -28,6 +28,11 @@ export const CUSTOM_FIELD_TYPE_LABELS: Record<CustomFieldType, string> = {
   weight: 'Weight',
 }
 
+export const CUSTOM_FIELD_TYPE_OPTIONS = CUSTOM_FIELD_TYPES.map((value) => ({
+  value,
+  label: CUSTOM_FIELD_TYPE_LABELS[value],
+}))
+
 export const CUSTOM_FIELD_CHOICE_TYPES: readonly CustomFieldType[] = ['select', 'multiselect']
 
 export const CUSTOM_FIELD_ENTITY_TYPES = [
@@ -103,6 +108,11 @@ export function customFieldKeyFromLabel(label: string): string | null {
     .slice(0, 64)
   if (!key) return null
   return /^[a-z]/.test(key) ? key : `f_${key}`.slice(0, 64)
+}
+
+/** The choices typed one per line; none for a type that has no choices. */
+export function parseCustomFieldChoices(type: CustomFieldType, text: string): string[] {
+  return CUSTOM_FIELD_CHOICE_TYPES.includes(type) ? text.split('\n').flatMap((line) => line.trim() || []) : []
 }
 
 /** A refusal for the person who typed the value: without the code that it begins with. */
@@ -254,6 +264,8 @@ export interface CustomFieldDefinitionDraft {
   unitType?: string
   isPublic?: boolean
   isActive?: boolean
+  /** Refuses a key that is taken, instead of changing that field. */
+  isNew?: boolean
 }
 
 /** Gives every record of a kind one more field, or changes the field that has this key. */
@@ -278,6 +290,7 @@ export async function setCustomFieldDefinition(
     p_unit_type: draft.unitType ?? null,
     p_is_public: draft.isPublic ?? null,
     p_is_active: draft.isActive ?? null,
+    p_is_new: draft.isNew,
   })
   return answer(error)
 }

@@ -5,5 +5,6 @@ export default {
   integration_settings: { cashier: ['select'] },
   payment_settings: { cashier: ['select'] },
   printer_settings: { cashier: ['select'] },
+  store_logo_variants: { cashier: ['select'] },
   tax_settings: { cashier: ['select'] },
 } satisfies TableAccess

@@ -1,7 +1,8 @@
 import type { Backend } from '../backend.ts'
 import { type Letter, renderMail } from './mail-template.ts'
+import { storeLogoForMail } from './store-logo.ts'
 
-export type CustomerMessage = Omit<Letter, 'from' | 'replyTo'>
+export type CustomerMessage = Omit<Letter, 'from' | 'logo' | 'replyTo'>
 
 /**
  * Sends a store's message to a customer now, under the store's name and with replies going to the store. Every
@@ -19,5 +20,6 @@ export async function sendCustomerMessage(
   )
   if (!store) throw new Error('The store does not exist')
   const replyTo = store.email?.trim() || undefined
-  await backend.sendMail(renderMail({ ...message, from: store.store_name, replyTo }), identity)
+  const logo = await storeLogoForMail(backend.database, storeId)
+  await backend.sendMail(renderMail({ ...message, from: store.store_name, logo, replyTo }), identity)
 }

@@ -4,6 +4,8 @@ export interface Letter extends Pick<Mail, 'replyTo' | 'attachments'> {
   to: string
   /** The platform, store or agency that writes. */
   from: string
+  /** The address of the writer's logo, shown above the name if it is http(s). */
+  logo?: string
   subject: string
   /** Paragraphs before the button or code. */
   text: string[]
@@ -25,6 +27,7 @@ const SMALL = 'margin:0 0 8px;font-size:13px;line-height:20px;color:#6b7280'
 export function renderMail({
   to,
   from,
+  logo,
   subject,
   text,
   button,
@@ -36,6 +39,8 @@ export function renderMail({
   const colour = accent?.trim().match(/^#[0-9a-f]{6}$/i)?.[0] ?? '#2563eb'
   const plain = [...text, code, button && `${button.label}:\n${button.url}`, note, `-- \n${from}`]
   const html = [
+    logo?.match(/^https?:\/\//) &&
+      `<img src="${escaped(logo)}" alt="" height="48" style="display:block;margin:0 0 12px;max-width:240px;object-fit:contain">`,
     `<p style="margin:0 0 24px;font-size:14px;font-weight:600;color:#4b5563">${escaped(from)}</p>`,
     `<h1 style="margin:0 0 16px;font-size:20px;line-height:28px;font-weight:600;color:#0b0e14">${escaped(subject)}</h1>`,
     ...text.map((one) => `<p style="${PARAGRAPH}">${escaped(one)}</p>`),

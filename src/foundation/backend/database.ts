@@ -132,9 +132,9 @@ export interface Database {
         Relationships: []
       }
       agency_b2b_conversion_requests: {
-        Row: { agency_id: string; environment: string; id: string; rationale: string | null; requested_at: string; review_notes: string | null; status: string; store_id: string; vendor_type: string | null }
-        Insert: { agency_id: string; environment?: string; id?: string; rationale?: string | null; requested_at?: string; review_notes?: string | null; status?: string; store_id: string; vendor_type?: string | null }
-        Update: { agency_id?: string; environment?: string; id?: string; rationale?: string | null; requested_at?: string; review_notes?: string | null; status?: string; store_id?: string; vendor_type?: string | null }
+        Row: { agency_id: string | null; clarification_reason: string | null; environment: string; id: string; rationale: string | null; requested_at: string; review_notes: string | null; status: string; store_id: string; vendor_type: string | null }
+        Insert: { agency_id?: string | null; clarification_reason?: string | null; environment?: string; id?: string; rationale?: string | null; requested_at?: string; review_notes?: string | null; status?: string; store_id: string; vendor_type?: string | null }
+        Update: { agency_id?: string | null; clarification_reason?: string | null; environment?: string; id?: string; rationale?: string | null; requested_at?: string; review_notes?: string | null; status?: string; store_id?: string; vendor_type?: string | null }
         Relationships: [{ foreignKeyName: 'agency_b2b_conversion_requests_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'agency_b2b_conversion_requests_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       agency_category_templates: {
@@ -1289,11 +1289,17 @@ export interface Database {
         Update: { capabilities?: string[] | null; role?: string; user_id?: string }
         Relationships: [{ foreignKeyName: 'super_admin_roles_user_id_fkey'; columns: ["user_id"]; isOneToOne: true; referencedRelation: 'users'; referencedColumns: ["id"] }]
       }
+      support_ticket_messages: {
+        Row: { author_id: string | null; communication_date: string; content: string; id: string; sent_or_received: string; store_id: string; ticket_id: string }
+        Insert: { author_id?: string | null; communication_date?: string; content: string; id?: string; sent_or_received?: string; store_id: string; ticket_id: string }
+        Update: { author_id?: string | null; communication_date?: string; content?: string; id?: string; sent_or_received?: string; store_id?: string; ticket_id?: string }
+        Relationships: [{ foreignKeyName: 'support_ticket_messages_author_id_fkey'; columns: ["author_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'support_ticket_messages_store_id_ticket_id_fkey'; columns: ["store_id","ticket_id"]; isOneToOne: false; referencedRelation: 'support_tickets'; referencedColumns: ["store_id","id"] }]
+      }
       support_tickets: {
-        Row: { environment: string; id: string; store_id: string }
-        Insert: { environment?: string; id?: string; store_id: string }
-        Update: { environment?: string; id?: string; store_id?: string }
-        Relationships: [{ foreignKeyName: 'support_tickets_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { created_at: string; environment: string; id: string; raised_by: string | null; resolver_kind: string | null; status: string; store_id: string; subject: string; support_type: string | null; ticket_number: number; updated_at: string }
+        Insert: { created_at?: string; environment?: string; id?: string; raised_by?: string | null; resolver_kind?: string | null; status?: string; store_id: string; subject?: string; support_type?: string | null; ticket_number?: number; updated_at?: string }
+        Update: { created_at?: string; environment?: string; id?: string; raised_by?: string | null; resolver_kind?: string | null; status?: string; store_id?: string; subject?: string; support_type?: string | null; ticket_number?: number; updated_at?: string }
+        Relationships: [{ foreignKeyName: 'support_tickets_raised_by_fkey'; columns: ["raised_by"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'support_tickets_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       system_error_logs: {
         Row: { detail: Json | null; environment: string; error_code: string | null; first_seen_at: string; id: string; last_seen_at: string; message: string | null; occurrence_count: number; resolved_at: string | null; source: string; store_id: string | null }
@@ -1418,6 +1424,8 @@ export interface Database {
       approve_return_items: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_ids: string[] | null; p_actor?: string | null }; Returns: number }
       assign_customer_tier: { Args: { p_store_id: string | null; p_customer_ids: string[] | null; p_tier: string | null }; Returns: number }
       autonomy_set_enabled: { Args: { p_store_id: string | null; p_enabled: boolean | null }; Returns: { enabled: boolean } }
+      b2b_my_conversion_request: { Args: { p_store_id: string | null }; Returns: { id: string; status: string; clarification_reason: string | null; review_notes: string | null }[] }
+      b2b_request_conversion: { Args: { p_store_id: string | null; p_vendor_type: string | null; p_rationale?: string | null }; Returns: { id: string; status: string } }
       calculate_delivery_fee: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null; order_total: number | null }; Returns: { fee: number; reason: string; distance_meters: number; deliverable: boolean } }
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
       change_variant_stock: { Args: { p_store_id: string | null; p_variant_id: string | null; p_changes: Json | null }; Returns: { tracking: { variant_id: string; store_id: string; stock: number; threshold: number } } }
@@ -1447,7 +1455,7 @@ export interface Database {
       create_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null; p_save_key?: string | null }; Returns: { product_id: string; variant_ids: string[] } }
       create_return: { Args: { p_store_id: string | null; p_channel: string | null; p_return_type: string | null; p_reason_code: string | null; p_items: Json | null; p_sale_id?: string | null; p_online_order_id?: string | null; p_reason_description?: string | null; p_notes?: string | null; p_idempotency_key?: string | null }; Returns: string }
       custom_field_definition_delete: { Args: { p_store_id: string | null; p_entity_type: string | null; p_field_name: string | null }; Returns: undefined }
-      custom_field_definition_set: { Args: { p_store_id: string | null; p_entity_type: string | null; p_field_name: string | null; p_field_label: string | null; p_field_type: string | null; p_field_options: Json | null; p_validation_rules: Json | null; p_is_required: boolean | null; p_display_order: number | null; p_field_group: string | null; p_help_text: string | null; p_placeholder_text: string | null; p_default_value: string | null; p_unit_type: string | null; p_is_public: boolean | null; p_is_active: boolean | null }; Returns: undefined }
+      custom_field_definition_set: { Args: { p_store_id: string | null; p_entity_type: string | null; p_field_name: string | null; p_field_label: string | null; p_field_type: string | null; p_field_options: Json | null; p_validation_rules: Json | null; p_is_required: boolean | null; p_display_order: number | null; p_field_group: string | null; p_help_text: string | null; p_placeholder_text: string | null; p_default_value: string | null; p_unit_type: string | null; p_is_public: boolean | null; p_is_active: boolean | null; p_is_new?: boolean | null }; Returns: undefined }
       custom_field_value_set: { Args: { p_store_id: string | null; p_entity_type: string | null; p_entity_id: string | null; p_field_name: string | null; p_value: string | null; p_value_json: Json | null }; Returns: undefined }
       custom_field_values_of_kind: { Args: { p_store_id: string | null; p_entity_type: string | null }; Returns: { entity_id: string; field_name: string; value: Json }[] }
       custom_fields_for_entity: { Args: { p_store_id: string | null; p_entity_type: string | null; p_entity_id?: string | null }; Returns: { field_name: string; field_label: string; field_type: 'text' | 'textarea' | 'number' | 'boolean' | 'select' | 'multiselect' | 'date' | 'json' | 'dimensions' | 'weight'; field_options: string[]; is_required: boolean; is_public: boolean; help_text: string | null; placeholder_text: string | null; unit_type: string | null; owner_scope: 'store' | 'agency' | 'marketplace'; value: Json }[] }
@@ -1531,6 +1539,7 @@ export interface Database {
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
       is_within_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: boolean }
       issue_gift_card: { Args: { p_store_id: string | null; p_card: Json | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
+      list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
   unit_price: number; returnable_quantity: number
@@ -1602,6 +1611,7 @@ export interface Database {
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string; taken?: string } }
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
       save_collection: { Args: { p_store_id: string | null; p_collection_id: string | null; p_values: Json | null; p_items: Json | null }; Returns: string }
+      save_store_details: { Args: { p_store_id: string | null; p_store_name: string | null; p_phone: string | null; p_website: string | null; p_full_address: string | null; p_city: string | null; p_timezone: string | null; p_currency?: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_market_rate?: number | null }; Returns: undefined }
       search_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null; p_search: string | null; p_offset: number | null; p_limit: number | null }; Returns: { total: number; rows: (Database["public"]["Tables"]["expenses"]["Row"] & { category_name: string | null; approver_name: string | null })[] } }
       search_products: { Args: { p_store_id: string | null; p_search?: string | null; p_online_only?: boolean | null; p_first?: string[] | null; p_offset?: number | null; p_limit?: number | null; p_by_sku?: boolean | null }; Returns: { total: number; rows: { id: string; name: string; sku: string | null; image: string | null; price: number | null }[] } }
       set_categories_active_bulk: { Args: { p_store_id: string | null; p_active_ids: string[] | null }; Returns: number }
@@ -1610,6 +1620,7 @@ export interface Database {
       set_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null; p_regions: Json | null }; Returns: undefined }
       set_fallback_currency: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: undefined }
       set_operating_hours: { Args: { p_store_id: string | null; p_slots: Json | null }; Returns: (Database['public']['Tables']['store_operating_hours']['Row'])[] }
+      set_returns_enabled: { Args: { p_store_id: string | null; p_enabled: boolean | null }; Returns: undefined }
       set_returns_window_days: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: undefined }
       set_store_context: { Args: { p_store_id: string | null }; Returns: undefined }
       set_subcategory_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }

@@ -4,6 +4,8 @@ export interface ClientSettings {
   backendUrl: string
   /** The public key that every request to the backend carries. */
   anonKey: string
+  /** The public key of the backend's web push sender. */
+  vapidPublicKey: string
   /** The platform's public API, which answers under /v1/. */
   platformApiUrl: string
   catalogCacheUrl: string
@@ -51,6 +53,7 @@ const siteDomain = siteOrigin.replace(/^\w+:\/\/(www\.)?|:\d+$/g, '')
 export const settings: ClientSettings = {
   backendUrl,
   anonKey: given.anonKey ?? built.VITE_ANON_KEY ?? '',
+  vapidPublicKey: given.vapidPublicKey ?? built.VITE_VAPID_PUBLIC_KEY ?? '',
   platformApiUrl: given.platformApiUrl ?? built.VITE_PLATFORM_API_URL ?? backendUrl,
   catalogCacheUrl: given.catalogCacheUrl ?? built.VITE_CATALOG_CACHE_URL ?? `${backendUrl}/catalog-cache`,
   storeInfoCacheUrl: given.storeInfoCacheUrl ?? built.VITE_STORE_INFO_CACHE_URL ?? backendUrl,

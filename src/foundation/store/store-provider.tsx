@@ -148,6 +148,14 @@ function createStoreKeeper(show: (state: StoreState) => void) {
         toast({ title: 'Store updated', description: `${store.store_name} has been updated successfully` })
       },
 
+      replaceStore(store: Store) {
+        const isOpen = state.currentStore?.id === store.id
+        change({ stores: replaced(state.stores, store), ...(isOpen && { currentStore: store }) })
+        forgetUserStores()
+        if (isOpen) rememberOpenStore(store)
+        rememberList(state.stores)
+      },
+
       removeStore(storeId: string) {
         const removed = withId(state.stores, storeId)
         const wasOpen = state.currentStore?.id === storeId

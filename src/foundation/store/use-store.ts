@@ -17,6 +17,8 @@ export interface StoreContextValue extends Omit<StoreState, 'hasTriedToLoad'> {
   switchStore(store: Store): Promise<void>
   addStore(store: Store): void
   updateStore(store: Store): void
+  /** Takes over a row that was just saved, without a toast, also for the next start. */
+  replaceStore(store: Store): void
   removeStore(storeId: string): void
   refreshStores(user?: AuthUser): Promise<void>
   resetStores(): void

@@ -110,6 +110,8 @@ export async function getBellFeed(storeId: string, userId: string, limit = 20): 
   const muted = new Set(
     prefs.data?.flatMap((pref) => (pref.in_app_enabled === false ? pref.event_key : [])) ?? [],
   )
+  // The one event whose switch has another key.
+  if (muted.has('order_status')) muted.add('order_status_changed')
   const rows = (logs.data ?? []).filter(({ trigger_key }) => !muted.has(trigger_key))
   const orders = await readOrders([
     ...new Set(rows.flatMap((row) => (isOrderEvent(row.trigger_key) && row.record_id) || [])),

@@ -2,10 +2,11 @@ import { useRef, useState } from 'react'
 import {
   CUSTOM_FIELD_CHOICE_TYPES,
   CUSTOM_FIELD_TYPE_LABELS,
-  CUSTOM_FIELD_TYPES,
+  CUSTOM_FIELD_TYPE_OPTIONS,
   type CustomFieldEntity,
   type CustomFieldType,
   customFieldKeyFromLabel,
+  parseCustomFieldChoices,
   setCustomFieldDefinition,
 } from '@/services/custom-fields'
 import { Button } from '@/ui/button'
@@ -22,7 +23,6 @@ export interface InlineCustomFieldCreatorProps {
   onCreated: () => Promise<void>
 }
 
-const TYPES = CUSTOM_FIELD_TYPES.map((value) => ({ value, label: CUSTOM_FIELD_TYPE_LABELS[value] }))
 const isType = (value: string): value is CustomFieldType => value in CUSTOM_FIELD_TYPE_LABELS
 
 /** Gives every record of a kind one more field, from the record that someone is filling in. */
@@ -45,7 +45,7 @@ export function InlineCustomFieldCreator({
     if (!fieldLabel) return 'Give the field a name.'
     const fieldName = customFieldKeyFromLabel(fieldLabel)
     if (!fieldName) return 'Start the name with a letter.'
-    const fieldOptions = hasChoices ? options.split('\n').flatMap((line) => line.trim() || []) : []
+    const fieldOptions = parseCustomFieldChoices(type, options)
     if (hasChoices && fieldOptions.length === 0) return 'Add at least one choice.'
     const answer = await setCustomFieldDefinition({
       storeId,
@@ -54,6 +54,7 @@ export function InlineCustomFieldCreator({
       fieldLabel,
       fieldType: type,
       fieldOptions,
+      isNew: true,
     })
     if (!answer.ok) return answer.error || 'Could not add the field'
     await onCreated()
@@ -89,7 +90,11 @@ export function InlineCustomFieldCreator({
           />
         </Field>
         <Field label="Kind of information">
-          <Select options={TYPES} value={type} onValueChange={(next) => isType(next) && setType(next)} />
+          <Select
+            options={CUSTOM_FIELD_TYPE_OPTIONS}
+            value={type}
+            onValueChange={(next) => isType(next) && setType(next)}
+          />
         </Field>
       </div>
       {hasChoices && (

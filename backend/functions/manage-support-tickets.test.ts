@@ -1,0 +1,64 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openTestBackend, type TestBackend } from '../testing/backend.ts'
+import { runJobs } from '../testing/jobs.ts'
+import { addEmployee, openShop, type Shop } from '../testing/shops.ts'
+
+let backend: TestBackend
+let shop: Shop
+beforeAll(async () => {
+  backend = await openTestBackend()
+  shop = await openShop(backend, 'Corner')
+})
+afterAll(() => backend.close())
+
+/** The answer, or the status of a refusal. */
+async function call(token: string, body: object) {
+  const { data, error } = await backend
+    .client(token)
+    .functions.invoke('manage-support-tickets', { body: { storeId: shop.id, ...body } })
+  return error ? error.context.status : data
+}
+
+test('a request is kept, confirmed by mail, reopened by a reply and hidden from other stores', async () => {
+  const cashier = await addEmployee(backend, shop, 'cashier')
+  const { ticket } = await call(cashier, {
+    action: 'create',
+    subject: 'Printer',
+    message: '<b>No</b>\npaper',
+  })
+  const ticket_id = ticket.frappe_ticket_id
+  await runJobs(backend)
+  expect(backend.mails).toMatchObject([
+    { to: expect.stringMatching(/^cashier-/), subject: `We have your request #${ticket_id}: Printer` },
+  ])
+
+  await backend.database.query(`update support_tickets set status = 'Resolved'`)
+  await call(shop.token, { action: 'reply', ticket_id, message: 'Again' })
+  expect(await call(shop.token, { action: 'get', ticket_id })).toMatchObject({
+    ticket: { status: 'Open' },
+    messages: [{ content: '&#60;b&#62;No&#60;/b&#62;<br>paper' }, { content: 'Again' }],
+  })
+
+  const other = await openShop(backend, 'Other')
+  expect(await call(other.token, { action: 'list' })).toBe(403)
+  expect(await call(other.token, { action: 'list', storeId: other.id })).toEqual({ tickets: [] })
+  expect(await call(other.token, { action: 'reply', storeId: other.id, ticket_id, message: 'Hi' })).toBe(404)
+})
+
+test('deleted records are listed for 90 days and restored by those who have the right', async () => {
+  await backend.database.query(
+    `insert into expense_categories (store_id, name, deleted_at)
+     values ($1, 'Recent', now() - interval '89 days'), ($1, 'Old', now() - interval '91 days')`,
+    [shop.id],
+  )
+  const { deletions } = await call(shop.token, { action: 'list_deleted', days: 90 })
+  expect(deletions).toMatchObject([{ label: 'Recent', entity_type: 'expense_categories', restorable: true }])
+  const restore = { action: 'restore', ...deletions[0] }
+
+  const cashier = await addEmployee(backend, shop, 'cashier')
+  expect(await call(cashier, { action: 'list_deleted' })).toEqual({ deletions: [] })
+  expect(await call(cashier, restore)).toBe(403)
+  expect(await call(shop.token, restore)).toEqual({ success: true })
+  expect(await call(shop.token, restore)).toBe(409)
+  expect(await call(shop.token, { action: 'list_deleted' })).toEqual({ deletions: [] })
+})

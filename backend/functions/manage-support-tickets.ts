@@ -1,0 +1,74 @@
+import { z } from 'zod'
+import { limit } from '../server/auth/limits.ts'
+import {
+  type EdgeFunction,
+  HttpError,
+  parseBody,
+  requireUserId,
+  storeOfCaller,
+} from '../server/edge-function.ts'
+import { addMessage, createTicket, listTickets, readTicket } from '../server/support/tickets.ts'
+
+const MESSAGES_IN_TEN_MINUTES = 20
+
+const message = z.string().trim().min(1).max(10_000, 'A message may have at most 10,000 characters.')
+
+const schema = z.discriminatedUnion('action', [
+  z.object({ action: z.enum(['list', 'refresh']) }),
+  z.object({ action: z.literal('get'), ticket_id: z.string() }),
+  z.object({
+    action: z.literal('create'),
+    subject: z.string().trim().min(1).max(200, 'A summary may have at most 200 characters.'),
+    message,
+    support_type: z.string().max(50).optional(),
+  }),
+  z.object({ action: z.literal('reply'), ticket_id: z.string(), message }),
+  z.object({ action: z.literal('list_deleted'), days: z.int().min(1).max(90).default(90) }),
+  z.object({ action: z.literal('restore'), entity_type: z.string(), audit_id: z.guid() }),
+])
+
+/** A store's support requests, open to all its staff, and its deleted records, by the caller's own rights. */
+const manageSupportTickets: EdgeFunction = async (call) => {
+  const storeId = await storeOfCaller(call, call.body.storeId)
+  const author = { storeId, userId: requireUserId(call) }
+  const body = parseBody(call, schema)
+  const { database } = call.backend
+  if ('message' in body) await limit(call.backend, `support ${author.userId}`, MESSAGES_IN_TEN_MINUTES)
+
+  switch (body.action) {
+    case 'list':
+    case 'refresh':
+      return { tickets: await listTickets(database, storeId) }
+    case 'get':
+      return readTicket(database, storeId, body.ticket_id)
+    case 'create':
+      return { ticket: await database.transaction((inside) => createTicket(inside, author, body)) }
+    case 'reply':
+      await addMessage(database, author, body.ticket_id, body.message)
+      return { success: true }
+    case 'list_deleted': {
+      const deletions = await call.asCaller((inside) =>
+        inside.query(
+          `select audit_id, entity_type, label, to_json(deleted_at) #>> '{}' as deleted_at, true as restorable
+           from list_restorable_rows($1, $2) r order by r.deleted_at desc`,
+          [storeId, body.days],
+        ),
+      )
+      return { deletions }
+    }
+    case 'restore': {
+      const [result] = await call.asCaller((inside) =>
+        inside.query<{ refusal: string | null }>(`select restore_row($1, $2, $3) ->> 'reason' as refusal`, [
+          body.entity_type,
+          storeId,
+          body.audit_id,
+        ]),
+      )
+      if (result?.refusal)
+        throw new HttpError('not_restored', `Could not restore that one. ${result.refusal}`, 409)
+      return { success: true }
+    }
+  }
+}
+
+export default manageSupportTickets

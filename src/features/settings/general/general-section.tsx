@@ -1,0 +1,19 @@
+import { useLocation } from 'react-router'
+import { PERMISSIONS } from '@/foundation/auth/permissions'
+import { ReadOnlyWithout } from '../read-only'
+import { readSettingsPath } from '../settings-tabs'
+import { GeneralSettings } from './general-settings'
+import { WholesaleAccessRequestCard } from './wholesale-access-request-card'
+
+/** Also stands in for the marketplace's sections where there is no marketplace, then without the wholesale card. */
+export function GeneralSection() {
+  const { section } = readSettingsPath(useLocation().pathname)
+  return (
+    <div className="flex flex-col gap-4">
+      <ReadOnlyWithout permissions={[PERMISSIONS.MANAGE_SETTINGS]}>
+        <GeneralSettings />
+      </ReadOnlyWithout>
+      {section === 'general' && <WholesaleAccessRequestCard />}
+    </div>
+  )
+}

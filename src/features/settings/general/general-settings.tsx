@@ -1,0 +1,157 @@
+import { useQuery } from '@tanstack/react-query'
+import { useEffect } from 'react'
+import type { Store } from '@/foundation/backend/records'
+import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
+import { TIME_ZONE_OPTIONS } from '@/foundation/locale/time-zones'
+import { clearCachedCurrency } from '@/foundation/money/currency-cache'
+import { storeCurrencyService } from '@/foundation/money/store-currency-service'
+import { useStore, useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { SearchableSelectField, SelectField, TextField } from '@/shared/forms/fields'
+import { Form } from '@/shared/forms/form'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { QueryState } from '@/shared/lists/query-state'
+import { Button } from '@/ui/button'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { Notice } from '@/ui/notice'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
+import { SectionHeading } from '../section-heading'
+import { SectionSkeleton } from '../section-skeleton'
+import { LogoVariantsPanel } from './logo-variants-panel'
+import { ReturnsAutomationCard } from './returns-automation-card'
+import { storeDetailsSchema, toStoreDetails } from './store-details-schema'
+import { saveStoreDetails, storeDetailsQuery } from './store-details-service'
+import { StoreLogo } from './store-logo'
+
+const RELOAD_DELAY_MS = 1200
+
+const CURRENCY_OPTIONS = storeCurrencyService
+  .getGlobalCurrencies()
+  .map(({ code, name }) => ({ value: code, label: `${code} - ${name}` }))
+
+export function GeneralSettings() {
+  const query = useQuery(storeDetailsQuery(useStoreId()))
+  const { replaceStore } = useStore()
+  // The header, the till and receipts read the open store, not this query.
+  const fresh = query.isFetchedAfterMount ? query.data : undefined
+  useEffect(() => fresh && replaceStore(fresh), [fresh, replaceStore])
+
+  return (
+    <QueryState query={query} loading={<SectionSkeleton cards={3} />} errorTitle="Failed to load settings">
+      {(store) => (
+        <>
+          <StoreDetailsForm store={store} />
+          <ReturnsAutomationCard store={store} />
+        </>
+      )}
+    </QueryState>
+  )
+}
+
+function StoreDetailsForm({ store }: { store: Store }) {
+  const { flags } = useDeploymentConfig()
+  const { confirm, dialog } = useConfirmDialog()
+  const stored = toStoreDetails(store)
+  const save = useStoreMutation({
+    mutationFn: saveStoreDetails,
+    // Name and time zone are part of many of the store's queries.
+    invalidates: [[]],
+    onSuccess: ({ currencyChanged }) => {
+      if (!currencyChanged) return
+      clearCachedCurrency(store.id)
+      setTimeout(() => location.reload(), RELOAD_DELAY_MS)
+    },
+    successToast: ({ currencyChanged }) =>
+      currencyChanged
+        ? { title: 'Currency updated — reloading to apply the new currency everywhere.', variant: 'info' }
+        : 'Settings saved successfully',
+    errorToast: 'Failed to save settings',
+  })
+  const form = useZodForm({
+    schema: storeDetailsSchema,
+    values: stored,
+    onSubmit: (details) => save.mutateAsync({ ...details, previousCurrency: stored.currency }),
+  })
+  const { isDirty } = form.formState
+  useUnsavedChangesGuard(isDirty)
+
+  const confirmAndSubmit = async (event?: { preventDefault(): void }) => {
+    event?.preventDefault()
+    const isConfirmed =
+      (await form.trigger()) &&
+      (await confirm({
+        title: 'Save changes to general settings?',
+        message: 'Your store information will be updated.',
+        confirmLabel: 'Save',
+      }))
+    if (isConfirmed) await form.submit()
+  }
+
+  return (
+    <>
+      <SectionHeading
+        title="Store Information"
+        description="Update your store details and business information."
+        actions={
+          <Button
+            type="submit"
+            form="store-details"
+            variant="primary"
+            disabled={!isDirty}
+            busy={form.isSubmitting}
+          >
+            Save Changes
+          </Button>
+        }
+      />
+      {isDirty && <Notice tone="warning">You have unsaved changes</Notice>}
+      {!flags['branding.operator_customizable'] && (
+        <>
+          <StoreLogo url={store.logo_url} />
+          <LogoVariantsPanel storeLogoUrl={store.logo_url} />
+        </>
+      )}
+      <Form
+        id="store-details"
+        form={{ submit: confirmAndSubmit }}
+        className="grid gap-x-8 gap-y-5 py-2 md:grid-cols-2"
+      >
+        <TextField form={form} name="store_name" label="Store Name" />
+        <Field label="Email Address">
+          <Input readOnly value={store.email ?? ''} />
+        </Field>
+        <TextField form={form} name="phone" label="Phone Number" type="tel" />
+        <TextField form={form} name="website" label="Website" type="url" />
+        <TextField form={form} name="full_address" label="Address" className="md:col-span-2" />
+        <TextField form={form} name="city" label="City" />
+        <Field label="Country">
+          <Input readOnly value={store.country ?? ''} />
+        </Field>
+        {!flags['pricing.set_by_operator'] && (
+          <SelectField
+            form={form}
+            name="currency"
+            label="Currency"
+            options={CURRENCY_OPTIONS}
+            hint={
+              form.watch('currency') !== stored.currency && 'Prices keep their numbers: none is converted.'
+            }
+          />
+        )}
+        <SearchableSelectField
+          form={form}
+          name="timezone"
+          label="Timezone"
+          hint="Used for scheduling (campaign & promotion active hours) and time-based reporting."
+          options={TIME_ZONE_OPTIONS}
+          placeholder="Select a timezone…"
+          searchPlaceholder="Search timezones (city, region, code)…"
+          emptyText="No matching timezone"
+        />
+      </Form>
+      {dialog}
+    </>
+  )
+}

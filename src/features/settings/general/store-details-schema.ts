@@ -1,0 +1,26 @@
+import * as z from 'zod'
+import type { Store } from '@/foundation/backend/records'
+import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/time-zones'
+import { requiredText } from '@/shared/forms/schemas'
+
+export const storeDetailsSchema = z.object({
+  store_name: requiredText('Give the store a name.'),
+  phone: z.string().trim(),
+  website: z.string().trim(),
+  full_address: z.string().trim(),
+  city: z.string().trim(),
+  currency: z.string(),
+  timezone: z.string(),
+})
+
+export type StoreDetails = z.infer<typeof storeDetailsSchema>
+
+export const toStoreDetails = (store: Store): StoreDetails => ({
+  store_name: store.store_name,
+  phone: store.phone ?? '',
+  website: store.website ?? '',
+  full_address: store.full_address || store.address || '',
+  city: store.city ?? '',
+  currency: store.currency || 'KES',
+  timezone: store.timezone || DEFAULT_STORE_TIME_ZONE,
+})

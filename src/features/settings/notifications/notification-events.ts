@@ -1,0 +1,28 @@
+/** The events that a store can be alerted of, in display order. `key` is the `event_key` of its preferences. */
+// biome-ignore format: one event a line.
+export const MERCHANT_NOTIFICATION_EVENTS = [
+  { key: 'order_received', label: 'New order received', hint: 'A shopper places an order.' },
+  { key: 'high_value_order', label: 'High-value order', hint: 'An order above your usual size comes in.' },
+  { key: 'payment_failed', label: 'Payment failed', hint: 'A shopper’s payment attempt fails — often recoverable.' },
+  { key: 'order_status', label: 'Order status changes', hint: 'An order is shipped, cancelled, or refunded.' },
+  { key: 'return_requested', label: 'Return requested', hint: 'A shopper lodges a return needing your approval.' },
+  { key: 'message_first', label: 'New customer message', hint: 'A shopper starts a new conversation.' },
+  { key: 'message_unreplied', label: 'Unanswered message', hint: 'A customer message goes unanswered for a while.' },
+  { key: 'thread_escalated', label: 'Conversation escalated', hint: 'A message thread is escalated.' },
+  { key: 'new_review', label: 'New review', hint: 'A shopper leaves a product review.' },
+  { key: 'low_review', label: 'Low-star review', hint: 'A 1–2 star review — a service-recovery cue.' },
+  { key: 'new_customer', label: 'New customer', hint: 'A shopper creates an account.' },
+  { key: 'low_stock', label: 'Low stock', hint: 'A product drops below its stock threshold.' },
+  { key: 'out_of_stock', label: 'Out of stock', hint: 'A product sells out.' },
+  { key: 'feed_sync_failed', label: 'Product feed sync failed', hint: 'A scheduled catalog import didn’t complete.' },
+  { key: 'channel_sync_failed', label: 'Sales-channel sync failed', hint: 'A Google/Meta sync reported problems.' },
+  { key: 'integration_disconnected', label: 'Integration disconnected', hint: 'A connected app’s sign-in expired and needs reconnecting.' },
+  { key: 'extension_auto_disabled', label: 'Automation switched off', hint: 'An extension failed repeatedly and was switched off to stop it retrying.' },
+  { key: 'extension_security_patched', label: 'Security fix applied to an automation', hint: 'We found something in one of your automations that put your account at risk and corrected it.' },
+  { key: 'extension_audit_findings', label: 'Automation review suggestions', hint: 'We found something in your automations that needs a decision from you. Nothing was changed.' },
+  { key: 'workflow_action_taken', label: 'Workflow made a change', hint: 'A standing workflow rotated a collection, retagged a product, or similar.' },
+  { key: 'ads_budget_changed', label: 'Ad budget adjusted', hint: 'An advertising rule raised or lowered spend on a campaign.' },
+  { key: 'ads_campaign_paused', label: 'Campaign paused', hint: 'An advertising rule paused a campaign — low margin, low stock, or your own limit.' },
+  { key: 'ads_routine_action', label: 'Advertising housekeeping', hint: 'Routine upkeep — a wasteful search term blocked, an out-of-stock product pulled.' },
+  { key: 'daily_summary', label: 'Daily summary', hint: 'A once-a-day digest of your store’s activity.' },
+]
