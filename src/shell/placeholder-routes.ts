@@ -7,11 +7,9 @@ const loadStandalone = () => import('./public-to-come-page')
 /** Paths whose area isn't built. An entry is ignored as soon as an area's `routes.ts` declares the same path. */
 export default {
   backOffice: [
-    { path: 'dashboard', permission: PERMISSIONS.VIEW_DASHBOARD, load },
     { path: 'product-specifications', permission: PERMISSIONS.MANAGE_INVENTORY, load },
     { path: 'advertisements', permission: PERMISSIONS.VIEW_ADVERTISING, load },
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
-    { path: 'reports', permission: PERMISSIONS.VIEW_REPORTS, load },
     { path: 'profile', load },
     { path: 'users', permission: PERMISSIONS.VIEW_USERS, load },
     { path: 'b2b/quotes', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },

@@ -20,13 +20,17 @@ import { POPUP } from '@/ui/popup-styles'
 import { seriesColour } from '@/ui/series-colours'
 
 type PlotProps = Required<
-  Pick<ChartProps, 'title' | 'kind' | 'rows' | 'category' | 'series' | 'format' | 'stacked' | 'height'>
+  Pick<
+    ChartProps,
+    'title' | 'kind' | 'rows' | 'category' | 'series' | 'format' | 'stacked' | 'height' | 'look'
+  >
 > &
   Pick<ChartProps, 'colourKey' | 'labels' | 'smooth'>
 
 const TICK = { fill: 'var(--mv-ink-faint)', fontSize: 12 }
 /** A line begins and ends at the edges, where half of its first and last name would not fit. */
 const ROOM_FOR_ENDS = { left: 16, right: 16 }
+const SLANTED = { interval: 0, angle: -30, textAnchor: 'end', height: 64 } as const
 const compact = new Intl.NumberFormat(undefined, { notation: 'compact', maximumFractionDigits: 2 })
 
 export default function ChartPlot({
@@ -41,6 +45,7 @@ export default function ChartPlot({
   smooth = false,
   stacked,
   height,
+  look,
 }: PlotProps) {
   const data = rows.map((row) => ({ ...row }))
   const tooltip = (
@@ -73,10 +78,10 @@ export default function ChartPlot({
             data={data}
             dataKey={first.key}
             nameKey={category}
-            innerRadius="62%"
-            outerRadius="96%"
-            stroke="var(--mv-surface)"
-            strokeWidth={2}
+            innerRadius={55}
+            outerRadius={85}
+            paddingAngle={rows.length > 1 ? 2 : 0}
+            stroke="none"
             rootTabIndex={-1}
             isAnimationActive={false}
           >
@@ -101,9 +106,24 @@ export default function ChartPlot({
     tickLine: false,
     axisLine: false,
     tickFormatter: (value: number) => labels.value?.(value) ?? compact.format(value),
+    ...(look.wholeNumbers && { allowDecimals: false, domain: [0, 'dataMax'] as const }),
+  }
+  const curve = smooth ? 'monotone' : 'linear'
+  // A single point makes no line.
+  const dot = (look.dots || rows.length === 1) && {
+    r: rows.length > 45 ? 1.5 : 3,
+    strokeWidth: 0,
+    fillOpacity: 1,
   }
   const frame = { data, 'aria-label': title, margin: { top: 8, right: 8, bottom: 0, left: 0 } }
-  const grid = <CartesianGrid vertical={lying} horizontal={!lying} stroke="var(--mv-line-soft)" />
+  const grid = (
+    <CartesianGrid
+      vertical={lying}
+      horizontal={!lying}
+      stroke="var(--mv-line-soft)"
+      strokeDasharray={look.dashedGrid ? '3 3' : undefined}
+    />
+  )
   const stackId = stacked ? 'all' : undefined
   const Frame = kind === 'line' ? LineChart : kind === 'area' ? AreaChart : BarChart
   return (
@@ -118,12 +138,13 @@ export default function ChartPlot({
             interval="equidistantPreserveStart"
             minTickGap={16}
             padding={kind === 'bar' ? undefined : ROOM_FOR_ENDS}
+            {...(look.slantedNames && SLANTED)}
           />
         )}
         {lying ? (
-          <YAxis type="category" width={112} {...names} interval={0} />
+          <YAxis type="category" width={120} {...names} interval={0} />
         ) : (
-          <YAxis width={44} {...amounts} />
+          <YAxis width={labels.value ? 'auto' : 44} {...amounts} />
         )}
         {tooltip}
         {series.map((one, index) => {
@@ -136,8 +157,8 @@ export default function ChartPlot({
                 stroke={colour(index)}
                 strokeWidth={2}
                 strokeDasharray={one.dashed ? '5 5' : undefined}
-                dot={rows.length === 1}
-                type={smooth ? 'monotone' : 'linear'}
+                dot={dot}
+                type={curve}
               />
             )
           }
@@ -150,7 +171,8 @@ export default function ChartPlot({
                 strokeWidth={2}
                 fillOpacity={0.12}
                 stackId={stackId}
-                type="linear"
+                dot={dot}
+                type={curve}
               />
             )
           }

@@ -12,6 +12,17 @@ export interface ChartSeries {
   dashed?: boolean
 }
 
+/** Finer points of the drawing. */
+export interface ChartLook {
+  dots?: boolean
+  /** The amounts are counts: no fractions on their axis, which ends at the largest. */
+  wholeNumbers?: boolean
+  /** Every name is shown, at a slant. */
+  slantedNames?: boolean
+  dashedGrid?: boolean
+  legendOnTop?: boolean
+}
+
 export interface ChartProps {
   title: string
   description?: ReactNode
@@ -40,5 +51,9 @@ export interface ChartProps {
   loading?: boolean
   /** Said when there is nothing to draw. */
   empty?: ReactNode
+  emptyHint?: ReactNode
+  /** Takes the drawing's place when its figures could not be loaded. */
+  failure?: ReactNode
+  look?: ChartLook
   className?: string
 }

@@ -1,6 +1,8 @@
+import { ChartColumn } from 'lucide-react'
 import { lazy, Suspense } from 'react'
 import { Card } from '@/ui/card'
 import type { ChartProps } from '@/ui/chart-types'
+import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
 import { seriesColour } from '@/ui/series-colours'
 import { Skeleton } from '@/ui/skeleton'
@@ -26,6 +28,9 @@ export function Chart({
   height = 240,
   loading = false,
   empty = 'Nothing to show for this period',
+  emptyHint,
+  failure,
+  look = {},
   className,
 }: ChartProps) {
   const isEmpty = rows.every((row) => series.every((one) => !row[one.key]))
@@ -33,36 +38,53 @@ export function Chart({
     kind === 'donut'
       ? rows.map((row, index) => ({
           label: String(row[category]),
+          amount: format(Number(row[series[0]?.key ?? ''])),
           colour: colourKey ? String(row[colourKey]) : seriesColour(index),
         }))
-      : series.map((one, index) => ({ label: one.label, colour: one.colour ?? seriesColour(index) }))
+      : series.map((one, index) => ({
+          label: one.label,
+          amount: '',
+          colour: one.colour ?? seriesColour(index),
+        }))
   return (
     <Card title={title} description={description} actions={actions} className={className}>
-      {loading ? (
+      {failure ? (
+        <div className="grid place-items-center" style={{ height }}>
+          {failure}
+        </div>
+      ) : loading ? (
         <div role="status" aria-label="Loading">
-          <Skeleton style={{ height }} />
+          <ChartSkeleton height={height} />
         </div>
       ) : isEmpty ? (
         <div className="grid place-items-center" style={{ height }}>
-          <EmptyState title={empty} className="py-0" />
+          <EmptyState icon={<ChartColumn />} title={empty} description={emptyHint} className="py-0" />
         </div>
       ) : (
-        <figure aria-label={title}>
+        <figure aria-label={title} className="relative flex flex-col gap-3">
           <div style={{ height }}>
-            <Suspense fallback={<Skeleton style={{ height }} />}>
+            <Suspense fallback={<ChartSkeleton height={height} />}>
               <ChartPlot
-                {...{ title, kind, rows, category, series, colourKey, format, stacked, height }}
+                {...{ title, kind, rows, category, series, colourKey, format, stacked, height, look }}
                 labels={labels}
                 smooth={smooth}
               />
             </Suspense>
           </div>
-          {legend.length > 1 && (
-            <ul aria-hidden="true" className="mt-3 flex flex-wrap gap-x-4 gap-y-1 text-ink-soft text-xs">
+          {(legend.length > 1 || kind === 'donut') && (
+            <ul
+              aria-hidden="true"
+              className={cn(
+                'flex flex-wrap gap-x-4 gap-y-1 text-ink-soft text-xs',
+                look.legendOnTop && 'order-first',
+                kind === 'donut' && 'justify-center',
+              )}
+            >
               {legend.map((entry) => (
                 <li key={entry.label} className="flex items-center gap-1.5">
                   <span className="size-2 rounded-full" style={{ background: entry.colour }} />
                   {entry.label}
+                  {entry.amount && <span className="font-medium text-ink tabular-nums">{entry.amount}</span>}
                 </li>
               ))}
             </ul>
@@ -71,6 +93,23 @@ export function Chart({
         </figure>
       )}
     </Card>
+  )
+}
+
+const PLACEHOLDER_BARS = [40, 65, 50, 80, 60, 90, 70]
+
+function ChartSkeleton({ height }: { height: number }) {
+  return (
+    <div className="flex" style={{ height }}>
+      {PLACEHOLDER_BARS.map((percent) => (
+        <div key={percent} className="flex flex-1 flex-col items-center gap-2">
+          <div className="flex w-full flex-1 items-end justify-center border-line border-b">
+            <Skeleton className="w-3/5 rounded-b-none" style={{ height: `${percent}%` }} />
+          </div>
+          <Skeleton className="h-2.5 w-1/2" />
+        </div>
+      ))}
+    </div>
   )
 }
 

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { addPastSale, addProduct, type PastSale } from '../../../backend/testing/past-sales.ts'
@@ -101,12 +101,80 @@ test.each([
   })
 })
 
+test('the dashboard shows the same revenue by channel, day and category', async () => {
+  const { getDashboardCatalog, getDashboardProducts, getDashboardSales } = await import('./dashboard-service')
+  await backend.database.query(
+    `insert into expenses (store_id, amount, date, deleted_at) values ($1, 7, '2025-03-01', null), ($1, 9, '2025-03-01', now())`,
+    [shop.id],
+  )
+  vi.setSystemTime('2025-03-04T22:00:00-05:00')
+  onTestFinished(() => void vi.useRealTimers())
+  const select = (range: 'today' | '7d', channel: ReportChannel) => ({
+    range,
+    channel,
+    timeZone: 'America/New_York',
+  })
+
+  expect(await getDashboardSales(shop.id, select('today', 'pos'))).toMatchObject({ totalSales: 30 })
+  expect(await getDashboardSales(shop.id, select('today', 'online'))).toMatchObject({ totalSales: 30 })
+  expect(await getDashboardSales(shop.id, select('7d', 'both'))).toMatchObject({
+    totalSales: 120,
+    statuses: [
+      { status: 'completed', count: 3 },
+      { status: 'delivered', count: 1 },
+    ],
+    customers: [
+      { date: '2025-03-03', new: 1, returning: 0 },
+      { date: '2025-03-04', new: 0, returning: 1 },
+    ],
+    finance: [
+      { date: '2025-03-01', revenue: 0, expenses: 7 },
+      { date: '2025-03-02', revenue: 40, expenses: 0 },
+      ...(await report()).dailyTrends.map(({ date, revenue }) => ({ date, revenue })),
+    ],
+  })
+  expect(await getDashboardProducts(shop.id, select('7d', 'both'))).toMatchObject({
+    totalItemsSold: 8,
+    categories: [{ name: 'Leaves', revenue: 120 }],
+    sold: [{ name: 'Tea', quantity: 8, revenue: 120 }],
+  })
+  expect(await getDashboardCatalog(shop.id)).toMatchObject({
+    products: 2,
+    customers: 1,
+    inStock: 0,
+    lowStock: 1,
+    outOfStock: 1,
+    toRestock: [{ variant: 'Large', stock: 0, threshold: 0 }, { variant: 'Small' }],
+  })
+})
+
 test('a cashier and another tenant are refused, not shown zeros', async () => {
   for (const token of [
     await addEmployee(backend, shop, 'cashier'),
     (await openShop(backend, 'Other')).token,
   ]) {
     actAs(backend, token)
+    const store = { p_store_id: shop.id }
+    const days = { ...store, p_from: null, p_to: null }
+    const scope = { ...days, p_channel: 'both' }
+    const client = backend.client(token)
+    const answers = await Promise.all([
+      client.rpc('report_sales_totals', scope),
+      client.rpc('report_top_products', { ...scope, p_limit: 1 }),
+      client.rpc('report_top_customers', { ...scope, p_limit: 1 }),
+      client.rpc('report_marketing_totals', scope),
+      client.rpc('report_inventory_snapshot', store),
+      client.rpc('report_payment_methods', scope),
+      client.rpc('report_daily_trends', scope),
+      client.rpc('report_product_profit', { ...scope, p_limit: 1, p_low_margin: 20 }),
+      client.rpc('report_monthly_profit', { ...store, p_channel: 'both' }),
+      client.rpc('report_returns', days),
+      client.rpc('store_profit_summary', days),
+      client.rpc('dashboard_sales', scope),
+      client.rpc('dashboard_products', { ...scope, p_limit: 1 }),
+      client.rpc('dashboard_catalog', { ...store, p_limit: 1 }),
+    ])
+    expect(answers.map(({ error }) => error?.code)).toEqual(answers.map(() => '42501'))
     await expect(report()).rejects.toThrow()
   }
 })

@@ -8,6 +8,7 @@ import type { GeneralLedgerRow, LedgerFilter } from '@/services/accounting/finan
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
+import { useReportContext } from '@/shared/reports/use-report-context'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -30,7 +31,6 @@ import {
   TwoLines,
   ViewEntryAction,
 } from '../book-parts'
-import { useReportContext } from '../reports/use-report-context'
 import { SectionTitle } from '../section-title'
 import { failureToast, successToast } from '../toasts'
 import { downloadGeneralLedgerPdf, exportGeneralLedgerCsv, readLedgerExport } from './ledger-export'

@@ -6,8 +6,8 @@ import {
   getGeneralLedger,
   type LedgerFilter,
 } from '@/services/accounting/financial-statements'
+import { csvFile, periodText, quotedLine, type ReportContext } from '@/shared/reports/report-files'
 import { accountLabel } from '../account-options'
-import { csvFile, periodText, quotedLine, type ReportContext } from '../reports/report-files'
 
 const FILTERED_LIMIT = 10_000
 const UNFILTERED_LIMIT = 100_000
@@ -77,7 +77,7 @@ export async function downloadGeneralLedgerPdf(
   { filter, account, rows, cutNotice }: LedgerExport,
   context: ReportContext,
 ): Promise<File> {
-  const { INK, MM, ReportPdf, WIDTH } = await import('../reports/report-pdf')
+  const { INK, MM, ReportPdf, WIDTH } = await import('@/shared/reports/report-pdf')
   const period = describePeriod(filter, { both: 'For the period', from: 'From', until: 'Until' })
   const suffix = account ? ` - Account: ${account.account_code} ${account.account_name}` : ''
   const pdf = await ReportPdf.start(context, 'General Ledger', period + suffix)

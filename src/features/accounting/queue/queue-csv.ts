@@ -1,7 +1,7 @@
 import { toCsv } from '@/foundation/files/csv'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import type { PostingQueueItem } from '@/services/accounting/posting-status'
-import { csvFile, quotedLine } from '../reports/report-files'
+import { csvFile, quotedLine } from '@/shared/reports/report-files'
 
 const HEADINGS = [
   'Transaction ID',

@@ -1,6 +1,6 @@
 import { formatStoreDate } from '@/foundation/locale/dates'
 import type { StatementLine } from '@/services/accounting/statement-rules'
-import { csvFile, periodText, quotedLine } from '../reports/report-files'
+import { csvFile, periodText, quotedLine } from '@/shared/reports/report-files'
 import type { Figure, Statement } from './statement-sections'
 
 const section = (title: string, lines: StatementLine[], ...total: Figure) => [

@@ -1,6 +1,6 @@
 import type { RGB } from '@cantoo/pdf-lib'
-import type { ReportContext } from '../reports/report-files'
-import { INK, MARGIN, ReportPdf, WIDTH } from '../reports/report-pdf'
+import type { ReportContext } from '@/shared/reports/report-files'
+import { INK, MARGIN, ReportPdf, WIDTH } from '@/shared/reports/report-pdf'
 import {
   balanceSections,
   cashFlowSections,

@@ -6,7 +6,7 @@ import type {
   IncomeStatement,
   StatementLine,
 } from '@/services/accounting/statement-rules'
-import { periodText } from '../reports/report-files'
+import { periodText } from '@/shared/reports/report-files'
 
 export type Statement =
   | ({ kind: 'income-statement' } & IncomeStatement)

@@ -1,6 +1,6 @@
 import { formatStoreDate } from '@/foundation/locale/dates'
-import { csvFile, quotedLine, type ReportContext } from '../reports/report-files'
-import type { TableRow } from '../reports/report-pdf'
+import { csvFile, quotedLine, type ReportContext } from '@/shared/reports/report-files'
+import type { TableRow } from '@/shared/reports/report-pdf'
 import type { TrialBalance } from './trial-balance-totals'
 
 const HEADINGS = ['Account Code', 'Account Name', 'Debit Balance', 'Credit Balance']
@@ -31,7 +31,7 @@ export function trialBalanceCsv(trial: TrialBalance, { formatPrice, timeZone }: 
 }
 
 export async function trialBalancePdf(trial: TrialBalance, context: ReportContext): Promise<File> {
-  const { INK, MARGIN, ReportPdf, WIDTH } = await import('../reports/report-pdf')
+  const { INK, MARGIN, ReportPdf, WIDTH } = await import('@/shared/reports/report-pdf')
   const { formatPrice } = context
   const side = (amount: number) => (amount > 0 ? formatPrice(amount) : '-')
   const pdf = await ReportPdf.start(context, 'Trial Balance', asOfToday(context.timeZone))

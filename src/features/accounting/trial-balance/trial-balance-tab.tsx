@@ -6,6 +6,7 @@ import { saveFile } from '@/foundation/files/save-file'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { QueryState } from '@/shared/lists/query-state'
+import { useReportContext } from '@/shared/reports/use-report-context'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
@@ -23,7 +24,6 @@ import {
   SideAmount,
   useIsWide,
 } from '../book-parts'
-import { useReportContext } from '../reports/use-report-context'
 import { failureToast, successToast } from '../toasts'
 import { asOfToday, trialBalanceCsv, trialBalancePdf } from './trial-balance-export'
 import { type TrialBalance, totalTrialBalance } from './trial-balance-totals'

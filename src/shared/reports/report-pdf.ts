@@ -12,7 +12,7 @@ export const MARGIN = 20
 /** After so many rows the browser gets a turn to render. */
 const ROWS_AT_ONCE = 250
 
-const ink = (red: number, green = red, blue = red) => rgb(red / 255, green / 255, blue / 255)
+export const ink = (red: number, green = red, blue = red) => rgb(red / 255, green / 255, blue / 255)
 
 export const INK = {
   black: ink(0),
@@ -62,7 +62,7 @@ interface SetRow {
 
 const leadingOf = (size: number) => (size * 1.15) / MM
 
-/** An A4 report under the heading that all accounting reports share. Lengths are millimetres from the top left. */
+/** An A4 report. Lengths are millimetres from the top left. */
 export class ReportPdf {
   y = MARGIN
   private page: PDFPage
@@ -75,10 +75,14 @@ export class ReportPdf {
     this.page = document.addPage(PageSizes.A4)
   }
 
-  /** Leaves `y` at the rule under the heading. */
-  static async start({ storeName, timeZone }: ReportContext, title: string, subtitle: string) {
+  static async blank() {
     const document = await PDFDocument.create()
-    const pdf = new ReportPdf(document, await createTextSetter(document))
+    return new ReportPdf(document, await createTextSetter(document))
+  }
+
+  /** With the heading that all accounting reports share; leaves `y` at the rule under it. */
+  static async start({ storeName, timeZone }: ReportContext, title: string, subtitle: string) {
+    const pdf = await ReportPdf.blank()
     const generated = `Generated: ${formatStoreDateTime(new Date(), timeZone)}`
     await pdf.text(storeName || 'Your Business Store', MARGIN, 20, { size: 16, bold: true, room: 105 })
     await pdf.text(generated, WIDTH - MARGIN, 20, { size: 10, align: 'right' })

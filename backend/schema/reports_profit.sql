@@ -1,0 +1,187 @@
+-- Profit and returns for the reports page. Periods are the store's calendar days, both inclusive; a null day
+-- leaves that side open. Goods are costed at today's cost prices.
+
+-- == keys and policies ==
+
+-- == procedures ==
+
+/** Calendar days as the bounds that app.counted_sales and app.sold_lines take. */
+create function app.day_bounds(
+  store uuid, first_day date, last_day date, out since timestamptz, out until timestamptz
+) language sql stable as $$
+  select first_day::timestamp at time zone zone,
+    ((last_day + 1)::timestamp at time zone zone) - interval '1 millisecond'
+  from app.store_time_zone(store) zone
+$$;
+
+/** Totals over every variant sold, the `p_limit` most profitable ones, and all below the margin (in percent). */
+create function report_product_profit(
+  p_store_id uuid, p_from date, p_to date, p_channel text, p_limit integer, p_low_margin numeric
+) returns jsonb language plpgsql stable security definer set search_path = public set work_mem = '32MB' as $$
+declare
+  period record := app.day_bounds(p_store_id, p_from, p_to);
+begin
+  perform app.require(p_store_id, 'view_reports');
+  return (
+    with sold as (
+      select variant_id, sum(revenue) as revenue, sum(quantity) as units
+      from app.sold_lines(p_store_id, period.since, period.until, p_channel)
+      where quantity > 0 and revenue > 0 group by variant_id
+    ), profit as (
+      select v.product_id, v.variant_id, v.name as product_name,
+        coalesce(nullif(v.variant_name, ''), 'Default') as variant_name, v.sku, s.units as units_sold,
+        round(s.revenue, 2) as total_revenue, round(c.cost * s.units, 2) as total_cogs,
+        round(s.revenue - c.cost * s.units, 2) as total_profit,
+        round((s.revenue - c.cost * s.units) * 100 / s.revenue, 2) as profit_margin,
+        round(s.revenue / s.units, 2) as average_selling_price, round(c.cost, 2) as average_cost_price
+      from sold s join inventory_view v on v.store_id = p_store_id and v.variant_id = s.variant_id
+      cross join lateral (select coalesce(v.cost_price, 0) as cost) c
+    )
+    select jsonb_build_object(
+      'totals', jsonb_build_object('total_revenue', coalesce(sum(total_revenue), 0),
+        'total_cogs', coalesce(sum(total_cogs), 0), 'total_profit', coalesce(sum(total_revenue - total_cogs), 0),
+        'overall_profit_margin', round(app.percent(sum(total_revenue - total_cogs), sum(total_revenue)), 2),
+        'total_units_sold', coalesce(sum(units_sold), 0), 'products_analyzed', count(*)),
+      'best', (select coalesce(jsonb_agg(p), '[]')
+        from (select * from profit order by total_profit desc, sku limit p_limit) p),
+      'lowMargin', (select coalesce(jsonb_agg(p order by p.profit_margin, p.sku), '[]')
+        from profit p where p.profit_margin < p_low_margin))
+    from profit);
+end $$;
+select app.callable('report_product_profit');
+comment on function report_product_profit is '{{
+  totals: {
+    total_revenue: number; total_cogs: number; total_profit: number; overall_profit_margin: number
+    total_units_sold: number; products_analyzed: number
+  }
+} & Record<"best" | "lowMargin", {
+  product_id: string; variant_id: string; product_name: string; variant_name: string; sku: string
+  units_sold: number; total_revenue: number; total_cogs: number; total_profit: number; profit_margin: number
+  average_selling_price: number; average_cost_price: number
+}[]>}';
+
+/** The last twelve months, so up to 13 calendar months. Unlike above, free lines count with their cost. */
+create function report_monthly_profit(p_store_id uuid, p_channel text) returns jsonb
+language plpgsql stable security definer set search_path = public set work_mem = '32MB' set enable_sort = off as $$
+declare
+  zone text := app.store_time_zone(p_store_id);
+  began timestamp := (now() at time zone zone) - interval '12 months';
+  -- Finding a line's month among these is much cheaper than converting its time to the zone.
+  months timestamptz[] := array(
+    select (date_trunc('month', began) + make_interval(months => n)) at time zone zone from generate_series(0, 12) n);
+begin
+  perform app.require(p_store_id, 'view_reports');
+  return (
+    select coalesce(jsonb_agg(jsonb_build_object(
+      'first_day', (months[m.month] at time zone zone)::date, 'revenue', round(m.revenue, 2),
+      'cogs', round(m.cogs, 2), 'profit', round(m.revenue - m.cogs, 2), 'units_sold', m.units,
+      'margin', round(app.percent(m.revenue - m.cogs, m.revenue), 2)) order by m.month), '[]')
+    from (
+      select width_bucket(l.created_at, months) as month, sum(l.revenue) as revenue,
+        coalesce(sum(l.quantity * v.cost_price), 0) as cogs, sum(l.quantity) as units
+      from app.sold_lines(p_store_id, began at time zone zone, now(), p_channel) l
+      join inventory_view v on v.store_id = p_store_id and v.variant_id = l.variant_id group by 1) m);
+end $$;
+select app.callable('report_monthly_profit');
+comment on function report_monthly_profit is
+  '{{ first_day: string; revenue: number; cogs: number; profit: number; margin: number; units_sold: number }[]}';
+
+/** Processed returns of both channels. Items that were rejected stayed with the customer and don't count. */
+create function report_returns(p_store_id uuid, p_from date, p_to date) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  period record := app.day_bounds(p_store_id, p_from, p_to);
+begin
+  perform app.require(p_store_id, 'view_reports');
+  return (
+    with processed as (
+      select id, created_at, coalesce(nullif(refund_amount, 0), total_return_amount, 0) as refund,
+        coalesce(nullif(reason_description, ''), nullif(reason_code, ''), 'Unknown') as reason
+      from returns
+      where store_id = p_store_id and environment = 'production' and status = 'processed'
+        and created_at >= coalesce(period.since, '-infinity')
+        and created_at < coalesce(period.until + interval '1 millisecond', 'infinity')
+    ), returned as (
+      select i.inventory_id, min(i.product_name) as name, count(*) as lines,
+        coalesce(sum(i.quantity_returned), 0) as units,
+        coalesce(sum(i.quantity_returned * i.unit_price), 0) as refund
+      from processed r join return_items i on i.return_id = r.id
+      where i.environment = 'production' and i.item_status <> 'rejected' group by i.inventory_id
+    )
+    select jsonb_build_object('total_returns', count(*), 'total_refund_amount', round(coalesce(sum(refund), 0), 2),
+      'average_return_value', round(coalesce(avg(refund), 0), 2),
+      'total_returned_items', (select coalesce(sum(units), 0) from returned),
+      'return_rate_percentage', case when count(*) = 0 then 0 else round(app.percent(
+        (select coalesce(sum(units), 0) from returned),
+        (select sum(quantity) from app.sold_lines(p_store_id, period.since, period.until, 'both'))), 2) end,
+      'return_reasons', (select coalesce(jsonb_agg(r), '[]') from (
+        select reason, count(*), round(app.percent(count(*), sum(count(*)) over ()), 1) as percentage
+        from processed group by reason order by 2 desc, 1 limit 10) r),
+      'monthly_return_trends', (select coalesce(jsonb_agg(m), '[]') from (
+        select date_trunc('month', created_at at time zone (select app.store_time_zone(p_store_id)))::date
+          as first_day, count(*) as returns_count, round(sum(refund), 2) as refund_amount
+        from processed group by 1 order by 1) m),
+      'top_returned_products', (select coalesce(jsonb_agg(p), '[]') from (
+        select coalesce(v.name, nullif(r.name, ''), 'Unknown Product') as product_name,
+          coalesce(nullif(v.variant_name, ''), 'Default') as variant_name, coalesce(v.sku, 'N/A') as sku,
+          r.lines as return_count, r.units as total_returned_quantity, round(r.refund, 2) as total_refunded_amount
+        from (select * from returned order by units desc, inventory_id limit 10) r
+        left join inventory_view v on v.store_id = p_store_id and v.variant_id = r.inventory_id
+        order by r.units desc, r.inventory_id) p))
+    from processed);
+end $$;
+select app.callable('report_returns');
+comment on function report_returns is '{{
+  total_returns: number; total_refund_amount: number; average_return_value: number; total_returned_items: number
+  return_rate_percentage: number; return_reasons: { reason: string; count: number; percentage: number }[]
+  monthly_return_trends: { first_day: string; returns_count: number; refund_amount: number }[]
+  top_returned_products: {
+    product_name: string; variant_name: string; sku: string; return_count: number
+    total_returned_quantity: number; total_refunded_amount: number
+  }[]
+}}';
+
+/**
+ * The income statement in a few figures, from the same ledger sum; null for a store without books. Marketing
+ * and commission are part of the operating expenses. Nothing records carrier costs or processor fees outside
+ * the books, so those two are 0.
+ */
+create function store_profit_summary(p_store_id uuid, p_from date default null, p_to date default null)
+returns jsonb language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_reports');
+  return (
+    with accounts as (
+      select account_code as code, type_name, category, round(net_debit, 2) as debit
+      from app.ledger_sums(p_store_id, p_from, p_to)
+    ), books as (
+      select coalesce(-sum(debit) filter (where category = 'REVENUE'), 0) as revenue,
+        coalesce(sum(debit) filter (where code = '4003'), 0) as discounts,
+        coalesce(sum(debit) filter (where code = '4004'), 0) as refunds,
+        coalesce(sum(debit) filter (where category = 'EXPENSE' and type_name = 'COST_OF_GOODS_SOLD'), 0) as cogs,
+        coalesce(sum(debit) filter (where category = 'EXPENSE' and type_name <> 'COST_OF_GOODS_SOLD'), 0)
+          as operating_expenses,
+        coalesce(sum(debit) filter (where code = '6004'), 0) as marketing_spend,
+        coalesce(sum(debit) filter (where code = '6017'), 0) as commission
+      from accounts having count(*) > 0
+    )
+    select to_jsonb(b) || jsonb_build_object(
+      'period_start', coalesce(p_from::text, ''), 'period_end', coalesce(p_to::text, ''),
+      'currency', (select coalesce(currency, 'USD') from stores where id = p_store_id),
+      'gross_revenue', revenue + discounts + refunds, 'gross_profit', revenue - cogs,
+      'gross_margin_pct', round(app.percent(revenue - cogs, revenue), 2),
+      'net_profit', revenue - cogs - operating_expenses,
+      'net_margin_pct', round(app.percent(revenue - cogs - operating_expenses, revenue), 2),
+      'carrier_cost', 0, 'processor_fees', 0,
+      'cost_confidence', (
+        select coalesce(round(count(*) filter (where cost_price > 0) * 100.0 / nullif(count(*), 0), 1), 100)
+        from inventory_view where store_id = p_store_id))
+    from books b);
+end $$;
+select app.callable('store_profit_summary');
+comment on function store_profit_summary is '{{
+  period_start: string; period_end: string; currency: string; revenue: number; gross_revenue: number
+  discounts: number; refunds: number; cogs: number; gross_profit: number; gross_margin_pct: number
+  operating_expenses: number; marketing_spend: number; commission: number; carrier_cost: number
+  processor_fees: number; net_profit: number; net_margin_pct: number; cost_confidence: number
+} | null}';

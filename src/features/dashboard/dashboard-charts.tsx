@@ -1,0 +1,253 @@
+import { ChartColumn, ChartLine } from 'lucide-react'
+import { useState } from 'react'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import type {
+  DashboardCatalog,
+  DashboardProducts,
+  DashboardSales,
+} from '@/services/reports/dashboard-service'
+import { capitaliseWords } from '@/shared/receipts/receipt-rules'
+import { Chart } from '@/ui/chart'
+import type { ChartProps, ChartRow } from '@/ui/chart-types'
+import { IconButton } from '@/ui/icon-button'
+import type { LoadState } from './load-state'
+
+const BLUE = '#3B82F6'
+const GREEN = '#10B981'
+const AMBER = '#F59E0B'
+const RED = '#EF4444'
+const GREY = '#9CA3AF'
+
+const DASHBOARD_CHART_COLORS = [BLUE, GREEN, AMBER, RED, '#8B5CF6', '#06B6D4', '#EC4899', '#84CC16']
+
+const ORDER_STATUS_CHART_COLORS: Record<string, string> = {
+  paid: GREEN,
+  pending: AMBER,
+  processing: BLUE,
+  cancelled: RED,
+  refunded: '#8B5CF6',
+  failed: RED,
+  shipped: '#06B6D4',
+  delivered: '#84CC16',
+}
+
+const DAY_LABELS = {
+  category: (date: string) => date.slice(5),
+  heading: (date: string) => formatStoreDate(date),
+}
+const shortName = (name: string) => (name.length > 18 ? `${name.slice(0, 17)}…` : name)
+
+const inPalette = (rows: ChartRow[]) =>
+  rows.map((row, index) => ({
+    ...row,
+    colour: DASHBOARD_CHART_COLORS[index % DASHBOARD_CHART_COLORS.length] ?? GREY,
+  }))
+
+function useMoney() {
+  const { formatPrice } = useCurrency()
+  return {
+    format: (amount: number) => formatPrice(amount),
+    amountTick: (amount: number) => formatPrice(amount, { decimals: Number.isInteger(amount) ? 0 : 2 }),
+  }
+}
+
+interface CardProps<Data> {
+  load: LoadState<Data>
+  className?: string
+}
+
+function ChartCard<Data>({
+  load: { data, failure },
+  rowsOf,
+  ...chart
+}: CardProps<Data> & Omit<ChartProps, 'rows'> & { rowsOf: (data: Data) => readonly ChartRow[] }) {
+  return (
+    <Chart {...chart} rows={data ? rowsOf(data) : []} loading={!data} failure={failure} empty="No data yet" />
+  )
+}
+
+function ByDayChart({
+  initialKind,
+  look,
+  labels,
+  ...chart
+}: CardProps<DashboardSales> &
+  Pick<ChartProps, 'title' | 'description' | 'series' | 'format' | 'look' | 'labels'> & {
+    initialKind: 'bar' | 'line'
+  }) {
+  const [kind, setKind] = useState(initialKind)
+  return (
+    <ChartCard
+      {...chart}
+      kind={kind}
+      height={300}
+      category="date"
+      rowsOf={({ days }) => days}
+      smooth
+      look={{ dots: true, ...look }}
+      labels={{ ...DAY_LABELS, ...labels }}
+      actions={
+        <IconButton
+          size="sm"
+          label="Toggle bar/line"
+          icon={kind === 'bar' ? <ChartLine /> : <ChartColumn />}
+          onClick={() => setKind(kind === 'bar' ? 'line' : 'bar')}
+        />
+      }
+    />
+  )
+}
+
+export function OrdersByDayChart(props: CardProps<DashboardSales>) {
+  return (
+    <ByDayChart
+      {...props}
+      title="Sales Overview"
+      description="Orders per day"
+      initialKind="bar"
+      series={[{ key: 'count', label: 'Orders' }]}
+      look={{ wholeNumbers: true }}
+    />
+  )
+}
+
+export function RevenueByDayChart(props: CardProps<DashboardSales>) {
+  const { format, amountTick } = useMoney()
+  return (
+    <ByDayChart
+      {...props}
+      title="Revenue Trends"
+      description="Revenue per day"
+      initialKind="line"
+      series={[{ key: 'revenue', label: 'Revenue', colour: GREEN }]}
+      format={format}
+      labels={{ value: amountTick }}
+    />
+  )
+}
+
+export function OrdersByStatusChart(props: CardProps<DashboardSales>) {
+  return (
+    <ChartCard
+      {...props}
+      title="Orders by Status"
+      description="Distribution of orders in range"
+      kind="donut"
+      height={200}
+      category="status"
+      colourKey="colour"
+      series={[{ key: 'count', label: 'Orders' }]}
+      rowsOf={({ statuses }) =>
+        statuses.map(({ status, count }) => ({
+          status: capitaliseWords(status),
+          count,
+          colour: ORDER_STATUS_CHART_COLORS[status] ?? GREY,
+        }))
+      }
+    />
+  )
+}
+
+export function TopProductsByRevenueChart(props: CardProps<DashboardProducts>) {
+  const { format, amountTick } = useMoney()
+  return (
+    <ChartCard
+      {...props}
+      title="Top Products by Revenue"
+      description="Paid orders in range"
+      kind="horizontal-bar"
+      category="name"
+      colourKey="colour"
+      series={[{ key: 'revenue', label: 'Revenue' }]}
+      rowsOf={({ topByRevenue }) => inPalette(topByRevenue)}
+      format={format}
+      labels={{ value: amountTick, category: shortName }}
+    />
+  )
+}
+
+export function NewVsReturningCustomersChart(props: CardProps<DashboardSales>) {
+  return (
+    <ChartCard
+      {...props}
+      title="New vs Returning Customers"
+      description="By order day, within range"
+      kind="area"
+      height={252}
+      category="date"
+      series={[
+        { key: 'new', label: 'New', colour: BLUE },
+        { key: 'returning', label: 'Returning', colour: GREEN },
+      ]}
+      rowsOf={({ customers }) => customers}
+      smooth
+      labels={DAY_LABELS}
+      look={{ wholeNumbers: true, legendOnTop: true }}
+    />
+  )
+}
+
+export function RevenueByCategoryChart(props: CardProps<DashboardProducts>) {
+  const { format, amountTick } = useMoney()
+  return (
+    <ChartCard
+      {...props}
+      title="Revenue by Category"
+      description="Paid orders in range"
+      emptyHint="Revenue appears once paid orders have categorised products."
+      height={280}
+      category="name"
+      colourKey="colour"
+      series={[{ key: 'revenue', label: 'Revenue' }]}
+      rowsOf={({ categories }) => inPalette(categories)}
+      format={format}
+      labels={{ value: amountTick, category: shortName }}
+      look={{ slantedNames: true }}
+    />
+  )
+}
+
+export function InventoryHealthChart(props: CardProps<DashboardCatalog>) {
+  return (
+    <ChartCard
+      {...props}
+      title="Inventory Health"
+      description="Stock status across catalog"
+      kind="donut"
+      height={220}
+      category="status"
+      colourKey="colour"
+      series={[{ key: 'count', label: 'Products' }]}
+      rowsOf={({ inStock, lowStock, outOfStock }) =>
+        [
+          { status: 'In stock', count: inStock, colour: GREEN },
+          { status: 'Low stock', count: lowStock, colour: AMBER },
+          { status: 'Out of stock', count: outOfStock, colour: RED },
+        ].filter(({ count }) => count > 0)
+      }
+    />
+  )
+}
+
+export function RevenueVsExpensesChart(props: CardProps<DashboardSales>) {
+  const { format, amountTick } = useMoney()
+  return (
+    <ChartCard
+      {...props}
+      title="Revenue vs Expenses"
+      description="Daily, within range"
+      kind="line"
+      category="date"
+      series={[
+        { key: 'revenue', label: 'Revenue', colour: GREEN },
+        { key: 'expenses', label: 'Expenses', colour: RED },
+      ]}
+      rowsOf={({ finance }) => finance}
+      format={format}
+      smooth
+      labels={{ value: amountTick, ...DAY_LABELS }}
+      look={{ legendOnTop: true }}
+    />
+  )
+}

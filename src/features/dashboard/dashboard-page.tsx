@@ -1,0 +1,141 @@
+import { useQuery } from '@tanstack/react-query'
+import { Banknote, Package, ShoppingBag, Store, Users } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import {
+  type DashboardRange,
+  dashboardCatalogQuery,
+  dashboardProductsQuery,
+  dashboardSalesQuery,
+} from '@/services/reports/dashboard-service'
+import type { ReportChannel } from '@/services/reports/report-periods'
+import { ChannelSelect } from '@/shared/reports/channel-select'
+import { ChoiceSelect } from '@/shared/reports/choice-select'
+import { EmptyState } from '@/ui/empty-state'
+import { PageHeader } from '@/ui/page-header'
+import { PageSkeleton } from '@/ui/page-skeleton'
+import { StatGrid } from '@/ui/stat-card'
+import {
+  InventoryHealthChart,
+  NewVsReturningCustomersChart,
+  OrdersByDayChart,
+  OrdersByStatusChart,
+  RevenueByCategoryChart,
+  RevenueByDayChart,
+  RevenueVsExpensesChart,
+  TopProductsByRevenueChart,
+} from './dashboard-charts'
+import { LowStockList, ProductsSoldList } from './dashboard-lists'
+import { DashboardStatCard } from './dashboard-stat-card'
+import { toLoadState } from './load-state'
+
+const RANGES = [
+  { value: 'today', label: 'Today' },
+  { value: '7d', label: 'Last 7 days' },
+  { value: '30d', label: 'Last 30 days' },
+  { value: '3m', label: 'Last 3 months' },
+] as const
+
+const STATS_FAILED = 'Failed to load stats.'
+const SALES_FAILED = 'Failed to load sales data.'
+
+export default function DashboardPage() {
+  const { storeId, isInitialized } = useCurrentStore()
+  if (storeId) return <Dashboard storeId={storeId} />
+  if (!isInitialized) return <PageSkeleton body="both" />
+  return (
+    <EmptyState
+      icon={<Store />}
+      title="No Store Selected"
+      description="Please select a store to view your dashboard. You may need to create a store or be assigned to one."
+    />
+  )
+}
+
+function Dashboard({ storeId }: { storeId: string }) {
+  const { formatPrice } = useCurrency()
+  const [channel, setChannel] = useState<ReportChannel>('both')
+  const [range, setRange] = useState<DashboardRange>('today')
+  const selection = { range, channel, timeZone: useStoreTimezone() }
+  const sales = toLoadState(useQuery(dashboardSalesQuery(storeId, selection)), SALES_FAILED)
+  const products = toLoadState(useQuery(dashboardProductsQuery(storeId, selection)), SALES_FAILED)
+  const catalog = toLoadState(useQuery(dashboardCatalogQuery(storeId)), STATS_FAILED)
+  const rangeLabel = RANGES.find(({ value }) => value === range)?.label ?? ''
+
+  return (
+    <div className="mx-auto flex max-w-7xl flex-col gap-6">
+      <div className="flex flex-col gap-4">
+        <PageHeader
+          title="Dashboard"
+          actions={
+            <>
+              <ChannelSelect value={channel} onValueChange={setChannel} />
+              <ChoiceSelect label="Date range" options={RANGES} value={range} onValueChange={setRange} />
+            </>
+          }
+        />
+        <StatGrid>
+          <DashboardStatCard
+            title="Revenue"
+            icon={<Banknote />}
+            caption={rangeLabel}
+            value={sales.data && formatPrice(sales.data.totalSales)}
+            error={sales.error && STATS_FAILED}
+          />
+          <DashboardStatCard
+            title="Products"
+            icon={<Package />}
+            caption="In your catalog"
+            value={catalog.data?.products.toLocaleString()}
+            error={catalog.error}
+          />
+          <DashboardStatCard
+            title="Customers"
+            icon={<Users />}
+            caption="All time"
+            value={catalog.data?.customers.toLocaleString()}
+            error={catalog.error}
+          />
+          <DashboardStatCard
+            title="Total Items Sold"
+            icon={<ShoppingBag />}
+            caption={rangeLabel}
+            value={products.data?.totalItemsSold.toLocaleString()}
+            error={products.error && STATS_FAILED}
+          />
+        </StatGrid>
+      </div>
+      <Section title="Sales & Orders">
+        <OrdersByDayChart load={sales} className="lg:col-span-3" />
+        <RevenueByDayChart load={sales} className="lg:col-span-3" />
+        <OrdersByStatusChart load={sales} className="lg:col-span-2" />
+        <TopProductsByRevenueChart load={products} className="lg:col-span-4" />
+      </Section>
+      <Section title="Customers & Catalog">
+        <NewVsReturningCustomersChart load={sales} className="lg:col-span-3" />
+        <RevenueByCategoryChart load={products} className="lg:col-span-3" />
+      </Section>
+      <Section title="Inventory & Finance">
+        <InventoryHealthChart load={catalog} className="lg:col-span-2" />
+        <RevenueVsExpensesChart load={sales} className="lg:col-span-4" />
+      </Section>
+      <Section title="Details">
+        <div className="col-span-full grid items-start gap-3 lg:grid-cols-2">
+          <ProductsSoldList key={`${range} ${channel}`} load={products} range={range} />
+          <LowStockList load={catalog} />
+        </div>
+      </Section>
+    </div>
+  )
+}
+
+function Section({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <section className="flex flex-col gap-3">
+      <h2 className="font-semibold text-base text-ink tracking-tight">{title}</h2>
+      <div className="grid grid-cols-1 gap-3 lg:grid-cols-6">{children}</div>
+    </section>
+  )
+}

@@ -1,0 +1,46 @@
+import type { ReactNode } from 'react'
+import { Skeleton } from '@/ui/skeleton'
+
+interface DashboardStatCardProps {
+  title: string
+  /** Undefined while loading. */
+  value: string | undefined
+  error?: string
+  /** What the figure covers. */
+  caption: string
+  icon: ReactNode
+}
+
+export function DashboardStatCard({ title, value, error, caption, icon }: DashboardStatCardProps) {
+  return (
+    <section
+      aria-label={title}
+      className="@container min-w-0 rounded-xl border border-line bg-surface p-4 sm:px-5"
+    >
+      <div className="flex items-center justify-between gap-2">
+        <p className="truncate font-medium text-ink-soft text-sm">{title}</p>
+        <span
+          aria-hidden="true"
+          className="grid size-8 shrink-0 place-items-center rounded-lg bg-brand-50 text-brand-700 max-sm:size-6 [&_svg]:size-4"
+        >
+          {icon}
+        </span>
+      </div>
+      <div className="mt-1 flex h-9 items-center">
+        {error ? (
+          <p className="text-danger-ink text-sm">{error}</p>
+        ) : value === undefined ? (
+          <Skeleton className="h-6 w-2/3" />
+        ) : (
+          <p
+            title={value}
+            className="truncate font-semibold text-[clamp(0.875rem,11.5cqw,1.75rem)] text-ink tracking-tight tabular-nums"
+          >
+            {value}
+          </p>
+        )}
+      </div>
+      <p className="truncate text-ink-faint text-xs">{caption}</p>
+    </section>
+  )
+}

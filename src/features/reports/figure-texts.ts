@@ -1,0 +1,7 @@
+export const percentText = (value: number, decimals = 1) => `${value.toFixed(decimals)}%`
+
+export const growthText = (growth: number) =>
+  `${growth >= 0 ? '+' : ''}${percentText(growth)} from last period`
+
+/** A share too small to round to 0.1% still shows that there is something. */
+export const shareText = (share: number) => (share > 0 && share < 0.05 ? '<0.1%' : percentText(share))

@@ -1,0 +1,128 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { FileSpreadsheet, FileText, RotateCw } from 'lucide-react'
+import { useState } from 'react'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { saveFile } from '@/foundation/files/save-file'
+import { useStoreId } from '@/foundation/store/use-store'
+import {
+  type ProfitAnalysis,
+  type ProfitDateRange,
+  profitAnalysisQuery,
+} from '@/services/reports/profit-service'
+import type { ReportChannel } from '@/services/reports/report-periods'
+import { csvFile } from '@/shared/reports/report-files'
+import { useReportContext } from '@/shared/reports/use-report-context'
+import { Button } from '@/ui/button'
+import { Card } from '@/ui/card'
+import { DateInput } from '@/ui/date-input'
+import { Field } from '@/ui/field'
+import { Notice } from '@/ui/notice'
+import { Spinner } from '@/ui/spinner'
+import { ProductProfit } from './product-profit'
+import { buildProfitAnalysisCsv, buildProfitAnalysisPdf } from './profit-report'
+import { BottomLine, ProfitSummary } from './profit-summary'
+import { ReturnsAnalysis } from './returns-analysis'
+
+const ALL_TIME: ProfitDateRange = { startDate: '', endDate: '' }
+
+export function ProfitAnalysisView({ channel }: { channel: ReportChannel }) {
+  const context = useReportContext()
+  const [fields, setFields] = useState(ALL_TIME)
+  const [applied, setApplied] = useState(ALL_TIME)
+  const { data, isError, isFetching, refetch } = useQuery({
+    ...profitAnalysisQuery(useStoreId(), { ...applied, channel }),
+    placeholderData: keepPreviousData,
+  })
+  const isReversed = fields.endDate !== '' && fields.endDate < fields.startDate
+
+  function load(range: ProfitDateRange) {
+    setFields(range)
+    if (range.startDate === applied.startDate && range.endDate === applied.endDate) void refetch()
+    else setApplied(range)
+  }
+
+  const downloadPdf = useAppMutation({
+    mutationFn: async (analysis: ProfitAnalysis) => saveFile(await buildProfitAnalysisPdf(analysis, context)),
+    successToast: { title: 'Success', description: 'Profit analysis PDF downloaded successfully' },
+    errorToast: { title: 'Error', description: 'Failed to generate PDF' },
+  })
+  const downloadCsv = useAppMutation({
+    mutationFn: async (analysis: ProfitAnalysis) =>
+      saveFile(csvFile('profit-analysis', buildProfitAnalysisCsv(analysis, context))),
+    successToast: { title: 'Success', description: 'Profit analysis CSV exported successfully' },
+    errorToast: { title: 'Error', description: 'Failed to export CSV' },
+  })
+
+  return (
+    <div className="flex flex-col gap-3">
+      <div className="flex flex-wrap items-center justify-between gap-3">
+        <div>
+          <h2 className="font-semibold text-base text-ink">Profit Analysis</h2>
+          <p className="text-ink-soft text-sm">Comprehensive profit and cost analysis for your products</p>
+        </div>
+        <div className="flex flex-wrap gap-2">
+          <Button icon={<RotateCw />} busy={isFetching} disabled={isReversed} onClick={() => load(fields)}>
+            Refresh
+          </Button>
+          <Button
+            icon={<FileText />}
+            busy={downloadPdf.isPending}
+            disabled={!data}
+            onClick={() => data && downloadPdf.mutate(data)}
+          >
+            Download PDF
+          </Button>
+          <Button
+            icon={<FileSpreadsheet />}
+            disabled={!data}
+            onClick={() => data && downloadCsv.mutate(data)}
+          >
+            Export CSV
+          </Button>
+        </div>
+      </div>
+      <Card title="Date Range Filter">
+        <div className="grid grid-cols-2 items-start gap-3 sm:flex">
+          <Field label="Start Date" className="sm:w-48">
+            <DateInput
+              value={fields.startDate}
+              onValueChange={(startDate) => setFields({ ...fields, startDate })}
+            />
+          </Field>
+          <Field
+            label="End Date"
+            className="sm:w-48"
+            error={isReversed && 'Must be on or after the start date'}
+          >
+            <DateInput
+              value={fields.endDate}
+              onValueChange={(endDate) => setFields({ ...fields, endDate })}
+            />
+          </Field>
+          <Button className="sm:mt-6.5" disabled={isFetching || isReversed} onClick={() => load(fields)}>
+            Apply Filter
+          </Button>
+          <Button className="sm:mt-6.5" variant="ghost" onClick={() => load(ALL_TIME)}>
+            Clear
+          </Button>
+        </div>
+      </Card>
+      {isError && !isFetching && (
+        <Notice tone="danger">Failed to load profit analysis data. Please try again.</Notice>
+      )}
+      {isFetching && (
+        <p role="status" className="flex items-center justify-center gap-2 py-4 text-ink-soft text-sm">
+          <Spinner /> Loading profit analysis...
+        </p>
+      )}
+      {data && (
+        <>
+          {data.bottomLine && <BottomLine books={data.bottomLine} />}
+          <ProfitSummary analysis={data} />
+          <ReturnsAnalysis returns={data.returns} revenue={data.summary.total_revenue} />
+          <ProductProfit analysis={data} />
+        </>
+      )}
+    </div>
+  )
+}

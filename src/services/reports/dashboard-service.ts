@@ -1,0 +1,72 @@
+import { queryOptions } from '@tanstack/react-query'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
+import { getDaysRange, getStoreDay, type ReportChannel } from './report-periods'
+import { scopeArguments } from './reports-service'
+
+export type DashboardRange = 'today' | '7d' | '30d' | '3m'
+
+export interface DashboardSelection {
+  range: DashboardRange
+  channel: ReportChannel
+  timeZone: string
+}
+
+export type DashboardSales = Awaited<ReturnType<typeof getDashboardSales>>
+export type DashboardProducts = Awaited<ReturnType<typeof getDashboardProducts>>
+export type DashboardCatalog = Awaited<ReturnType<typeof getDashboardCatalog>>
+
+/** The most rows that one of the two lists shows. No figure is cut by it. */
+const LIST_LIMIT = 1000
+
+const FIRST_DAYS = { today: {}, '7d': { daysAgo: 6 }, '30d': { daysAgo: 29 }, '3m': { monthsAgo: 3 } }
+
+/** Whole days of the store, up to the end of today. */
+const getDashboardRangeWindow = (range: DashboardRange, timeZone: string) =>
+  getDaysRange(getStoreDay(timeZone, FIRST_DAYS[range]), getStoreDay(timeZone), timeZone)
+
+const selectionArguments = (storeId: string, { range, channel, timeZone }: DashboardSelection) =>
+  scopeArguments(storeId, { ...getDashboardRangeWindow(range, timeZone), channel })
+
+export async function getDashboardSales(storeId: string, selection: DashboardSelection) {
+  await setStoreContext(storeId)
+  return unwrap(await backendClient.rpc('dashboard_sales', selectionArguments(storeId, selection)))
+}
+
+export async function getDashboardProducts(storeId: string, selection: DashboardSelection) {
+  await setStoreContext(storeId)
+  return unwrap(
+    await backendClient.rpc('dashboard_products', {
+      ...selectionArguments(storeId, selection),
+      p_limit: LIST_LIMIT,
+    }),
+  )
+}
+
+export async function getDashboardCatalog(storeId: string) {
+  await setStoreContext(storeId)
+  return unwrap(await backendClient.rpc('dashboard_catalog', { p_store_id: storeId, p_limit: LIST_LIMIT }))
+}
+
+// Other tills sell all the time, so each visit loads afresh.
+
+export const dashboardSalesQuery = (storeId: string, selection: DashboardSelection) =>
+  queryOptions({
+    queryKey: [storeId, 'dashboard', 'sales', selection],
+    queryFn: () => getDashboardSales(storeId, selection),
+    staleTime: 0,
+  })
+
+export const dashboardProductsQuery = (storeId: string, selection: DashboardSelection) =>
+  queryOptions({
+    queryKey: [storeId, 'dashboard', 'products', selection],
+    queryFn: () => getDashboardProducts(storeId, selection),
+    staleTime: 0,
+  })
+
+export const dashboardCatalogQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'dashboard', 'catalog'],
+    queryFn: () => getDashboardCatalog(storeId),
+    staleTime: 0,
+  })

@@ -1,0 +1,129 @@
+import { afterAll, expect, test } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
+import { addPastSale, addProduct } from '../../../backend/testing/past-sales.ts'
+import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
+
+const backend = await openTestApp()
+afterAll(() => backend.close())
+const { backendClient } = await import('@/foundation/backend/backend-client')
+const { getIncomeStatement } = await import('@/services/accounting/financial-statements')
+const { runPostingTick } = await import('@/services/accounting/posting-queue')
+const { loadProfitAnalysis } = await import('./profit-service')
+
+const ALL = { startDate: '', endDate: '', channel: 'both' } as const
+
+async function setUp(timeZone: string) {
+  const shop = await openShop(backend, 'Corner')
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  await backend.database.query(
+    `update stores set timezone = $2, settings = '{"returns_enabled": true}' where id = $1`,
+    [shop.id, timeZone],
+  )
+  actAs(backend, shop.token)
+  return shop
+}
+
+test('each variant is costed on its own in both channels, up to the end of the last day', async () => {
+  const { id } = await setUp('Africa/Nairobi')
+  const [atMargin, below, loss] = await addProduct(backend, id, {
+    name: 'Tea',
+    variants: [
+      { name: 'At it', price: 100, cost: 80 },
+      { name: 'Below', price: 100, cost: 80.01 },
+      { name: 'Loss', price: 100, cost: 120 },
+    ],
+  })
+  if (!atMargin || !below || !loss) throw new Error('no variants')
+  const day = new Date(Date.now() - 5 * 86_400_000).toISOString().slice(0, 10)
+  const at = `${day} 23:30+03`
+  await addPastSale(backend, id, { at, variant: atMargin })
+  await addPastSale(backend, id, { at, variant: { ...atMargin, price: 0 } })
+  await addPastSale(backend, id, { at, variant: below })
+  await addPastSale(backend, id, { at, variant: below, online: {} })
+  await addPastSale(backend, id, { at, variant: loss, online: {} })
+  await addPastSale(backend, id, { at: '2020-01-01', variant: atMargin })
+
+  const analysis = await loadProfitAnalysis(id, { ...ALL, startDate: day, endDate: day })
+  expect(analysis.summary).toMatchObject({ total_revenue: 400, total_cogs: 360.02, total_units_sold: 4 })
+  expect(analysis.lowMargin.map((row) => [row.variant_name, row.profit_margin, row.total_profit])).toEqual([
+    ['Loss', -20, -20],
+    ['Below', 19.99, 39.98],
+  ])
+  // The free line costs something in the monthly trend only.
+  expect(analysis.monthly).toMatchObject([{ first_day: `${day.slice(0, 8)}01`, revenue: 400, cogs: 440.02 }])
+  expect((await loadProfitAnalysis(id, ALL)).summary.total_revenue).toBe(500)
+  expect((await loadProfitAnalysis(id, { ...ALL, channel: 'online' })).summary.total_revenue).toBe(200)
+})
+
+test("after a return and a paid expense, a day's bottom line equals the income statement", async () => {
+  const shop = await setUp('UTC')
+  const store = { p_store_id: shop.id }
+  const today = new Date().toISOString().slice(0, 10)
+  const [kettle] = await addProduct(backend, shop.id, {
+    name: 'Kettle',
+    variants: [{ name: 'Default', price: 50, cost: 20 }],
+  })
+  if (!kettle) throw new Error('no variant')
+  const { data: sale } = await backendClient
+    .rpc('create_pos_sale', {
+      ...store,
+      p_payload: {
+        items: [{ variant_id: kettle.id, quantity: 3, price: 50 }],
+        total: 150,
+        payment_method: 'cash',
+      },
+    })
+    .throwOnError()
+  await runPostingTick()
+  await addPastSale(backend, shop.id, { at: `${today} 00:00Z`, variant: kettle, online: {} })
+  const [line] = await backend.database.query<{ id: string }>(
+    'select id from sale_items where sale_id = $1',
+    [sale.sale_id],
+  )
+  const { data: returnId } = await backendClient
+    .rpc('create_return', {
+      ...store,
+      p_channel: 'pos',
+      p_sale_id: sale.sale_id,
+      p_return_type: 'partial_refund',
+      p_reason_code: 'wrong_size',
+      p_items: [{ source_item_id: line?.id ?? '', quantity: 1, condition: 'sellable' }],
+    })
+    .throwOnError()
+  expect((await loadProfitAnalysis(shop.id, ALL)).returns.total_returns).toBe(0)
+  const target = { ...store, p_return_id: returnId }
+  await backendClient.rpc('approve_return', target).throwOnError()
+  await backendClient.rpc('process_return', { ...target, p_process_type: 'refund' }).throwOnError()
+  await backendClient
+    .from('expenses')
+    .insert({ store_id: shop.id, amount: 12.5, date: today, status: 'paid', payment_method: 'Cash' })
+    .throwOnError()
+  const statement = await getIncomeStatement(today, today, shop.id)
+
+  // Somebody who may read reports, but neither expenses nor the books.
+  await backend.database.query(
+    `insert into roles (store_id, name, permissions) values ($1, 'analyst', '["view_reports"]')`,
+    [shop.id],
+  )
+  actAs(backend, await addEmployee(backend, shop, 'analyst'))
+  const { bottomLine, returns } = await loadProfitAnalysis(shop.id, {
+    ...ALL,
+    startDate: today,
+    endDate: today,
+  })
+  expect(statement).toMatchObject({ totalRevenue: 100, netIncome: 47.5 })
+  expect(bottomLine).toMatchObject({
+    revenue: statement.totalRevenue,
+    net_profit: statement.netIncome,
+    refunds: 50,
+    cogs: 40,
+    operating_expenses: 12.5,
+  })
+  expect(returns).toMatchObject({
+    total_refund_amount: 50,
+    return_rate_percentage: 25,
+    return_reasons: [{ reason: 'wrong_size', count: 1, percentage: 100 }],
+    monthly_return_trends: [{ returns_count: 1, refund_amount: 50 }],
+    top_returned_products: [{ product_name: 'Kettle', total_returned_quantity: 1 }],
+  })
+})

@@ -1,0 +1,31 @@
+import { expect, expectAccessible, openStore, signIn, test } from '../support/fixtures.ts'
+
+test('the dashboard follows its range and channel', async ({ page }) => {
+  await signIn(page, 'owner')
+  await page.getByLabel('Date range').selectOption('30d')
+  const sold = page.getByRole('table', { name: 'Products Sold Last 30 Days' })
+  await expect(sold.getByRole('row')).toHaveCount(11)
+  await expect(page.getByRole('figure')).toHaveCount(8)
+  await page.getByRole('navigation', { name: 'Pages of Products Sold' }).getByLabel('Next page').click()
+  await expect(page.getByText(/^Showing 11–20 of/).first()).toBeVisible()
+  await expectAccessible(page)
+
+  await page.getByLabel('Sales channel').selectOption('pos')
+  const statuses = page.getByRole('table', { name: 'Orders by Status' })
+  await expect(statuses.getByRole('rowheader')).toHaveText(['Completed'])
+})
+
+test('a failed load shows no figures, and a retry brings them', async ({ page }) => {
+  await page.route('**/rpc/dashboard_sales', (route) =>
+    route.fulfill({ status: 500, json: { message: 'down' } }),
+  )
+  await signIn(page, await openStore())
+  const revenue = page.getByRole('region', { name: 'Revenue', exact: true })
+  await expect(revenue).toContainText('Failed to load stats.')
+  await expect(page.getByText('Failed to load sales data.').first()).toBeVisible()
+
+  await page.unroute('**/rpc/dashboard_sales')
+  await page.getByRole('button', { name: 'Try again' }).first().click()
+  await expect(revenue).toContainText('0.00')
+  await expect(page.getByText('No data yet')).toHaveCount(8)
+})
