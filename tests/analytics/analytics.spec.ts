@@ -5,7 +5,9 @@ async function sellKettle(store: FreshStore) {
   const goods = await shelve(store, [{ name: 'Kettle', price: 50 }])
   const p_store_id = store.id
   const items = [{ variant_id: goods('Kettle').variant, quantity: 1 }]
-  const { data } = await store.client.rpc('compute_checkout_totals', { p_store_id, p_input: { items } }).throwOnError()
+  const { data } = await store.client
+    .rpc('compute_checkout_totals', { p_store_id, p_input: { items } })
+    .throwOnError()
   await store.client
     .rpc('create_pos_sale', { p_store_id, p_payload: { items, total: data.total, payment_method: 'cash' } })
     .throwOnError()
@@ -40,7 +42,9 @@ test('store analytics shows the rolled-up orders, and a failure with a retry', a
   await page.getByRole('button', { name: 'Next page' }).click()
   await expect(page.getByText('Showing 9–16 of 20')).toBeVisible()
 
-  await page.route('**/rpc/get_store_analytics', (route) => route.fulfill({ status: 500, json: { message: 'Down' } }))
+  await page.route('**/rpc/get_store_analytics', (route) =>
+    route.fulfill({ status: 500, json: { message: 'Down' } }),
+  )
   await page.getByLabel('Period').selectOption('Last 90 days')
   await expect(page.getByText('Failed to load analytics')).toBeVisible()
   await page.unrouteAll()
@@ -49,7 +53,12 @@ test('store analytics shows the rolled-up orders, and a failure with a retry', a
 
   await page.route('**/functions/v1/google-ads', (route) =>
     route.fulfill({
-      json: { rows: [{ campaign: { name: 'Spring' }, metrics: { costMicros: '40000000', conversionsValue: 100 } }, {}] },
+      json: {
+        rows: [
+          { campaign: { name: 'Spring' }, metrics: { costMicros: '40000000', conversionsValue: 100 } },
+          {},
+        ],
+      },
     }),
   )
   await page.getByRole('tab', { name: 'Acquisition' }).click()
@@ -63,7 +72,9 @@ test('a daily report is loaded on demand and downloaded', async ({ page }) => {
   await expect(page.getByRole('button', { name: 'Download PDF' })).toBeDisabled()
   await page.getByLabel('Time Period').selectOption('custom')
   await page.getByRole('button', { name: 'Apply Filters' }).click()
-  await expect(page.getByText('Please select both start and end dates for custom range').first()).toBeVisible()
+  await expect(
+    page.getByText('Please select both start and end dates for custom range').first(),
+  ).toBeVisible()
 
   await page.getByLabel('Time Period').selectOption('week')
   await page.getByRole('button', { name: 'Apply Filters' }).click()

@@ -2,7 +2,14 @@ import type { RGB } from '@cantoo/pdf-lib'
 import { percentOf } from '@/services/reports/reports-service'
 import { INK, ink, MARGIN, ReportPdf, WIDTH } from '@/shared/reports/report-pdf'
 import { percentText, shareText } from '../figure-texts'
-import { type DailyReport, MARKETING_HEADING, periodOf, TOP_COUNT, titleOf, UNCOUNTED_OFFERS } from './daily-report'
+import {
+  type DailyReport,
+  MARKETING_HEADING,
+  periodOf,
+  TOP_COUNT,
+  titleOf,
+  UNCOUNTED_OFFERS,
+} from './daily-report'
 
 const ROOM = WIDTH - 2 * MARGIN
 const CHANNELS = { pos: 'In-store (POS)', online: 'Online orders', both: 'All sales (POS + Online)' }
@@ -67,7 +74,10 @@ async function drawSummary(pdf: ReportPdf, { report: { salesOverview: sales }, f
 async function drawSales(pdf: ReportPdf, { report, channel, formatPrice }: DailyReport) {
   const sales = report.salesOverview
   await drawSection(pdf, 'SALES OVERVIEW', {
-    color: INK.green, shade: SLATE_SHADE, size: 10, spacing: 6,
+    color: INK.green,
+    shade: SLATE_SHADE,
+    size: 10,
+    spacing: 6,
     head: ['Metric', 'Value'],
     rows: [
       ['Total Revenue', formatPrice(sales.totalRevenue)],
@@ -79,26 +89,53 @@ async function drawSales(pdf: ReportPdf, { report, channel, formatPrice }: Daily
   })
   if (channel === 'both')
     await drawSection(pdf, 'SALES BY CHANNEL', {
-      color: ink(37, 99, 235), shade: SLATE_SHADE, size: 10, spacing: 6,
+      color: ink(37, 99, 235),
+      shade: SLATE_SHADE,
+      size: 10,
+      spacing: 6,
       head: ['Channel', 'Revenue', 'Transactions', 'Share'],
       rows: (['pos', 'online'] as const).map((key) => {
         const { revenue, transactions } = sales.channelBreakdown[key]
-        return [CHANNELS[key], formatPrice(revenue), transactions, shareText(percentOf(revenue, sales.totalRevenue))]
+        return [
+          CHANNELS[key],
+          formatPrice(revenue),
+          transactions,
+          shareText(percentOf(revenue, sales.totalRevenue)),
+        ]
       }),
     })
   await drawSection(pdf, 'TOP SELLING PRODUCTS', {
-    color: BLUE, shade: ink(239, 246, 255), size: 8, spacing: 4,
+    color: BLUE,
+    shade: ink(239, 246, 255),
+    size: 8,
+    spacing: 4,
     head: ['Product', 'Category', 'SKU', 'Qty', 'Revenue', 'Margin', 'Stock'],
     widths: [50, 30, 25, 15, 30, 20, 15],
     texts: [0, 1, 2],
-    rows: report.topProducts.slice(0, TOP_COUNT).map((row) => [
-      row.name, row.category, row.sku, row.totalQuantity, formatPrice(row.totalRevenue), percentText(row.margin), row.stockLevel,
-    ]),
+    rows: report.topProducts
+      .slice(0, TOP_COUNT)
+      .map((row) => [
+        row.name,
+        row.category,
+        row.sku,
+        row.totalQuantity,
+        formatPrice(row.totalRevenue),
+        percentText(row.margin),
+        row.stockLevel,
+      ]),
   })
   await drawSection(pdf, 'PAYMENT METHOD BREAKDOWN', {
-    color: ink(249, 115, 22), shade: ink(255, 251, 235), size: 9, spacing: 5,
+    color: ink(249, 115, 22),
+    shade: ink(255, 251, 235),
+    size: 9,
+    spacing: 5,
     head: ['Payment Method', 'Transactions', 'Revenue', 'Percentage'],
-    rows: report.paymentMethods.map((row) => [row.method, row.count, formatPrice(row.revenue), percentText(row.percentage)]),
+    rows: report.paymentMethods.map((row) => [
+      row.method,
+      row.count,
+      formatPrice(row.revenue),
+      percentText(row.percentage),
+    ]),
   })
 }
 
@@ -106,14 +143,22 @@ async function drawCustomersAndStock(pdf: ReportPdf, { report, formatPrice }: Da
   const { topCustomers, inventorySnapshot: stock } = report
   if (topCustomers.length > 0)
     await drawSection(pdf, 'TOP CUSTOMERS', {
-      color: ink(168, 85, 247), shade: PURPLE_SHADE, size: 9, spacing: 5,
+      color: ink(168, 85, 247),
+      shade: PURPLE_SHADE,
+      size: 9,
+      spacing: 5,
       head: ['Customer Name', 'Email', 'Transactions', 'Total Spent'],
       widths: [45, 65, 28, 32],
       texts: [0, 1],
-      rows: topCustomers.slice(0, TOP_COUNT).map((row) => [row.name, row.email, row.transactionCount, formatPrice(row.totalSpent)]),
+      rows: topCustomers
+        .slice(0, TOP_COUNT)
+        .map((row) => [row.name, row.email, row.transactionCount, formatPrice(row.totalSpent)]),
     })
   await drawSection(pdf, 'INVENTORY SNAPSHOT', {
-    color: ink(16, 185, 129), shade: ink(240, 253, 250), size: 10, spacing: 6,
+    color: ink(16, 185, 129),
+    shade: ink(240, 253, 250),
+    size: 10,
+    spacing: 6,
     head: ['Metric', 'Value'],
     rows: [
       ['Total Products', stock.totalProducts],
@@ -140,10 +185,19 @@ async function drawMarketing(pdf: ReportPdf, { report, formatPrice }: DailyRepor
   }
   pdf.y += 15
   const row = (name: string, offer: typeof UNCOUNTED_OFFERS) => [
-    name, offer.totalActive, offer.transactionCount, formatPrice(offer.totalDiscount), formatPrice(offer.totalRevenue), percentText(offer.discountPercentage), offer.topPerformer,
+    name,
+    offer.totalActive,
+    offer.transactionCount,
+    formatPrice(offer.totalDiscount),
+    formatPrice(offer.totalRevenue),
+    percentText(offer.discountPercentage),
+    offer.topPerformer,
   ]
   await drawTable(pdf, {
-    color, shade: PURPLE_SHADE, size: 8, spacing: 3,
+    color,
+    shade: PURPLE_SHADE,
+    size: 8,
+    spacing: 3,
     head: ['Type', 'Active', 'Txns', 'Discounts', 'Revenue', '%', 'Top/Note'],
     widths: [30, 20, 20, 30, 30, 20, 35],
     texts: [0, 6],

@@ -23,9 +23,22 @@ export function DailyReportSummary({ report }: { report: ComprehensiveReport }) 
   return (
     <>
       <StatGrid>
-        <StatCard label="Total Revenue" value={formatPrice(sales.totalRevenue)} tone={isUp ? 'success' : 'danger'} detail={`${isUp ? '↑' : '↓'} ${percentText(Math.abs(sales.revenueGrowth))}`} />
-        <StatCard label="Transactions" value={sales.totalTransactions.toLocaleString()} detail="Total count" />
-        <StatCard label="Avg Order Value" value={formatPrice(sales.averageOrderValue)} detail="Per transaction" />
+        <StatCard
+          label="Total Revenue"
+          value={formatPrice(sales.totalRevenue)}
+          tone={isUp ? 'success' : 'danger'}
+          detail={`${isUp ? '↑' : '↓'} ${percentText(Math.abs(sales.revenueGrowth))}`}
+        />
+        <StatCard
+          label="Transactions"
+          value={sales.totalTransactions.toLocaleString()}
+          detail="Total count"
+        />
+        <StatCard
+          label="Avg Order Value"
+          value={formatPrice(sales.averageOrderValue)}
+          detail="Per transaction"
+        />
         <StatCard label="Items Sold" value={sales.totalItems.toLocaleString()} detail="Total units" />
       </StatGrid>
       <ListHeading title="Top Selling Products" description="Best performing products during this period" />
@@ -37,12 +50,31 @@ export function DailyReportSummary({ report }: { report: ComprehensiveReport }) 
         secondary={(row) => row.sku}
         trailing={(row) => formatPrice(row.totalRevenue)}
         columns={[
-          { key: 'name', header: 'Product Name', mobile: 'hidden', className: 'font-medium text-ink', cell: (row) => row.name },
+          {
+            key: 'name',
+            header: 'Product Name',
+            mobile: 'hidden',
+            className: 'font-medium text-ink',
+            cell: (row) => row.name,
+          },
           { key: 'category', header: 'Category', cell: (row) => row.category },
           { key: 'sku', header: 'SKU', mobile: 'hidden', cell: (row) => row.sku },
           { key: 'quantity', header: 'Quantity', numeric: true, cell: (row) => row.totalQuantity },
-          { key: 'revenue', header: 'Revenue', numeric: true, mobile: 'hidden', cell: (row) => formatPrice(row.totalRevenue) },
-          { key: 'margin', header: 'Margin', numeric: true, cell: ({ margin }) => <span className={margin > 0 ? 'text-success-ink' : undefined}>{percentText(margin)}</span> },
+          {
+            key: 'revenue',
+            header: 'Revenue',
+            numeric: true,
+            mobile: 'hidden',
+            cell: (row) => formatPrice(row.totalRevenue),
+          },
+          {
+            key: 'margin',
+            header: 'Margin',
+            numeric: true,
+            cell: ({ margin }) => (
+              <span className={margin > 0 ? 'text-success-ink' : undefined}>{percentText(margin)}</span>
+            ),
+          },
           { key: 'stock', header: 'Stock', numeric: true, cell: (row) => row.stockLevel },
         ]}
       />
@@ -54,14 +86,28 @@ export function DailyReportSummary({ report }: { report: ComprehensiveReport }) 
         primary={(row) => paymentMethodLabel(row.method)}
         trailing={(row) => formatPrice(row.revenue)}
         columns={[
-          { key: 'method', header: 'Payment Method', mobile: 'hidden', className: 'font-medium text-ink', cell: (row) => paymentMethodLabel(row.method) },
+          {
+            key: 'method',
+            header: 'Payment Method',
+            mobile: 'hidden',
+            className: 'font-medium text-ink',
+            cell: (row) => paymentMethodLabel(row.method),
+          },
           { key: 'count', header: 'Transactions', numeric: true, cell: (row) => row.count },
-          { key: 'revenue', header: 'Revenue', numeric: true, mobile: 'hidden', cell: (row) => formatPrice(row.revenue) },
+          {
+            key: 'revenue',
+            header: 'Revenue',
+            numeric: true,
+            mobile: 'hidden',
+            cell: (row) => formatPrice(row.revenue),
+          },
           { key: 'share', header: 'Percentage', numeric: true, cell: (row) => percentText(row.percentage) },
         ]}
       />
       {inventorySnapshot.lowStockItems > 0 && (
-        <Notice tone="warning" title="Inventory Alert">{inventorySnapshot.lowStockItems} items are running low on stock</Notice>
+        <Notice tone="warning" title="Inventory Alert">
+          {inventorySnapshot.lowStockItems} items are running low on stock
+        </Notice>
       )}
     </>
   )

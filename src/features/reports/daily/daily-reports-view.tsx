@@ -62,7 +62,9 @@ export function DailyReportsView({ channel }: { channel: ReportChannel }) {
     defaultValues: { type: 'general', period: 'week', customStart: '', customEnd: '' },
     onSubmit: (filters) => {
       const problem = findRangeProblem(filters)
-      return problem ? toastError('Error', problem) : load.mutateAsync({ ...filters, channel, timeZone: context.timeZone })
+      return problem
+        ? toastError('Error', problem)
+        : load.mutateAsync({ ...filters, channel, timeZone: context.timeZone })
     },
   })
   const download = useAppMutation({
@@ -72,7 +74,10 @@ export function DailyReportsView({ channel }: { channel: ReportChannel }) {
       const { buildDailyReportPdf } = await import('./daily-report-pdf')
       saveFile(await buildDailyReportPdf(daily, store?.logo_url))
     },
-    successToast: (_, { format }) => ({ title: 'Success', description: `${format} report downloaded successfully` }),
+    successToast: (_, { format }) => ({
+      title: 'Success',
+      description: `${format} report downloaded successfully`,
+    }),
     errorToast: (_, { format }) => ({ title: 'Error', description: `Failed to generate ${format} report` }),
   })
 
@@ -82,7 +87,11 @@ export function DailyReportsView({ channel }: { channel: ReportChannel }) {
         <h2 className="font-semibold text-base">Daily Reports</h2>
         <p className="text-ink-soft text-sm">Generate and download comprehensive business reports</p>
       </header>
-      <Card title="Report Configuration" description="Select report type and time period" actions={<Badge tone="brand">Business Intelligence</Badge>}>
+      <Card
+        title="Report Configuration"
+        description="Select report type and time period"
+        actions={<Badge tone="brand">Business Intelligence</Badge>}
+      >
         <Form form={form}>
           <div className="grid gap-4 sm:grid-cols-2">
             <SelectField form={form} name="type" label="Report Type" options={REPORT_TYPES} />
@@ -95,7 +104,9 @@ export function DailyReportsView({ channel }: { channel: ReportChannel }) {
             )}
           </div>
           <div className="flex flex-wrap gap-2">
-            <Button type="submit" variant="primary" busy={load.isPending}>Apply Filters</Button>
+            <Button type="submit" variant="primary" busy={load.isPending}>
+              Apply Filters
+            </Button>
             {(['CSV', 'PDF'] as const).map((format) => (
               <Button
                 key={format}
@@ -115,7 +126,11 @@ export function DailyReportsView({ channel }: { channel: ReportChannel }) {
       ) : report ? (
         <DailyReportSummary report={report} />
       ) : (
-        <EmptyState icon={<FileText />} title="No Report Generated Yet" description={'Select your preferred filters and click "Apply Filters" to generate report data'} />
+        <EmptyState
+          icon={<FileText />}
+          title="No Report Generated Yet"
+          description={'Select your preferred filters and click "Apply Filters" to generate report data'}
+        />
       )}
     </div>
   )

@@ -62,19 +62,35 @@ function TrendAnalysis({ report, period }: TrendAnalysisViewProps) {
   return (
     <>
       <div className="flex items-center gap-2 text-sm">
-        <label htmlFor={metricId} className="text-ink-soft">Analyze:</label>
+        <label htmlFor={metricId} className="text-ink-soft">
+          Analyze:
+        </label>
         <Select
           id={metricId}
           className="w-44"
           options={METRICS}
           value={metric}
-          onValueChange={(chosen) => setMetric(METRICS.find(({ value }) => value === chosen)?.value ?? metric)}
+          onValueChange={(chosen) =>
+            setMetric(METRICS.find(({ value }) => value === chosen)?.value ?? metric)
+          }
         />
       </div>
       <StatGrid>
-        <StatCard label="Overall Trend" value={<span className={trend.ink}>{trend.label}</span>} detail={`Strength: ${metrics.trendStrength}%`} />
-        <StatCard label="Next Period Forecast" value={format(metrics.nextPeriodPrediction)} detail={`Confidence: ${metrics.confidence}%`} />
-        <StatCard label="Seasonality" value={metrics.seasonalityDetected ? 'Detected' : 'Not Detected'} detail={`${metrics.seasonalPattern.length} months analyzed`} />
+        <StatCard
+          label="Overall Trend"
+          value={<span className={trend.ink}>{trend.label}</span>}
+          detail={`Strength: ${metrics.trendStrength}%`}
+        />
+        <StatCard
+          label="Next Period Forecast"
+          value={format(metrics.nextPeriodPrediction)}
+          detail={`Confidence: ${metrics.confidence}%`}
+        />
+        <StatCard
+          label="Seasonality"
+          value={metrics.seasonalityDetected ? 'Detected' : 'Not Detected'}
+          detail={`${metrics.seasonalPattern.length} months analyzed`}
+        />
         <StatCard label="Anomalies" value={metrics.anomalies.length} detail="Detected in period" />
       </StatGrid>
       <Tabs label="Analysis" items={SUB_TABS} value={subTab} onValueChange={setSubTab}>
@@ -89,7 +105,9 @@ function TrendAnalysis({ report, period }: TrendAnalysisViewProps) {
         </TabPanel>
       </Tabs>
       <Notice>
-        <strong>Store-Specific Analysis:</strong> All metrics are filtered for {storeName || 'the current store'} only. Data is cached for 6 hours to ensure consistency. Click "Refresh" to recalculate with latest data.
+        <strong>Store-Specific Analysis:</strong> All metrics are filtered for{' '}
+        {storeName || 'the current store'} only. Data is cached for 6 hours to ensure consistency. Click
+        "Refresh" to recalculate with latest data.
       </Notice>
       <ConfidenceNotice metrics={metrics} days={series.length} />
     </>
@@ -105,7 +123,11 @@ export function TrendAnalysisView({ report, period }: TrendAnalysisViewProps) {
       <header>
         <h2 className="font-semibold text-base">Trend Analysis & Seasonality</h2>
         <p className="text-ink-soft text-sm">
-          {storeName && <><strong>{storeName}</strong> - </>}
+          {storeName && (
+            <>
+              <strong>{storeName}</strong> -{' '}
+            </>
+          )}
           Advanced insights into performance patterns and forecasting
         </p>
       </header>

@@ -1,6 +1,12 @@
 import type { ReportPeriod } from '@/services/reports/report-periods'
 import type { DailyTrendRow } from '@/services/reports/reports-service'
-import { buildTrendSeries, computeTrendMetrics, MIN_TREND_POINTS, type TrendMetric, type TrendMetrics } from './trend-metrics'
+import {
+  buildTrendSeries,
+  computeTrendMetrics,
+  MIN_TREND_POINTS,
+  type TrendMetric,
+  type TrendMetrics,
+} from './trend-metrics'
 
 const KEY = 'trend_analysis_metrics_cache'
 const VERSION = 2

@@ -48,7 +48,10 @@ function fitLine(values: number[]) {
 /** The days carry no count of customers, so that metric counts transactions. */
 export function buildTrendSeries(days: DailyTrendRow[], metric: TrendMetric): TrendSeriesPoint[] {
   const points = days
-    .map((day) => ({ date: day.date, value: Math.round(metric === 'revenue' ? day.revenue : day.transactions) }))
+    .map((day) => ({
+      date: day.date,
+      value: Math.round(metric === 'revenue' ? day.revenue : day.transactions),
+    }))
     .sort((a, b) => a.date.localeCompare(b.date))
   const line = fitLine(points.map(({ value }) => value))
   return points.map((point, x) => ({ ...point, trend: Math.round(line.expectedAt(x)) }))
@@ -74,7 +77,11 @@ function findSeasons(series: TrendSeriesPoint[], overallMean: number) {
       averageValue: Math.round(average),
       seasonalityIndex: overallMean > 0 ? average / overallMean : 0,
       description:
-        average > 1.1 * overallMean ? 'Peak Season' : average < 0.9 * overallMean ? 'Off Season' : 'Normal Season',
+        average > 1.1 * overallMean
+          ? 'Peak Season'
+          : average < 0.9 * overallMean
+            ? 'Off Season'
+            : 'Normal Season',
     })),
   }
 }
@@ -90,7 +97,9 @@ export function computeTrendMetrics(series: TrendSeriesPoint[]): TrendMetrics {
   const scale = (last > 0 ? last : Math.max(0, ...values)) / n || 1
   const variation = sum(values.map((value) => (value - average) ** 2))
   const fit = variation === 0 ? 0 : 1 - sum(values.map((value, x) => (value - line.at(x)) ** 2)) / variation
-  const confidence = Math.round(Math.min(Math.max(fit * 100 + Math.min(n / FULL_CONFIDENCE_POINTS, 1) * 20, 30), 95))
+  const confidence = Math.round(
+    Math.min(Math.max(fit * 100 + Math.min(n / FULL_CONFIDENCE_POINTS, 1) * 20, 30), 95),
+  )
 
   return {
     overallTrend: classify(line.slope),

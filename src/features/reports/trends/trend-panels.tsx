@@ -15,9 +15,15 @@ const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', '
 const localDate = (day: string) => new Date(day).toLocaleDateString(undefined, { timeZone: 'UTC' })
 const monthAndDay = (day: string) => day.split('-').slice(1).map(Number).join('/')
 /** Only whole thousands are shortened: rounded, neighbouring ticks would read the same. */
-const thousands = (value: number) => (value >= 1000 && value % 1000 === 0 ? `${value / 1000}K` : String(value))
+const thousands = (value: number) =>
+  value >= 1000 && value % 1000 === 0 ? `${value / 1000}K` : String(value)
 
-export function TrendPanel({ metrics, format, series, isMoney }: PanelProps & { series: TrendSeriesPoint[]; isMoney: boolean }) {
+export function TrendPanel({
+  metrics,
+  format,
+  series,
+  isMoney,
+}: PanelProps & { series: TrendSeriesPoint[]; isMoney: boolean }) {
   return (
     <>
       <Chart
@@ -36,7 +42,11 @@ export function TrendPanel({ metrics, format, series, isMoney }: PanelProps & { 
       />
       <Card title="Recent Anomalies">
         {metrics.anomalies.length === 0 ? (
-          <EmptyState title="No significant anomalies detected" description="Performance is within expected range" className="py-4" />
+          <EmptyState
+            title="No significant anomalies detected"
+            description="Performance is within expected range"
+            className="py-4"
+          />
         ) : (
           <ul className="-my-2 divide-y divide-line-soft text-sm tabular-nums">
             {metrics.anomalies.map(({ date, value, expected, deviation }) => (
@@ -89,7 +99,10 @@ export function SeasonalityPanel({ metrics: { seasonalityDetected, seasonalPatte
           </ul>
         </>
       ) : (
-        <EmptyState title="No Significant Seasonal Patterns Detected" description="Performance appears consistent throughout the year" />
+        <EmptyState
+          title="No Significant Seasonal Patterns Detected"
+          description="Performance appears consistent throughout the year"
+        />
       )}
     </Card>
   )
@@ -138,9 +151,12 @@ export function ForecastPanel({ metrics, format }: PanelProps) {
           </div>
         </dl>
         <Progress label="Forecast Accuracy" value={metrics.forecastAccuracy} />
-        <p className="mt-1.5 text-ink-faint text-xs">{metrics.forecastAccuracy}% accuracy based on historical data</p>
+        <p className="mt-1.5 text-ink-faint text-xs">
+          {metrics.forecastAccuracy}% accuracy based on historical data
+        </p>
         <p className="mt-4 text-ink-soft">
-          <strong>Note:</strong> Forecasts are based on historical trends and may not account for external factors like market changes, seasonality, or promotional activities.
+          <strong>Note:</strong> Forecasts are based on historical trends and may not account for external
+          factors like market changes, seasonality, or promotional activities.
         </p>
       </Card>
       <Card title="Recommendations">
