@@ -10,7 +10,11 @@ import { findChromium } from './tools.ts'
 
 /** Each opens what its screenshot shows. */
 const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
-  dashboard: (page) => page.goto('/dashboard'),
+  async dashboard(page) {
+    await page.goto('/dashboard')
+    await page.getByLabel('Date range').selectOption('30d')
+    await page.locator('.recharts-bar-rectangle').first().waitFor()
+  },
   async checkout(page) {
     await page.goto('/sales/new')
     const add = page.getByRole('table', { name: 'Products' }).getByRole('button', { name: /^Add/ })

@@ -78,6 +78,26 @@ create function app.is_everywhere(capability text default null) returns boolean 
   select app.store_context() = '*' and app.is_operator(capability)
 $$;
 
+/** Ends a procedure unless the caller is a verified operator, holding the capability when one is named. */
+create function app.require_operator(capability text default null) returns void language plpgsql stable as $$
+begin
+  if not app.is_operator() then
+    perform app.refuse('The operator console needs an operator account and its second factor.');
+  elsif not app.is_operator(capability) then
+    perform app.refuse(format('This requires the %s capability.', capability));
+  end if;
+end $$;
+
+/**
+ * Whether the all-stores mode stands in for one of these store permissions. Whoever administers merchants reads
+ * a store and changes its settings and its team; its sales, stock and money only a platform owner changes.
+ */
+create function app.acts_everywhere(needed text[], writing boolean) returns boolean language sql stable as $$
+  select app.is_everywhere(case
+    when not writing or needed = '{}' or needed && '{manage_settings,manage_users,manage_roles}'
+    then 'merchant_admin' else 'all' end)
+$$;
+
 -- == which stores ==
 
 /** What a person holding this role in this store may do; the person's own list counts where the store lacks the role. */
@@ -118,7 +138,7 @@ create function app.own_stores(needed text[] default '{}', writing boolean defau
 language plpgsql stable security definer set search_path = public as $$
 begin
   if app.user_id() is null then return '{}'; end if;
-  if app.is_everywhere(case when writing then 'merchant_admin' end) then
+  if app.acts_everywhere(needed, writing) then
     return coalesce((select array_agg(id) from stores), '{}');
   end if;
   return coalesce((select array_agg(distinct m.store_id) from app.memberships() m
@@ -127,8 +147,8 @@ end $$;
 
 /**
  * The stores whose rows a request may touch: those where the caller holds one of the permissions (any member when
- * none is named), narrowed to the request's store context. In the operator's all-stores mode every store; for
- * writing that takes the capability to administer merchants.
+ * none is named), narrowed to the request's store context. In the operator's all-stores mode every store, as
+ * far as app.acts_everywhere allows.
  */
 create function app.stores(needed text[] default '{}', writing boolean default false) returns uuid[]
 language plpgsql stable security definer set search_path = public as $$
@@ -136,7 +156,7 @@ declare
   context text := app.store_context();
   found uuid[];
 begin
-  if context = '*' and not app.is_everywhere(case when writing then 'merchant_admin' end) then return '{}'; end if;
+  if context = '*' and not app.acts_everywhere(needed, writing) then return '{}'; end if;
   found := app.own_stores(needed, writing);
   if context is null or context = '*' then return found; end if;
   return coalesce((select array[one] from unnest(found) one where one::text = context), '{}');
@@ -154,7 +174,7 @@ language sql stable security definer set search_path = public as $$
   select app.is_service() or exists (
     select from app.memberships() m
     where m.store_id = store and (needed = '{}' or m.permissions ? 'all' or m.permissions ?| needed)
-  ) or app.is_everywhere('merchant_admin')
+  ) or app.acts_everywhere(needed, writing => true)
 $$;
 
 /** Ends a procedure unless the caller may act in the store. */
@@ -295,6 +315,22 @@ begin
       case when act = 'insert' then '' else format('using (%s)', rule) end
       || case when act in ('insert', 'update') then format(' with check (%s)', rule) else '' end);
   end loop;
+end $$;
+
+/** Every store in the all-stores mode of an operator who holds the capability, else none. */
+create function app.all_stores(capability text) returns uuid[]
+language plpgsql stable security definer set search_path = public as $$
+begin
+  if not app.is_everywhere(capability) then return '{}'; end if;
+  return array(select id from stores);
+end $$;
+
+/** Operators who hold the capability read a tenant table across stores, in all-stores mode. */
+create function app.across_stores(target regclass, capability text) returns void
+language plpgsql set search_path = public as $$
+begin
+  execute format('create policy %I on %s for select to authenticated
+    using (store_id = any ((select app.all_stores(%L))::uuid[]))', capability || ' reads', target, capability);
 end $$;
 
 /** Columns that no client role reads or writes: secrets and references to them. It comes after the table's other words. */

@@ -244,8 +244,9 @@ create unique index system_error_logs_open_key on system_error_logs (source, coa
 create unique index roles_global_name_key on roles (name) where store_id is null;
 
 select app.person('users', 'id', 'select, update');
-select app.operators('users', null, 'select');
-select app.operators('users', 'operator_admin', 'update');
+select app.operators('users', 'operator_admin', 'select, update');
+create policy "merchant administrators read" on users for select to authenticated
+  using ((select app.is_operator('merchant_admin')));
 create policy "colleagues read" on users for select to authenticated using (id = any ((select app.colleagues())::uuid[]));
 -- Someone who was just entered is not yet among the colleagues, and yet whoever entered them reads the row back.
 create policy "managers read" on users for select to authenticated using (store_id = any ((select app.stores('{manage_users}'))::uuid[]));
@@ -261,7 +262,7 @@ create policy "members read" on stores for select to authenticated using (id = a
 create policy "members update" on stores for update to authenticated using (id = any ((select app.own_stores('{manage_settings,view_ecommerce}', true))::uuid[]));
 create policy "operators insert" on stores for insert to authenticated with check ((select app.is_operator('merchant_admin')) and not is_master_store);
 -- A store that was just created is not yet in the list of own_stores, and yet its creator reads it back.
-create policy "operators read" on stores for select to authenticated using ((select app.is_everywhere()) and not is_master_store);
+create policy "operators read" on stores for select to authenticated using ((select app.is_everywhere('merchant_admin')) and not is_master_store);
 
 select app.person('user_stores', 'user_id', 'select');
 select app.members('user_stores', '{view_users,manage_users}', '{manage_users}');
@@ -340,7 +341,7 @@ select app.callable('set_store_context');
 
 create function set_super_admin_context() returns void language plpgsql stable set search_path = public as $$
 begin
-  if not app.is_operator() then perform app.refuse('The operator console needs an operator account and its second factor.'); end if;
+  perform app.require_operator();
 end $$;
 select app.callable('set_super_admin_context');
 

@@ -1,5 +1,6 @@
 -- Sales figures for the reports page and the dashboard. Each procedure checks its page's permission and then
--- reads past row-level security, so a sum never depends on which tables the caller may list.
+-- reads past row-level security, so a sum never depends on which tables the caller may list. A window may
+-- be an hour or all time, so queries are planned for each call, and compiling them would cost more than it saves.
 
 -- == keys and policies ==
 
@@ -17,16 +18,16 @@ returns table (
 ) language sql stable as $$
   select 'pos'::text, s.id, s.created_at, s.customer_id, s.total, s.payment_method, 'completed'::text
   from public.sales s
-  where sources <> 'online' and s.store_id = store and s.created_at >= (select coalesce(since, '-infinity'))
-    and s.created_at < (select coalesce(until + interval '1 millisecond', 'infinity'))
+  where sources <> 'online' and s.store_id = store and s.created_at >= coalesce(since, '-infinity')
+    and s.created_at < coalesce(until + interval '1 millisecond', 'infinity')
   union all
   select 'online', o.id, o.created_at, o.customer_id, o.total_amount, o.payment_method,
     coalesce(o.order_status, o.payment_status)
   from public.online_orders o
   where sources <> 'pos' and o.store_id = store and o.environment = 'production'
     and o.payment_status = 'paid' and o.order_status is distinct from 'cancelled'
-    and o.created_at >= (select coalesce(since, '-infinity'))
-    and o.created_at < (select coalesce(until + interval '1 millisecond', 'infinity'))
+    and o.created_at >= coalesce(since, '-infinity')
+    and o.created_at < coalesce(until + interval '1 millisecond', 'infinity')
 $$;
 
 /**
@@ -42,8 +43,8 @@ returns table (
     coalesce(nullif(i.items ->> 'name', ''), i.items ->> 'product_name'), null::text, i.quantity, i.price,
     i.subtotal
   from public.sale_items i
-  where sources <> 'online' and i.store_id = store and i.created_at >= (select coalesce(since, '-infinity'))
-    and i.created_at < (select coalesce(until + interval '1 millisecond', 'infinity'))
+  where sources <> 'online' and i.store_id = store and i.created_at >= coalesce(since, '-infinity')
+    and i.created_at < coalesce(until + interval '1 millisecond', 'infinity')
   union all
   select o.created_at,
     coalesce(i.variant_id, case when i.product_id is not null then (
@@ -65,7 +66,8 @@ $$;
 
 /** Totals by channel, and the revenue of the window of equal length that ends where this one begins. */
 create function report_sales_totals(p_store_id uuid, p_from timestamptz, p_to timestamptz, p_channel text)
-returns jsonb language plpgsql stable security definer set search_path = public as $$
+returns jsonb language plpgsql stable security definer set search_path = public
+set plan_cache_mode = force_custom_plan set jit = off as $$
 begin
   perform app.require(p_store_id, 'view_reports');
   return (
@@ -94,7 +96,8 @@ comment on function report_sales_totals is '{{
 /** Each line is costed by its own variant; a product's stock is that of all its variants. */
 create function report_top_products(
   p_store_id uuid, p_from timestamptz, p_to timestamptz, p_channel text, p_limit integer
-) returns jsonb language plpgsql stable security definer set search_path = public set work_mem = '32MB' as $$
+) returns jsonb language plpgsql stable security definer set search_path = public
+set plan_cache_mode = force_custom_plan set jit = off set work_mem = '32MB' as $$
 begin
   perform app.require(p_store_id, 'view_reports');
   return (
@@ -131,7 +134,8 @@ comment on function report_top_products is '{{
 
 create function report_top_customers(
   p_store_id uuid, p_from timestamptz, p_to timestamptz, p_channel text, p_limit integer
-) returns jsonb language plpgsql stable security definer set search_path = public as $$
+) returns jsonb language plpgsql stable security definer set search_path = public
+set plan_cache_mode = force_custom_plan set jit = off as $$
 begin
   perform app.require(p_store_id, 'view_reports');
   return (
@@ -156,7 +160,8 @@ comment on function report_top_customers is '{{
 
 /** The running counters of offers and gift cards. They cover all time; only `transactions` has a window. */
 create function report_marketing_totals(p_store_id uuid, p_from timestamptz, p_to timestamptz, p_channel text)
-returns jsonb language plpgsql stable security definer set search_path = public as $$
+returns jsonb language plpgsql stable security definer set search_path = public
+set plan_cache_mode = force_custom_plan set jit = off as $$
 begin
   perform app.require(p_store_id, 'view_reports');
   return jsonb_build_object(
@@ -217,7 +222,8 @@ comment on function report_inventory_snapshot is '{{
 }}';
 
 create function report_payment_methods(p_store_id uuid, p_from timestamptz, p_to timestamptz, p_channel text)
-returns jsonb language plpgsql stable security definer set search_path = public as $$
+returns jsonb language plpgsql stable security definer set search_path = public
+set plan_cache_mode = force_custom_plan set jit = off as $$
 begin
   perform app.require(p_store_id, 'view_reports');
   return (
@@ -233,7 +239,8 @@ comment on function report_payment_methods is
 /** Revenue for each of the store's days that had a sale. */
 create function app.daily_sales(store uuid, since timestamptz, until timestamptz, sources text)
 returns table (date date, revenue numeric, transactions bigint)
-language sql stable set search_path = public set work_mem = '32MB' set enable_sort = off as $$
+language sql stable set search_path = public
+set plan_cache_mode = force_custom_plan set jit = off set work_mem = '32MB' set enable_sort = off as $$
   select (created_at at time zone (select app.store_time_zone(store)))::date, sum(total), count(*)
   from app.counted_sales(store, since, until, sources) group by 1
 $$;

@@ -6,7 +6,8 @@
 
 /** Series by the store's day. A customer is new at their first order within the window. */
 create function dashboard_sales(p_store_id uuid, p_from timestamptz, p_to timestamptz, p_channel text)
-returns jsonb language plpgsql stable security definer set search_path = public set work_mem = '32MB' as $$
+returns jsonb language plpgsql stable security definer set search_path = public
+set plan_cache_mode = force_custom_plan set jit = off set work_mem = '32MB' as $$
 declare
   zone text := app.store_time_zone(p_store_id);
 begin
@@ -51,7 +52,8 @@ comment on function dashboard_sales is '{{
 /** What was sold, by name and by category. `sold` lists the first `p_limit` of `soldCount` names. */
 create function dashboard_products(
   p_store_id uuid, p_from timestamptz, p_to timestamptz, p_channel text, p_limit integer
-) returns jsonb language plpgsql stable security definer set search_path = public set work_mem = '32MB' as $$
+) returns jsonb language plpgsql stable security definer set search_path = public
+set plan_cache_mode = force_custom_plan set jit = off set work_mem = '32MB' as $$
 begin
   perform app.require(p_store_id, 'view_dashboard');
   return (

@@ -17,7 +17,8 @@ $$;
 /** Totals over every variant sold, the `p_limit` most profitable ones, and all below the margin (in percent). */
 create function report_product_profit(
   p_store_id uuid, p_from date, p_to date, p_channel text, p_limit integer, p_low_margin numeric
-) returns jsonb language plpgsql stable security definer set search_path = public set work_mem = '32MB' as $$
+) returns jsonb language plpgsql stable security definer set search_path = public
+set plan_cache_mode = force_custom_plan set jit = off set work_mem = '32MB' as $$
 declare
   period record := app.day_bounds(p_store_id, p_from, p_to);
 begin
@@ -62,7 +63,8 @@ comment on function report_product_profit is '{{
 
 /** The last twelve months, so up to 13 calendar months. Unlike above, free lines count with their cost. */
 create function report_monthly_profit(p_store_id uuid, p_channel text) returns jsonb
-language plpgsql stable security definer set search_path = public set work_mem = '32MB' set enable_sort = off as $$
+language plpgsql stable security definer set search_path = public
+set plan_cache_mode = force_custom_plan set jit = off set work_mem = '32MB' set enable_sort = off as $$
 declare
   zone text := app.store_time_zone(p_store_id);
   began timestamp := (now() at time zone zone) - interval '12 months';
@@ -88,7 +90,8 @@ comment on function report_monthly_profit is
 
 /** Processed returns of both channels. Items that were rejected stayed with the customer and don't count. */
 create function report_returns(p_store_id uuid, p_from date, p_to date) returns jsonb
-language plpgsql stable security definer set search_path = public as $$
+language plpgsql stable security definer set search_path = public
+set plan_cache_mode = force_custom_plan set jit = off as $$
 declare
   period record := app.day_bounds(p_store_id, p_from, p_to);
 begin
@@ -152,14 +155,14 @@ begin
   perform app.require(p_store_id, 'view_reports');
   return (
     with accounts as (
-      select account_code as code, type_name, category, round(net_debit, 2) as debit
-      from app.ledger_sums(p_store_id, p_from, p_to)
+      select s.account_code as code, a.account_type_id as type, s.category, round(s.net_debit, 2) as debit
+      from app.ledger_sums(p_store_id, p_from, p_to) s join chart_of_accounts a on a.id = s.account_id
     ), books as (
       select coalesce(-sum(debit) filter (where category = 'REVENUE'), 0) as revenue,
         coalesce(sum(debit) filter (where code = '4003'), 0) as discounts,
         coalesce(sum(debit) filter (where code = '4004'), 0) as refunds,
-        coalesce(sum(debit) filter (where category = 'EXPENSE' and type_name = 'COST_OF_GOODS_SOLD'), 0) as cogs,
-        coalesce(sum(debit) filter (where category = 'EXPENSE' and type_name <> 'COST_OF_GOODS_SOLD'), 0)
+        coalesce(sum(debit) filter (where category = 'EXPENSE' and type = 'COST_OF_GOODS_SOLD'), 0) as cogs,
+        coalesce(sum(debit) filter (where category = 'EXPENSE' and type <> 'COST_OF_GOODS_SOLD'), 0)
           as operating_expenses,
         coalesce(sum(debit) filter (where code = '6004'), 0) as marketing_spend,
         coalesce(sum(debit) filter (where code = '6017'), 0) as commission

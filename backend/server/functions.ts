@@ -51,14 +51,16 @@ export function functionRoutes(backend: Backend): Hono {
     const caller = await callerOf(request, backend)
     const storeContext = request.headers.get('x-store-context')
     const text = await readBodyText(request, bodyLimitOf(caller))
+    const sender = senderOf(context)
     return module.default({
       request,
       body: bodyOf(request, text),
       text,
       caller,
-      sender: senderOf(context),
+      sender,
       backend,
-      asCaller: (work) => asCaller(backend.database, caller, storeContext, work),
+      asCaller: (work) =>
+        asCaller(backend.database, caller, storeContext, work, sender, request.headers.get('user-agent')),
     })
   }
 

@@ -1,7 +1,7 @@
 import { Navigate, useLocation, useSearchParams } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { useCurrentStore } from '@/foundation/store/use-store'
-import { getUserLandingPath, safeRedirect } from './landing'
+import { getUserLandingPath, safeRedirect } from '@/shared/navigation/landing'
 
 /** Where every way into the back office ends: a safe deep link, or the first page that the person may open. */
 export default function DashboardRedirect() {

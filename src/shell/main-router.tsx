@@ -11,9 +11,9 @@ import { B2BGate } from '@/foundation/deployment/feature-gates'
 import { CurrencyProvider } from '@/foundation/money/currency-provider'
 import { StoreProvider } from '@/foundation/store/store-provider'
 import { useStore } from '@/foundation/store/use-store'
+import { AppErrorBoundary } from '@/shared/navigation/app-error-boundary'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { Toaster } from '@/ui/toaster'
-import { AppErrorBoundary } from './app-error-boundary'
 import { AppFrame, AppLayout } from './app-layout'
 import DashboardRedirect from './dashboard-redirect'
 import { OnboardingProvider } from './onboarding-provider'
@@ -24,6 +24,7 @@ import {
   DeveloperPortal,
   INTEGRATIONS_PAGE,
   NotFoundPage,
+  OperatorConsole,
   PUBLIC_PAGES,
   preloadPage,
   SellerApplicationPage,
@@ -136,6 +137,14 @@ function SurfaceRoutes() {
           }
         />
       ))}
+      <Route
+        path="/super/*"
+        element={
+          <Suspense>
+            <OperatorConsole />
+          </Suspense>
+        }
+      />
       <Route path="/app/*" element={<AppLayout />}>
         <Route index element={<DashboardRedirect />} />
         {backOfficeRoutes(false)}

@@ -8,7 +8,7 @@ export const NotFoundPage = page(() => import('./not-found-page'))
 
 const AREAS = Object.values(
   import.meta.glob<AreaRoutes>(
-    ['../features/*/routes.ts', '../{operator,agency,developers}/routes.ts', './sign-in/routes.ts'],
+    ['../features/*/routes.ts', '../{agency,developers}/routes.ts', './sign-in/routes.ts'],
     { eager: true, import: 'default' },
   ),
 )
@@ -51,6 +51,8 @@ export const PUBLIC_PAGES = mount((area) => area.standalone)
 
 /** Has a host of its own besides this path. */
 export const DeveloperPortal = pageAt(PUBLIC_PAGES, '/developers/*').Page
+
+export const OperatorConsole = page(() => import('./operator-console'))
 
 export const SellerApplicationPage = page(() => import('./sign-in/seller-application-page'))
 

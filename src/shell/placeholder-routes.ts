@@ -7,7 +7,6 @@ const loadStandalone = () => import('./public-to-come-page')
 /** Paths whose area isn't built. An entry is ignored as soon as an area's `routes.ts` declares the same path. */
 export default {
   backOffice: [
-    { path: 'product-specifications', permission: PERMISSIONS.MANAGE_INVENTORY, load },
     { path: 'advertisements', permission: PERMISSIONS.VIEW_ADVERTISING, load },
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
     { path: 'profile', load },
@@ -23,13 +22,11 @@ export default {
     { path: 'shopping', permission: PERMISSIONS.VIEW_SOURCING, load },
     { path: 'dynamic-pricing', permission: PERMISSIONS.VIEW_PRICING_RULES, load },
     { path: 'recommendations', permission: PERMISSIONS.MANAGE_DISCOVERY, load },
-    { path: 'cms', permission: PERMISSIONS.VIEW_CMS, load },
     { path: 'integrations', permission: PERMISSIONS.VIEW_INTEGRATIONS, load, only: 'app' },
   ],
   standalone: [
     { path: '/connect/authorize', load: loadStandalone },
     { path: '/developers/*', load: loadStandalone },
-    { path: '/super/*', load: loadStandalone },
     { path: '/accept-invite', load: loadStandalone },
     { path: '/agency/*', load: loadStandalone },
   ],

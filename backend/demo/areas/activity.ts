@@ -27,15 +27,6 @@ const TRACES = [
      now() - who * interval '90 minutes', now() - who * interval '85 minutes'
    from (select product_id, price, (row_number() over (order by ${dice('id', 1000000)}))::integer as n from product_variants
      where store_id = $1 and is_default and price < 6000) v, lateral (select (v.n + 1) / 2 as who) visitor where v.n <= 12`,
-  `insert into product_specifications (store_id, variant_id, template_id, specification_data, status)
-   select $1, v.id, t.id, jsonb_build_object('brand', p.brand, 'net_weight', v.variant_attributes ->> 'Size', 'ingredients', p.name,
-     'dietary', '["Vegan", "Halal", "Gluten-Free"]'::jsonb, 'storage', 'Ambient', 'shelf_life', '12 months',
-     'country_of_origin', case when p.tags && '{kenya,kenyan estates}' then 'Kenya' when p.tags && '{ethiopia}' then 'Ethiopia' else 'See the label' end),
-     'published'
-   from products p join product_variants v on v.product_id = p.id and v.is_default
-   join specification_templates t on t.category_id = p.category_id and t.is_active
-   join categories c on c.id = p.category_id and c.name = 'Beverages'
-   where p.store_id = $1 and v.variant_attributes ? 'Size'`,
   `insert into audit_log (store_id, occurred_at, actor_id, actor_type, actor_email, action, summary, entity_type, entity_id, entity_label, source)
    select $1, now() - a.ago::interval, u.id, 'user', u.email, a.action, a.summary, a.entity_type, $1::text, a.label, 'admin'
    from (values

@@ -49,6 +49,8 @@ export function asCaller<T>(
   work: (inside: Queries) => Promise<T>,
   /** The request's network address, for procedures that rate-limit visitors. */
   sender?: string,
+  /** The requesting browser, for the operators' audit log. */
+  userAgent?: string | null,
 ): Promise<T> {
   return database.transaction(async (inside) => {
     await inside.query(
@@ -57,7 +59,11 @@ export function asCaller<T>(
       [
         caller.role,
         JSON.stringify(caller.claims),
-        JSON.stringify({ 'x-store-context': storeContext ?? undefined, 'x-forwarded-for': sender }),
+        JSON.stringify({
+          'x-store-context': storeContext ?? undefined,
+          'x-forwarded-for': sender,
+          'user-agent': userAgent,
+        }),
         database.hasStatementTimeout ? STATEMENT_TIMEOUTS[caller.role] : '0',
       ],
     )

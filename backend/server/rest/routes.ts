@@ -197,6 +197,7 @@ export function restRoutes(backend: Backend): Hono {
           return ask.single ? only(done) : done
         },
         sender,
+        request.headers.get('user-agent'),
       )
       return respond(ask, found)
     } catch (error) {

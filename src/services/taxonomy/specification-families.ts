@@ -117,5 +117,10 @@ export function getCategoryFamily(categoryName: string | null | undefined): Spec
 
 /** What a category's starter specification template is called. */
 export function starterSpecTemplateName(categoryName: string): string {
-  return `${SPEC_TEMPLATE_NAME_BY_FAMILY[getCategoryFamily(categoryName)]} — ${categoryName}`
+  return `${specFamilyPrefix(categoryName)} ${categoryName}`
+}
+
+/** How the names of the starter templates in a category's family begin. */
+export function specFamilyPrefix(categoryName: string): string {
+  return `${SPEC_TEMPLATE_NAME_BY_FAMILY[getCategoryFamily(categoryName)]} —`
 }

@@ -1,80 +1,12 @@
-import { ChevronsLeft, Menu as MenuIcon, X } from 'lucide-react'
-import { type FocusEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { Link, useLocation } from 'react-router'
+import { useLocation } from 'react-router'
 import { BrandLogo } from '@/foundation/deployment/brand-logo'
 import { useBranding, useNameForLogo } from '@/foundation/deployment/use-branding'
-import { NavGroup, navRow } from '@/shared/navigation/nav-group'
+import { NavGroup } from '@/shared/navigation/nav-group'
 import { isWithin, menuPath } from '@/shared/navigation/nav-path'
+import { Sidebar, SidebarLink, type SidebarProps } from '@/shared/navigation/sidebar'
 import { cn } from '@/ui/cn'
-import { useMediaQuery } from '@/ui/use-media-query'
-import type { NavItem } from './navigation'
 import { StoreSelectorButton } from './store-selector-button'
 import { useMenu } from './use-menu'
-
-/** Where the menu was scrolled to, for the next time that it is shown. */
-let navScrollOffset = 0
-
-/** Open until the page changes, Escape is pressed or the focus moves on into the page. */
-function useDrawer() {
-  const { pathname } = useLocation()
-  const [open, setOpen] = useState(false)
-  const [shownPath, setShownPath] = useState(pathname)
-  if (shownPath !== pathname) {
-    setShownPath(pathname)
-    setOpen(false)
-  }
-
-  useEffect(() => {
-    if (!open) return
-    const { overflow } = document.body.style
-    document.body.style.overflow = 'hidden'
-    const onKeyDown = (event: KeyboardEvent) => {
-      // A dialog over the drawer closes first.
-      if (event.key === 'Escape' && !event.defaultPrevented) setOpen(false)
-    }
-    document.addEventListener('keydown', onKeyDown)
-    return () => {
-      document.body.style.overflow = overflow
-      document.removeEventListener('keydown', onKeyDown)
-    }
-  }, [open])
-
-  const onBlur = ({ currentTarget, relatedTarget }: FocusEvent) => {
-    if (relatedTarget?.closest('#root') && !currentTarget.contains(relatedTarget)) setOpen(false)
-  }
-  return { open, setOpen, onBlur }
-}
-
-interface NavLinkProps {
-  item: NavItem
-  wide: boolean
-  onNavigate: () => void
-}
-
-function TopLink({ item: { name, to, icon: Icon }, wide, onNavigate }: NavLinkProps) {
-  const active = isWithin(menuPath(useLocation().pathname), to)
-  return (
-    <li className="relative">
-      <Link
-        to={to}
-        onClick={onNavigate}
-        title={wide ? undefined : name}
-        aria-label={wide ? undefined : name}
-        aria-current={active ? 'page' : undefined}
-        className={cn(navRow(active), !wide && 'justify-center px-0')}
-      >
-        <Icon aria-hidden="true" className="size-4.5 stroke-[1.75]" />
-        {wide && <span className="truncate">{name}</span>}
-      </Link>
-      {active && (
-        <span
-          aria-hidden="true"
-          className="-right-3 absolute inset-y-1 w-[3px] rounded-l-full bg-brand-600"
-        />
-      )}
-    </li>
-  )
-}
 
 /** Whose back office it is, on the band in the brand's colour. */
 function Brand({ wide }: { wide: boolean }) {
@@ -101,125 +33,41 @@ function Brand({ wide }: { wide: boolean }) {
   )
 }
 
-export interface AdminSidebarProps {
-  /** Told whether the column has room for words, at first and after every change. */
-  onExpandedChange: (expanded: boolean) => void
-}
-
-/** The main menu: a column on large screens, elsewhere a drawer behind a button. */
-export function AdminSidebar({ onExpandedChange }: AdminSidebarProps) {
+/** The back office's main menu. */
+export function AdminSidebar({ onExpandedChange }: Pick<SidebarProps, 'onExpandedChange'>) {
   const { links, groups } = useMenu()
-  const drawer = useDrawer()
-  const [collapsed, setCollapsed] = useState(false)
-  const [hovering, setHovering] = useState(false)
-  const isColumn = useMediaQuery('(min-width: 1024px)')
-  const columnIsWide = !collapsed || hovering
-  const wide = columnIsWide || !isColumn
-  const area = useRef<HTMLElement>(null)
-
-  useEffect(() => onExpandedChange(columnIsWide), [columnIsWide, onExpandedChange])
-  useLayoutEffect(() => {
-    if (area.current) area.current.scrollTop = navScrollOffset
-  }, [])
-
-  const keepScroll = () => {
-    navScrollOffset = area.current?.scrollTop ?? 0
-  }
-  const onNavigate = () => {
-    keepScroll()
-    drawer.setOpen(false)
-  }
+  const path = menuPath(useLocation().pathname)
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: It only watches where the focus goes.
-    <div onBlur={drawer.onBlur} className="print:hidden">
-      <button
-        type="button"
-        aria-label={drawer.open ? 'Close menu' : 'Open menu'}
-        aria-expanded={drawer.open}
-        aria-controls="mv-mobile-nav"
-        onClick={() => drawer.setOpen(!drawer.open)}
-        className={cn(
-          'focus-ring tap-around fixed top-[calc(0.75rem+var(--safe-top))] left-[0.75rem] z-45 grid size-[2.5rem] place-items-center rounded-lg transition-colors lg:hidden',
-          drawer.open ? 'text-white outline-white! hover:bg-white/15' : 'text-ink-soft hover:bg-ink/6',
-        )}
-      >
-        {drawer.open ? (
-          <X aria-hidden="true" className="size-5" />
-        ) : (
-          <MenuIcon aria-hidden="true" className="size-5" />
-        )}
-      </button>
-      {drawer.open && (
-        // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: The button and Escape do the same.
-        <div
-          onClick={() => drawer.setOpen(false)}
-          className="fixed inset-0 z-35 bg-ink/40 motion-safe:animate-appear lg:hidden"
-        />
-      )}
-      <aside
-        id="mv-mobile-nav"
-        aria-label="Main menu"
-        onMouseEnter={() => collapsed && setHovering(true)}
-        onMouseLeave={() => collapsed && setHovering(false)}
-        className={cn(
-          'fixed inset-y-0 left-0 z-40 flex w-[16rem] flex-col border-line border-r bg-surface pt-[var(--safe-top)]',
-          'transition-[width,translate,visibility] duration-300 motion-reduce:transition-none',
-          !drawer.open && 'max-lg:-translate-x-full max-lg:invisible',
-          !columnIsWide && 'lg:w-[5rem]',
-        )}
-      >
-        <div
-          className={cn(
-            '-mt-[var(--safe-top)] box-content flex h-[4rem] shrink-0 items-center bg-brand-600 pt-[var(--safe-top)]',
-            wide ? 'px-5 max-lg:pl-[4rem]' : 'justify-center',
-          )}
-        >
-          <Brand wide={wide} />
-        </div>
-        <nav
-          ref={area}
-          aria-label="Main"
-          onClickCapture={keepScroll}
-          className="flex-1 overflow-y-auto overflow-x-hidden overscroll-contain px-3 py-3 [scrollbar-width:none]"
-        >
-          {!isColumn && <StoreSelectorButton className="mb-3 w-full" />}
-          <ul className="flex flex-col gap-0.5">
-            {links.map((item) => (
-              <TopLink key={item.to} item={item} wide={wide} onNavigate={onNavigate} />
-            ))}
-            {groups.map(({ name, icon, links: children }) => (
-              <NavGroup
-                key={name}
-                name={name}
-                icon={icon}
-                isExpanded={wide}
-                onNavigate={onNavigate}
-                storageKey={`mv-nav-group:${name}`}
-              >
-                {children}
-              </NavGroup>
-            ))}
-          </ul>
-        </nav>
-        <div className="hidden border-line-soft border-t p-3 lg:block">
-          <button
-            type="button"
-            title={collapsed ? 'Expand sidebar' : 'Collapse sidebar'}
-            aria-label={collapsed ? 'Expand sidebar' : 'Collapse sidebar'}
-            onClick={() => setCollapsed(!collapsed)}
-            className={cn(navRow(false), !wide && 'justify-center px-0')}
-          >
-            <ChevronsLeft
-              aria-hidden="true"
-              className={cn(
-                'size-4.5 stroke-[1.75] transition-transform duration-300',
-                collapsed && 'rotate-180',
-              )}
+    <Sidebar
+      head={(wide) => <Brand wide={wide} />}
+      drawerLead={<StoreSelectorButton className="mb-3 w-full" />}
+      onExpandedChange={onExpandedChange}
+    >
+      {({ wide, onNavigate }) => (
+        <>
+          {links.map((item) => (
+            <SidebarLink
+              key={item.to}
+              item={item}
+              active={isWithin(path, item.to)}
+              wide={wide}
+              onNavigate={onNavigate}
             />
-            {wide && <span>{collapsed ? 'Expand' : 'Collapse'}</span>}
-          </button>
-        </div>
-      </aside>
-    </div>
+          ))}
+          {groups.map(({ name, icon, links: children }) => (
+            <NavGroup
+              key={name}
+              name={name}
+              icon={icon}
+              isExpanded={wide}
+              onNavigate={onNavigate}
+              storageKey={`mv-nav-group:${name}`}
+            >
+              {children}
+            </NavGroup>
+          ))}
+        </>
+      )}
+    </Sidebar>
   )
 }

@@ -1,8 +1,8 @@
 import { RefreshCw } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { isNativeShell } from '@/foundation/runtime/shell-kind'
+import { PULL_REFRESH_MAX_PX, PULL_REFRESH_THRESHOLD_PX } from '@/shared/navigation/landing'
 import { cn } from '@/ui/cn'
-import { PULL_REFRESH_MAX_PX, PULL_REFRESH_THRESHOLD_PX } from '../landing'
 
 const RELOAD_DELAY_MS = 150
 const SIZE_PX = 36

@@ -1,12 +1,12 @@
 import Papa from 'papaparse'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { parseCsvText } from '@/foundation/files/parse-csv'
 import { actAs, dropNextResponse, openTestApp } from '../../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
 import { buildInitialMappings } from './columns/column-mapping.ts'
 import { type ConflictAction, conflictTypeOf, defaultAction } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
-import { parseCsvText } from './parse-csv.ts'
 import type { RowFixes } from './rows/row-record.ts'
 
 let backend: TestBackend

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
+import { parseCsvText } from '@/foundation/files/parse-csv'
 import { categoryFinder } from './columns/category-names.ts'
 import { buildInitialMappings, validateMapping } from './columns/column-mapping.ts'
 import { buildInventoryTemplateCsv } from './inventory-template.ts'
-import { parseCsvText } from './parse-csv.ts'
 import { rowReader } from './rows/row-record.ts'
 
 test('explains itself below its samples and names the categories', () => {

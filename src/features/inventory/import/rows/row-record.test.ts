@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
+import { parseCsvText, readTextFile } from '@/foundation/files/parse-csv'
 import { categoryFinder } from '../columns/category-names.ts'
 import { buildInitialMappings } from '../columns/column-mapping.ts'
 import type { ImportTarget } from '../columns/target-fields.ts'
-import { parseCsvText, readTextFile } from '../parse-csv.ts'
 import { parseLooseNumber } from './loose-number.ts'
 import { type ImportRow, type RowFixes, rowReader } from './row-record.ts'
 

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { act, useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { AppErrorBoundary } from '@/shared/navigation/app-error-boundary'
 import { click, find, render } from '@/ui/testing/render'
-import { AppErrorBoundary } from './app-error-boundary'
 
 let broken = true
 const Page = () => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Store } from '@/foundation/backend/records'
 import type { StoreMembership } from '@/foundation/users/auth-user'
-import { getLandingPath, getUserLandingPath, requestedPath, safeRedirect } from './landing'
+import { getLandingPath, getUserLandingPath, requestedPath, safeRedirect } from '@/shared/navigation/landing'
 
 test.each([
   [['all'], '/app/dashboard'],

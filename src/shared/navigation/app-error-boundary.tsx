@@ -2,8 +2,8 @@ import { House, RotateCw, TriangleAlert } from 'lucide-react'
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import { logSystemError } from '@/foundation/backend/system-errors'
 import { PageLoadError } from '@/foundation/runtime/load-page'
+import { ERROR_REDIRECT_SECONDS, getStoredLandingPath } from '@/shared/navigation/landing'
 import { Button } from '@/ui/button'
-import { ERROR_REDIRECT_SECONDS, getStoredLandingPath } from './landing'
 
 const LONGEST_STACK = 2000
 
@@ -13,6 +13,8 @@ interface AppErrorBoundaryProps {
   resetKey?: unknown
   /** What the reports name as the place of the failure. */
   source?: string
+  /** Where a failed page leads, if not to the back office. */
+  homePath?: string
 }
 
 interface State {
@@ -85,7 +87,7 @@ export class AppErrorBoundary extends Component<AppErrorBoundaryProps, State> {
 
   #leave = () => {
     this.#stopCountdown()
-    window.location.assign(workingPage())
+    window.location.assign(this.props.homePath ?? workingPage())
   }
 
   #tryAgain = () => {

@@ -1,0 +1,65 @@
+import { actAs, openTestApp } from '../../backend/testing/app-client.ts'
+import prepare from '../../backend/testing/prepare.ts'
+import { openShop } from '../../backend/testing/shops.ts'
+import fillInventory from './large-store/inventory.ts'
+import fillSpecifications from './large-store/specifications.ts'
+
+/** An import of 5,000 rows of eight values among 20,000 products, and what is then done with their template. */
+export async function benchSpecifications(): Promise<string[]> {
+  await prepare()
+  const backend = await openTestApp()
+  try {
+    const { database } = backend
+    const { id: storeId, token } = await openShop(backend, 'Bench')
+    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
+    for (const fill of [fillInventory, fillSpecifications]) await fill({ database, storeId })
+    await database.script('analyze')
+    actAs(backend, token)
+    const templates = await import('@/services/specifications/template-service')
+    const transfer = await import('@/services/specifications/values-transfer')
+
+    const lines: string[] = []
+    async function time<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
+      const began = performance.now()
+      const result = await work()
+      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
+      return result
+    }
+
+    const [starter] = await time('The templates', () => templates.listSpecificationTemplates(storeId))
+    const names = [...'abcdefgh']
+    const fields = names.map((name) => ({ field_name: name, field_label: name, field_type: 'text' }))
+    const { id } = await templates.createSpecificationTemplate(storeId, {
+      name: 'Bench',
+      categoryId: starter?.category_id ?? '',
+      fields,
+    })
+    const rows = Array.from({ length: 5000 }, (_, at) => ({
+      rowIndex: at + 1,
+      sku: `l-${at + 1}`,
+      specification_data: Object.fromEntries(names.map((name) => [name, `${name} ${at}`])),
+      original: [],
+    }))
+    let last = performance.now()
+    let longest = 0
+    const onProgress = () => {
+      longest = Math.max(longest, performance.now() - last)
+      last = performance.now()
+    }
+    const report = await time('The import', () =>
+      transfer.importSpecifications(storeId, { rows, defaultTemplateId: id, onProgress }),
+    )
+    const exported = await time('The export', () => transfer.getTemplateExportRows(storeId, id))
+    await time('The pre-filled file', () => transfer.getTemplateSeedRows(storeId, id))
+    await time('Reordering the fields', () =>
+      templates.updateSpecificationTemplate(storeId, { id, fields: [...fields].reverse() }),
+    )
+    return [
+      ...lines,
+      `The longest batch: ${longest.toFixed(0)} ms`,
+      `${report.rows_created} imported, ${exported.length} exported`,
+    ]
+  } finally {
+    await backend.close()
+  }
+}

@@ -1,0 +1,131 @@
+import * as z from 'zod'
+import type { Json } from '@/foundation/backend/database'
+import { parseCsvText, readTextFile } from '@/foundation/files/parse-csv'
+import type { SpecificationField } from '@/services/specifications/specification-records'
+import { isYes } from '@/services/specifications/template-import'
+import type { SpecImportRow } from '@/services/specifications/values-transfer'
+import { ownValue, valueText } from '../value-text'
+import { NAME_COLUMN, REASON_COLUMN } from './write-files'
+
+type Field = Pick<SpecificationField, 'field_name' | 'field_label' | 'field_type' | 'is_required'>
+
+export interface ValuesFile {
+  columns: string[]
+  rows: Record<string, unknown>[]
+}
+
+/** File columns, '' where none is chosen: the one that names the variant, and one for each field, in the fields' order. */
+export interface SpecColumnMapping {
+  match: string
+  fields: string[]
+}
+
+const ROWS_CHECKED = 5
+const VARIANT_ID = /variant[_ ]?id/i
+const PRODUCT_ID = /product[_ ]?id/i
+
+export async function readValuesFile(file: File): Promise<ValuesFile> {
+  const text = await readTextFile(file)
+  if (file.type === 'application/json' || /\.json$/i.test(file.name)) {
+    const parsed = z.array(z.record(z.string(), z.unknown())).safeParse(JSON.parse(text))
+    if (!parsed.success) throw new Error('A JSON file has to hold a list of objects, one for each product.')
+    return { columns: [...new Set(parsed.data.flatMap(Object.keys))].filter(Boolean), rows: parsed.data }
+  }
+  const { headers, rows } = parseCsvText(text)
+  const names = headers.map((header) => header.trim())
+  return {
+    columns: [...new Set(names)].filter(Boolean),
+    rows: rows.map((cells) => Object.fromEntries(names.map((name, at) => [name, cells[at] ?? '']))),
+  }
+}
+
+export const cellText = (row: Record<string, unknown>, column = '') =>
+  column ? valueText(ownValue(row, column)).trim() : ''
+
+export function proposeMapping(columns: string[], fields: Field[]): SpecColumnMapping {
+  const match =
+    columns.find((column) => /^(product_)?sku$/i.test(column.trim())) ??
+    columns.find((column) => VARIANT_ID.test(column)) ??
+    columns.find((column) => PRODUCT_ID.test(column)) ??
+    ''
+  const plain = (name: string) => name.toLowerCase().replaceAll('_', ' ')
+  const exact = fields.map((field) => columns.find((column) => plain(column) === plain(field.field_name)))
+  // A column that is plainly something else is no guess: "net_weight" isn't also the "weight".
+  const spare = columns.filter((column) => ![match, NAME_COLUMN, REASON_COLUMN, ...exact].includes(column))
+  const similar = (name: string) =>
+    spare.find((column) => plain(column).includes(name) || name.includes(plain(column)))
+  return { match, fields: fields.map((field, at) => exact[at] ?? similar(plain(field.field_name)) ?? '') }
+}
+
+/** What stands in the way of importing. Required values are looked for in the first rows only. */
+export function mappingIssues({ rows }: ValuesFile, fields: Field[], mapping: SpecColumnMapping): string[] {
+  const required = fields.flatMap((field, at) =>
+    field.is_required ? [{ label: field.field_label, column: mapping.fields[at] }] : [],
+  )
+  return [
+    ...(mapping.match
+      ? []
+      : ['Map the column that identifies the product (SKU, variant_id, or product_id).']),
+    ...required.filter(({ column }) => !column).map(({ label }) => `Required field "${label}" is not mapped`),
+    ...rows
+      .slice(0, ROWS_CHECKED)
+      .flatMap((row, at) =>
+        required
+          .filter(({ column }) => !cellText(row, column))
+          .map(({ label }) => `Data row ${at + 1}: Missing required value for "${label}"`),
+      ),
+  ]
+}
+
+/** Reads the number at the start of a text. NaN when there is none; null when it has a comma that doesn't part thousands. */
+function readNumber(text: string): number | null {
+  const digits = /^[+-]?[\d.,]*\d/.exec(text)?.[0] ?? ''
+  if (!digits.includes(',')) return Number.parseFloat(text)
+  return /^[+-]?[1-9]\d{0,2}(,\d{3})+(\.\d+)?$/.test(digits) ? Number(digits.replaceAll(',', '')) : null
+}
+
+function readValues(row: Record<string, unknown>, fields: Field[], mapping: SpecColumnMapping) {
+  const values = new Map<string, Json>()
+  let unreadable: string | undefined
+  for (const [at, { field_name, field_label, field_type }] of fields.entries()) {
+    const column = mapping.fields[at] ?? ''
+    const text = cellText(row, column)
+    if (!text) continue
+    if (field_type === 'number') {
+      const number = readNumber(text)
+      if (number === null)
+        unreadable ??= `${field_label}: "${text}" is not a valid number — use a point for decimals`
+      else if (Number.isFinite(number)) values.set(field_name, number)
+    } else if (field_type === 'multiselect') {
+      const cell = row[column]
+      const items = Array.isArray(cell) ? cell.map(valueText) : text.split(',')
+      values.set(field_name, items.map((item) => item.trim()).filter(Boolean))
+    } else values.set(field_name, field_type === 'boolean' ? isYes(text) : text)
+  }
+
+  const skipped = [mapping.match, NAME_COLUMN, REASON_COLUMN, ...mapping.fields]
+  for (const column of Object.keys(row)) {
+    const text = cellText(row, column)
+    if (text && !skipped.includes(column) && !values.has(column)) values.set(column, text)
+  }
+  return { specification_data: Object.fromEntries(values), unreadable }
+}
+
+/** The name of the match column says whether it holds SKUs, variant ids or product ids. */
+export function importRowsOf(
+  { columns, rows }: ValuesFile,
+  fields: Field[],
+  mapping: SpecColumnMapping,
+): SpecImportRow[] {
+  const kind = VARIANT_ID.test(mapping.match)
+    ? 'variant_id'
+    : PRODUCT_ID.test(mapping.match)
+      ? 'product_id'
+      : 'sku'
+  return rows.map((row, at) => ({
+    rowIndex: at + 1,
+    [kind]: cellText(row, mapping.match),
+    original: columns.map((column) => valueText(ownValue(row, column))),
+    ...readValues(row, fields, mapping),
+  }))
+}

@@ -1,0 +1,136 @@
+import { useQuery } from '@tanstack/react-query'
+import { Download, LayoutGrid, LayoutTemplate, List, Package, Store, Upload } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import { plural } from '@/foundation/text/plural'
+import type { InventoryItem } from '@/services/products/product-records'
+import { categoriesQuery } from '@/services/taxonomy/category-service'
+import { useListState } from '@/shared/lists/use-list-state'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { FailedState } from '@/ui/failed-state'
+import { PageHeader } from '@/ui/page-header'
+import { PageSkeleton } from '@/ui/page-skeleton'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { SearchField } from '@/ui/search-field'
+import { Toolbar } from '@/ui/toolbar'
+import { ViewSwitch } from '@/ui/view-switch'
+import { ALL_CATEGORIES, type CatalogueFilters, filterCatalogue, useCatalogueRows } from './catalogue'
+import { CategoryFilter } from './category-filter'
+import { SpecificationEditor } from './editor/specification-editor'
+import { SpecExportDialog } from './files/spec-export-dialog'
+import { SpecImportDialog } from './files/spec-import-dialog'
+import { SpecProductGrid, SpecProductList } from './product-views'
+import { SpecTemplateManager } from './templates/spec-template-manager'
+
+const VIEWS = [
+  { value: 'list', label: 'List', icon: <List /> },
+  { value: 'grid', label: 'Grid', icon: <LayoutGrid /> },
+] as const
+
+export default function ProductSpecificationsPage() {
+  const { storeId, isLoading } = useCurrentStore()
+  if (storeId) return <ProductSpecifications storeId={storeId} />
+  if (isLoading) return <PageSkeleton statCards={0} body="table" />
+  return (
+    <EmptyState
+      icon={<Store />}
+      title="No Store Selected"
+      description="Please select a store to manage product specifications."
+    />
+  )
+}
+
+function ProductSpecifications({ storeId }: { storeId: string }) {
+  const catalogue = useCatalogueRows()
+  const categories = useQuery(categoriesQuery(storeId))
+  const list = useListState<CatalogueFilters & { view: 'list' | 'grid' }>({
+    filters: { search: '', category: ALL_CATEGORIES, view: 'list' },
+    pageSize: 20,
+  })
+  const [dialog, setDialog] = useState<'import' | 'export' | 'templates' | null>(null)
+  const [edited, setEdited] = useState<InventoryItem | null>(null)
+  const { filters } = list
+  const matches = useMemo(() => filterCatalogue(catalogue.data ?? [], filters), [catalogue.data, filters])
+
+  if (catalogue.isPending || categories.isPending) return <PageSkeleton statCards={0} body="table" />
+  const hasFailed = !catalogue.data || !categories.data
+  const Products = filters.view === 'list' ? SpecProductList : SpecProductGrid
+  const close = () => setDialog(null)
+
+  return (
+    <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-4">
+      <PageHeader
+        title="Product Specifications"
+        description={
+          !hasFailed && `${matches.length} ${plural(matches.length, 'product')} available for specifications`
+        }
+        actions={
+          <>
+            <Button icon={<Upload />} onClick={() => setDialog('import')}>
+              Import
+            </Button>
+            <Button icon={<Download />} onClick={() => setDialog('export')}>
+              Export
+            </Button>
+            <Button variant="primary" icon={<LayoutTemplate />} onClick={() => setDialog('templates')}>
+              <span>
+                <span className="max-sm:hidden">Manage </span>Templates
+              </span>
+            </Button>
+          </>
+        }
+      />
+      <Toolbar
+        end={
+          <ViewSwitch
+            label="View"
+            views={VIEWS}
+            value={filters.view}
+            onValueChange={(view) => list.setFilters({ view })}
+          />
+        }
+      >
+        <SearchField
+          label="Search products"
+          placeholder="Search products by name or SKU..."
+          value={filters.search}
+          onValueChange={(search) => list.setFilters({ search })}
+        />
+        <CategoryFilter
+          categories={categories.data ?? []}
+          value={filters.category}
+          onChange={(category) => list.setFilters({ category })}
+        />
+      </Toolbar>
+
+      {hasFailed ? (
+        <FailedState
+          title="Failed to load data. Please try again."
+          onRetry={() => void Promise.all([catalogue.refetch(), categories.refetch()])}
+          retrying={catalogue.isFetching || categories.isFetching}
+        />
+      ) : matches.length === 0 ? (
+        <EmptyState
+          icon={<Package />}
+          title="No products found"
+          description={
+            catalogue.data.length > 0
+              ? 'Try another search or category.'
+              : 'Add products to your inventory, then describe them here.'
+          }
+        />
+      ) : (
+        <>
+          <Products products={list.pageOf(matches)} onOpenSpecifications={setEdited} />
+          <PaginationFooter label="products" {...list.pagination(matches.length)} />
+        </>
+      )}
+
+      {edited && <SpecificationEditor product={edited} onClose={() => setEdited(null)} />}
+      {dialog === 'templates' && <SpecTemplateManager categories={categories.data ?? []} onClose={close} />}
+      {dialog === 'import' && <SpecImportDialog onClose={close} />}
+      {dialog === 'export' && <SpecExportDialog onClose={close} />}
+    </div>
+  )
+}

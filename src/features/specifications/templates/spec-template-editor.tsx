@@ -1,0 +1,124 @@
+import { useQuery } from '@tanstack/react-query'
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import { useFieldArray } from 'react-hook-form'
+import { newId } from '@/foundation/runtime/new-id'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import type { SpecificationTemplate } from '@/services/specifications/specification-records'
+import {
+  createSpecificationTemplate,
+  updateSpecificationTemplate,
+} from '@/services/specifications/template-service'
+import { categoriesQuery } from '@/services/taxonomy/category-service'
+import { FieldError, SearchableSelectField, TextareaField, TextField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { Button } from '@/ui/button'
+import { FieldCard } from './field-card'
+import {
+  fieldEntryOf,
+  fieldInputsOf,
+  type TemplateForm,
+  templateFormOf,
+  templateSchema,
+} from './template-form'
+
+/** Without a `template` it creates one. */
+export function SpecTemplateEditor({
+  template,
+  onClose,
+}: {
+  template?: SpecificationTemplate
+  onClose: () => void
+}) {
+  const categories = useQuery(categoriesQuery(useStoreId()))
+  const [id] = useState(() => template?.id ?? newId())
+  const save = useStoreMutation({
+    mutationFn: (storeId, { name, description, category_id, fields }: TemplateForm) => {
+      const saved = { id, name, description, fields: fieldInputsOf(fields, template?.fields) }
+      return template
+        ? updateSpecificationTemplate(storeId, { ...saved, isActive: true })
+        : createSpecificationTemplate(storeId, { ...saved, categoryId: category_id })
+    },
+    invalidates: [['specification-templates'], ['specification-editor']],
+    successToast: template
+      ? { title: 'Template Updated', description: 'The template has been updated successfully' }
+      : { title: 'Template Created', description: 'The new template has been created successfully' },
+    errorToast: { title: 'Error', description: 'Failed to save template. Please try again.' },
+    onSuccess: onClose,
+  })
+  const form = useZodForm({
+    schema: templateSchema,
+    defaultValues: templateFormOf(template),
+    onSubmit: save.mutateAsync,
+  })
+  const { fields, append, swap, remove } = useFieldArray({ control: form.control, name: 'fields' })
+  const listError = form.formState.errors.fields
+
+  const addButton = (label: string) => (
+    <Button icon={<Plus />} onClick={() => append(fieldEntryOf())}>
+      {label}
+    </Button>
+  )
+
+  return (
+    <FormDialog
+      form={form}
+      size="lg"
+      title={template ? 'Edit Template' : 'Create New Template'}
+      description={
+        template
+          ? 'Modify the template fields and settings'
+          : 'Create a new specification template for your products'
+      }
+      submitLabel={template ? 'Update Template' : 'Create Template'}
+      onClose={onClose}
+    >
+      <div className="grid gap-4 sm:grid-cols-2">
+        <TextField form={form} name="name" label="Template Name" required placeholder="Enter template name" />
+        <SearchableSelectField
+          form={form}
+          name="category_id"
+          label="Category"
+          required
+          disabled={template !== undefined}
+          placeholder="Select Category"
+          searchPlaceholder="Search categories…"
+          emptyText="No categories found"
+          options={(categories.data ?? []).map(({ id, name }) => ({ value: id, label: name }))}
+        />
+      </div>
+      <TextareaField
+        form={form}
+        name="description"
+        label="Description"
+        placeholder="Describe when to use this template"
+      />
+      <div className="flex items-center justify-between gap-2">
+        <h3 className="font-semibold text-ink text-sm">Template Fields</h3>
+        {fields.length === 0 && addButton('Add Field')}
+      </div>
+      {fields.map((field, at) => (
+        <FieldCard
+          key={field.id}
+          form={form}
+          at={at}
+          isLast={at === fields.length - 1}
+          onMove={(to) => swap(at, to)}
+          onRemove={() => remove(at)}
+        />
+      ))}
+      {fields.length > 0 ? (
+        <div>{addButton('Add Another Field')}</div>
+      ) : (
+        <>
+          <p className="py-4 text-center text-ink-faint text-sm">
+            No fields added yet. Click "Add Field" to get started.
+          </p>
+          <FieldError>{listError?.root?.message ?? listError?.message}</FieldError>
+        </>
+      )}
+    </FormDialog>
+  )
+}

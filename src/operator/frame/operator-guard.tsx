@@ -1,0 +1,76 @@
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { Navigate, useLocation } from 'react-router'
+import { useAuth } from '@/foundation/auth/use-auth'
+import {
+  clearSuperAdminContext,
+  isSuperAdminWildcardActive,
+  setGlobalStoreContext,
+  setSuperAdminContext,
+} from '@/foundation/backend/backend-client'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import type { AuthUser } from '@/foundation/users/auth-user'
+import { Spinner } from '@/ui/spinner'
+import { clearOperatorOtpVerified, isOperatorOtpVerified } from '../sign-in/operator-otp-mark'
+import { checkIsSuperAdmin, isSuperAdminUser } from '../sign-in/operator-sign-in-service'
+import { useOperatorCapabilities } from '../use-operator-capabilities'
+import { navItemAt } from './arrange-navigation'
+
+type GuardStatus = 'pending' | 'unauth' | 'forbidden' | 'otp_required' | 'super'
+
+async function admit(user: AuthUser | null): Promise<GuardStatus> {
+  if (!user) return 'unauth'
+  if (!isSuperAdminUser(user) && !(await checkIsSuperAdmin(user.id))) return 'forbidden'
+  if (!isOperatorOtpVerified(user.id)) return 'otp_required'
+  try {
+    if (!isSuperAdminWildcardActive()) await setSuperAdminContext()
+    return 'super'
+  } catch (error) {
+    console.error('Failed to set super admin context:', error)
+    // A mark that the backend no longer honours would keep the sign-in page from asking for a new code.
+    clearOperatorOtpVerified()
+    return 'forbidden'
+  }
+}
+
+function Waiting() {
+  return (
+    <div role="status" aria-label="Loading" className="grid h-dvh place-items-center">
+      <Spinner className="size-6 text-brand-600" />
+    </div>
+  )
+}
+
+function CapabilityGate({ children }: { children: ReactNode }) {
+  const { hasCapability, isLoading } = useOperatorCapabilities()
+  if (hasCapability(navItemAt(useLocation().pathname)?.capability)) return children
+  return isLoading ? <Waiting /> : <Navigate replace to="/super" />
+}
+
+/** Admits a verified operator to the pages that their capabilities cover, in the all-stores mode. */
+export function OperatorGuard({ children }: { children: ReactNode }) {
+  const { user, isInitialized } = useAuth()
+  const { storeId } = useCurrentStore()
+  const { pathname } = useLocation()
+  const [status, setStatus] = useState<GuardStatus>('pending')
+
+  useEffect(() => {
+    if (!isInitialized) return
+    let isCurrent = true
+    void admit(user).then((next) => isCurrent && setStatus(next))
+    return () => {
+      isCurrent = false
+    }
+  }, [user, isInitialized])
+
+  // Outside the console requests are about the open store again, also for whoever signs in next.
+  const leave = useEffectEvent(() => {
+    clearSuperAdminContext()
+    setGlobalStoreContext(storeId ?? null)
+  })
+  useEffect(() => () => leave(), [])
+
+  if (status === 'pending') return <Waiting />
+  if (status === 'forbidden') return <Navigate replace to="/app" />
+  if (status !== 'super') return <Navigate replace to="/super/login" state={{ from: pathname }} />
+  return <CapabilityGate>{children}</CapabilityGate>
+}

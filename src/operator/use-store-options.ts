@@ -1,0 +1,20 @@
+import { queryOptions, useQuery } from '@tanstack/react-query'
+import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { unwrap } from '@/foundation/backend/unwrap'
+
+const storeOptionsQuery = queryOptions({
+  queryKey: ['operator', 'store-options'],
+  queryFn: async () => unwrap(await backendClient.rpc('operator_store_options').limit(DEFAULT_QUERY_CAP)),
+  staleTime: Number.POSITIVE_INFINITY,
+})
+
+/** Every store by name, loaded once for all pickers and name look-ups. */
+export function useStoreOptions() {
+  const { data, isPending, error } = useQuery(storeOptionsQuery)
+  return {
+    options: data ?? [],
+    isLoading: isPending,
+    error: error && getErrorMessage(error, 'Failed to load stores'),
+  }
+}

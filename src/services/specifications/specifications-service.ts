@@ -1,0 +1,198 @@
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { refreshSpecificationsCache, refreshStoreInfoCache } from '@/foundation/backend/edge-caches'
+import { unwrap } from '@/foundation/backend/unwrap'
+import type {
+  ProductSpecification,
+  SpecificationData,
+  SpecificationStatus,
+} from '@/services/specifications/specification-records'
+
+export interface SpecificationFilters {
+  variantId?: string
+  templateId?: string
+  status?: SpecificationStatus
+}
+
+export interface SpecificationInput {
+  variantId: string
+  templateId: string
+  specificationData: SpecificationData
+  status?: SpecificationStatus
+}
+
+export interface SpecificationCopy {
+  sourceVariantId: string
+  targetVariantId: string
+  /** Which sheet to take from a source that has several; else the one edited last. */
+  preferredTemplateId?: string
+}
+
+const sheetsOf = (storeId: string) =>
+  backendClient
+    .from('product_specifications')
+    .select(
+      `*, template:specification_templates(id, name, category_id),
+      variant:product_variants(id, name, sku, product:products(id, name, category_id)),
+      field_values:specification_field_values(*)`,
+    )
+    .eq('store_id', storeId)
+
+export function refreshCachesAfterSpecificationWrite(storeId: string): void {
+  void refreshStoreInfoCache(storeId)
+  void refreshSpecificationsCache(storeId)
+}
+
+/** For the store's staff, newest first. Shoppers use `getPublishedSpecifications`. */
+export async function getProductSpecifications(
+  storeId: string,
+  { variantId, templateId, status }: SpecificationFilters = {},
+): Promise<ProductSpecification[]> {
+  await setStoreContext(storeId)
+  return unwrap(
+    await sheetsOf(storeId)
+      .match({
+        ...(variantId && { variant_id: variantId }),
+        ...(templateId && { template_id: templateId }),
+        ...(status && { status }),
+      })
+      .order('created_at', { ascending: false })
+      .limit(DEFAULT_QUERY_CAP),
+    'Error fetching product specifications:',
+  )
+}
+
+/** What anyone may read of a variant that is on sale: its published sheets, the values in their template's order. */
+export async function getPublishedSpecifications(storeId: string, variantId: string) {
+  await setStoreContext(storeId)
+  const sheets = unwrap(
+    await backendClient
+      .from('product_specifications')
+      .select(
+        'id, field_values:specification_field_values(id, field_name, value, field:specification_fields(display_order))',
+      )
+      .match({ store_id: storeId, variant_id: variantId, status: 'published' })
+      .order('created_at', { ascending: false }),
+    'Error fetching product specifications:',
+  )
+  for (const { field_values } of sheets) {
+    field_values.sort((a, b) => (a.field?.display_order ?? 0) - (b.field?.display_order ?? 0))
+  }
+  return sheets
+}
+
+export async function getProductSpecification(
+  storeId: string,
+  id: string,
+): Promise<ProductSpecification | null> {
+  await setStoreContext(storeId)
+  return unwrap(await sheetsOf(storeId).eq('id', id).maybeSingle(), 'Error fetching product specification:')
+}
+
+export async function getProductSpecificationByVariantAndTemplate(
+  storeId: string,
+  { variantId, templateId }: Pick<SpecificationInput, 'variantId' | 'templateId'>,
+): Promise<ProductSpecification | null> {
+  await setStoreContext(storeId)
+  return unwrap(
+    await sheetsOf(storeId).match({ variant_id: variantId, template_id: templateId }).maybeSingle(),
+    'Error fetching product specification:',
+  )
+}
+
+async function upsert(
+  storeId: string,
+  input: SpecificationInput,
+  logAs: string,
+): Promise<ProductSpecification> {
+  await setStoreContext(storeId)
+  const [written] = unwrap(
+    await backendClient.rpc('upsert_product_specification', {
+      p_store_id: storeId,
+      p_variant_id: input.variantId,
+      p_template_id: input.templateId,
+      p_specification_data: input.specificationData,
+      p_status: input.status,
+    }),
+    logAs,
+  )
+  refreshCachesAfterSpecificationWrite(storeId)
+  const sheet = written?.o_id && (await getProductSpecification(storeId, written.o_id))
+  if (!sheet) throw new Error('Specification not found')
+  return sheet
+}
+
+/** Replaces a sheet that the variant already has under the template. */
+export const createProductSpecification = (
+  storeId: string,
+  { status = 'draft', ...input }: SpecificationInput,
+) => upsert(storeId, { ...input, status }, 'Error creating product specification:')
+
+/** The given values replace the stored ones as a whole; nothing is merged. */
+export async function updateProductSpecification(
+  storeId: string,
+  {
+    id,
+    specificationData,
+    status,
+  }: { id: string } & Partial<Pick<SpecificationInput, 'specificationData' | 'status'>>,
+): Promise<ProductSpecification> {
+  const stored = await getProductSpecification(storeId, id)
+  if (!stored) throw new Error('Specification not found')
+  return upsert(
+    storeId,
+    {
+      variantId: stored.variant_id,
+      templateId: stored.template_id,
+      specificationData: specificationData ?? stored.specification_data,
+      status,
+    },
+    'Error updating product specification:',
+  )
+}
+
+/** Publishes the same values for several variants in one transaction. */
+export async function publishProductSpecifications(
+  storeId: string,
+  input: { variantIds: string[]; templateId: string; specificationData: SpecificationData },
+): Promise<void> {
+  await setStoreContext(storeId)
+  unwrap(
+    await backendClient.rpc('publish_product_specifications', {
+      p_store_id: storeId,
+      p_variant_ids: input.variantIds,
+      p_template_id: input.templateId,
+      p_specification_data: input.specificationData,
+    }),
+    'Error updating product specification:',
+  )
+  refreshCachesAfterSpecificationWrite(storeId)
+}
+
+/** A variant's sheets, the one edited last first. */
+export async function getVariantSheets(storeId: string, variantId: string) {
+  await setStoreContext(storeId)
+  return unwrap(
+    await backendClient
+      .from('product_specifications')
+      .select('*')
+      .match({ store_id: storeId, variant_id: variantId })
+      .order('updated_at', { ascending: false }),
+    'Error fetching product specifications:',
+  )
+}
+
+/** Writes the source's sheet to the target as a draft. Answers null when `mayReplace` declines to replace a stored one. */
+export async function copyProductSpecifications(
+  storeId: string,
+  { sourceVariantId, targetVariantId, preferredTemplateId }: SpecificationCopy,
+  mayReplace: () => Promise<boolean>,
+): Promise<ProductSpecification | null> {
+  const sheets = await getVariantSheets(storeId, sourceVariantId)
+  const source = sheets.find((sheet) => sheet.template_id === preferredTemplateId) ?? sheets[0]
+  if (!source) throw new Error('Source product has no specifications to copy')
+
+  const target = { variantId: targetVariantId, templateId: source.template_id }
+  if ((await getProductSpecificationByVariantAndTemplate(storeId, target)) && !(await mayReplace()))
+    return null
+  return createProductSpecification(storeId, { ...target, specificationData: source.specification_data })
+}

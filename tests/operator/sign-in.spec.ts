@@ -1,0 +1,43 @@
+import { expect, expectAccessible, openStore, signIn, test } from '../support/fixtures.ts'
+import { createOperator, mailedCode, signInOperator } from '../support/operator.ts'
+
+test('an operator gives password and code, returns to the page asked for, and signs out', async ({
+  page,
+}) => {
+  const { email, password } = await createOperator()
+  await page.goto('/super/audit')
+  await page.getByLabel('Email').fill(` ${email.toUpperCase()}`)
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.getByRole('button', { name: 'Sign in' }).click()
+
+  const field = page.getByLabel('6-digit verification code')
+  await expect(field).toBeFocused()
+  await expectAccessible(page)
+  const code = await mailedCode(email)
+  await field.fill(code === '000000' ? '000001' : '000000')
+  await field.press('Enter')
+  await expect(page.locator('form').getByRole('alert')).toBeVisible()
+  await field.fill(`${code.slice(0, 3)} ${code.slice(3)}`)
+  await field.press('Enter')
+  await expect(page).toHaveTitle('Audit Log · Super Admin')
+
+  await page.getByRole('button', { name: /^Account of/ }).click()
+  await page.getByRole('menuitem', { name: 'Sign out' }).click()
+  await expect(page.getByRole('heading', { name: 'Restricted sign in' })).toBeVisible()
+  await expect(page).toHaveURL('/super/login')
+})
+
+test('an analyst opens only what the role covers', async ({ page }) => {
+  await signInOperator(page, '/super/admins', ['observability'])
+  await expect(page).toHaveURL('/super')
+  const menu = page.getByRole('navigation', { name: 'Main' })
+  await expect(menu.getByRole('link')).toHaveText(['Dashboard', 'Audit Log'])
+  await page.goto('/super/nowhere')
+  await expect(page.getByRole('heading', { level: 1 })).toBeVisible()
+  await expect(menu).toBeHidden()
+})
+
+test('a merchant is sent back to the back office', async ({ page }) => {
+  await signIn(page, await openStore(), '/super/merchants')
+  await expect(page).toHaveURL(/dashboard/)
+})

@@ -1,0 +1,47 @@
+import { randomBytes } from 'node:crypto'
+import type { Page } from '@playwright/test'
+import { connect, expect, keys, mailTo, signIn } from './fixtures.ts'
+
+export interface FreshOperator {
+  id: string
+  email: string
+  password: string
+}
+
+/** An operator of the test's own, so that parallel tests don't read each other's codes. */
+export async function createOperator(capabilities = ['all']): Promise<FreshOperator> {
+  const email = `operator-${randomBytes(4).toString('hex')}@e2e.test`
+  const password = randomBytes(12).toString('hex')
+  const { data, error } = await connect().auth.signUp({ email, password })
+  if (!data.user) throw error
+  const { id } = data.user
+  const service = connect(keys().service)
+  await service
+    .from('users')
+    .update({ is_super_admin: true, name: 'Olive Operator' })
+    .eq('id', id)
+    .throwOnError()
+  const role = capabilities.includes('all') ? 'platform_owner' : 'analyst'
+  await service.from('super_admin_roles').insert({ user_id: id, role, capabilities }).throwOnError()
+  return { id, email, password }
+}
+
+/** The six digits of the newest mail to this address. */
+export async function mailedCode(email: string): Promise<string> {
+  return /\b\d{6}\b/.exec((await mailTo(email)).text ?? '')?.[0] ?? ''
+}
+
+/** Signs a new operator in, gives the mailed code and opens the path. */
+export async function signInOperator(
+  page: Page,
+  path = '/super',
+  capabilities = ['all'],
+): Promise<FreshOperator> {
+  const operator = await createOperator(capabilities)
+  await signIn(page, operator, path)
+  await expect(page.getByText('We sent a 6-digit code')).toBeVisible()
+  await page.getByLabel('6-digit verification code').fill(await mailedCode(operator.email))
+  await page.getByRole('button', { name: 'Verify and continue' }).click()
+  await expect(page.getByRole('button', { name: /^Account of/ })).toBeVisible()
+  return operator
+}
