@@ -414,9 +414,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'barcode_inventory_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'barcode_inventory_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       broadcasts: {
-        Row: { agency_id: string | null; audience: string; body: string; failed_count: number; filter: Json; id: string; preset: string; sent_at: string | null; sent_count: number; status: string; subject: string; type_label: string | null }
-        Insert: { agency_id?: string | null; audience: string; body: string; failed_count?: number; filter?: Json; id?: string; preset: string; sent_at?: string | null; sent_count?: number; status?: string; subject: string; type_label?: string | null }
-        Update: { agency_id?: string | null; audience?: string; body?: string; failed_count?: number; filter?: Json; id?: string; preset?: string; sent_at?: string | null; sent_count?: number; status?: string; subject?: string; type_label?: string | null }
+        Row: { agency_id: string | null; audience: string; body: string; created_at: string; failed_count: number; filter: Json; id: string; preset: string; sent_at: string | null; sent_count: number; status: string; subject: string; type_label: string | null }
+        Insert: { agency_id?: string | null; audience: string; body: string; created_at?: string; failed_count?: number; filter?: Json; id?: string; preset: string; sent_at?: string | null; sent_count?: number; status?: string; subject: string; type_label?: string | null }
+        Update: { agency_id?: string | null; audience?: string; body?: string; created_at?: string; failed_count?: number; filter?: Json; id?: string; preset?: string; sent_at?: string | null; sent_count?: number; status?: string; subject?: string; type_label?: string | null }
         Relationships: [{ foreignKeyName: 'broadcasts_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       campaign_audiences: {
@@ -468,39 +468,39 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'chart_of_accounts_account_type_id_fkey'; columns: ["store_id","account_type_id"]; isOneToOne: false; referencedRelation: 'account_types'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'chart_of_accounts_parent_account_id_fkey'; columns: ["store_id","parent_account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'chart_of_accounts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cms_categories: {
-        Row: { deleted_at: string | null; description: string | null; icon: string | null; id: string; is_system: boolean | null; name: string; slug: string; sort_order: number | null; store_id: string }
-        Insert: { deleted_at?: string | null; description?: string | null; icon?: string | null; id?: string; is_system?: boolean | null; name: string; slug: string; sort_order?: number | null; store_id: string }
-        Update: { deleted_at?: string | null; description?: string | null; icon?: string | null; id?: string; is_system?: boolean | null; name?: string; slug?: string; sort_order?: number | null; store_id?: string }
+        Row: { deleted_at: string | null; description: string | null; icon: string | null; id: string; is_system: boolean; name: string; slug: string; sort_order: number; store_id: string }
+        Insert: { deleted_at?: string | null; description?: string | null; icon?: string | null; id?: string; is_system?: boolean; name: string; slug: string; sort_order?: number; store_id: string }
+        Update: { deleted_at?: string | null; description?: string | null; icon?: string | null; id?: string; is_system?: boolean; name?: string; slug?: string; sort_order?: number; store_id?: string }
         Relationships: [{ foreignKeyName: 'cms_categories_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cms_lookbooks: {
-        Row: { created_at: string; deleted_at: string | null; description: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; images: Json | null; published_at: string | null; slug: string; status: string | null; store_id: string; title: string }
-        Insert: { created_at?: string; deleted_at?: string | null; description?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; images?: Json | null; published_at?: string | null; slug: string; status?: string | null; store_id: string; title: string }
-        Update: { created_at?: string; deleted_at?: string | null; description?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; images?: Json | null; published_at?: string | null; slug?: string; status?: string | null; store_id?: string; title?: string }
+        Row: { created_at: string; deleted_at: string | null; description: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; images: { url: string; hotspots?: { x: number; y: number; product_id: string; label: string }[] }[]; published_at: string | null; slug: string; status: string; store_id: string; title: string }
+        Insert: { created_at?: string; deleted_at?: string | null; description?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; images?: { url: string; hotspots?: { x: number; y: number; product_id: string; label: string }[] }[]; published_at?: string | null; slug: string; status?: string; store_id: string; title: string }
+        Update: { created_at?: string; deleted_at?: string | null; description?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; images?: { url: string; hotspots?: { x: number; y: number; product_id: string; label: string }[] }[]; published_at?: string | null; slug?: string; status?: string; store_id?: string; title?: string }
         Relationships: [{ foreignKeyName: 'cms_lookbooks_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cms_post_lookbooks: {
-        Row: { lookbook_id: string; position: number | null; post_id: string; store_id: string }
-        Insert: { lookbook_id: string; position?: number | null; post_id: string; store_id: string }
-        Update: { lookbook_id?: string; position?: number | null; post_id?: string; store_id?: string }
-        Relationships: [{ foreignKeyName: 'cms_post_lookbooks_lookbook_id_fkey'; columns: ["lookbook_id"]; isOneToOne: false; referencedRelation: 'cms_lookbooks'; referencedColumns: ["id"] }, { foreignKeyName: 'cms_post_lookbooks_post_id_fkey'; columns: ["post_id"]; isOneToOne: false; referencedRelation: 'cms_posts'; referencedColumns: ["id"] }]
+        Row: { lookbook_id: string; position: number; post_id: string; store_id: string }
+        Insert: { lookbook_id: string; position?: number; post_id: string; store_id: string }
+        Update: { lookbook_id?: string; position?: number; post_id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'cms_post_lookbooks_lookbook_id_fkey'; columns: ["store_id","lookbook_id"]; isOneToOne: false; referencedRelation: 'cms_lookbooks'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'cms_post_lookbooks_post_id_fkey'; columns: ["store_id","post_id"]; isOneToOne: false; referencedRelation: 'cms_posts'; referencedColumns: ["store_id","id"] }]
       }
       cms_post_products: {
-        Row: { display_type: string | null; position: number | null; post_id: string; product_id: string; store_id: string }
-        Insert: { display_type?: string | null; position?: number | null; post_id: string; product_id: string; store_id: string }
-        Update: { display_type?: string | null; position?: number | null; post_id?: string; product_id?: string; store_id?: string }
-        Relationships: [{ foreignKeyName: 'cms_post_products_post_id_fkey'; columns: ["post_id"]; isOneToOne: false; referencedRelation: 'cms_posts'; referencedColumns: ["id"] }, { foreignKeyName: 'cms_post_products_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }]
+        Row: { display_type: string; position: number; post_id: string; product_id: string; store_id: string }
+        Insert: { display_type?: string; position?: number; post_id: string; product_id: string; store_id: string }
+        Update: { display_type?: string; position?: number; post_id?: string; product_id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'cms_post_products_post_id_fkey'; columns: ["store_id","post_id"]; isOneToOne: false; referencedRelation: 'cms_posts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'cms_post_products_product_id_fkey'; columns: ["store_id","product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["store_id","id"] }]
       }
       cms_posts: {
-        Row: { author_id: string | null; author_type: string | null; category_id: string | null; content: Json | null; created_at: string; deleted_at: string | null; excerpt: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; published_at: string | null; scheduled_at: string | null; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; slug: string; status: string | null; store_id: string; title: string; updated_at: string | null; view_count: number | null }
-        Insert: { author_id?: string | null; author_type?: string | null; category_id?: string | null; content?: Json | null; created_at?: string; deleted_at?: string | null; excerpt?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; published_at?: string | null; scheduled_at?: string | null; seo_description?: string | null; seo_keywords?: string[] | null; seo_title?: string | null; slug: string; status?: string | null; store_id: string; title: string; updated_at?: string | null; view_count?: number | null }
-        Update: { author_id?: string | null; author_type?: string | null; category_id?: string | null; content?: Json | null; created_at?: string; deleted_at?: string | null; excerpt?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; published_at?: string | null; scheduled_at?: string | null; seo_description?: string | null; seo_keywords?: string[] | null; seo_title?: string | null; slug?: string; status?: string | null; store_id?: string; title?: string; updated_at?: string | null; view_count?: number | null }
-        Relationships: [{ foreignKeyName: 'cms_posts_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'cms_categories'; referencedColumns: ["id"] }, { foreignKeyName: 'cms_posts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { author_id: string | null; author_type: string; category_id: string | null; content: Json | null; created_at: string; deleted_at: string | null; excerpt: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; published_at: string | null; scheduled_at: string | null; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; slug: string; status: string; store_id: string; title: string; updated_at: string | null; view_count: number }
+        Insert: { author_id?: string | null; author_type?: string; category_id?: string | null; content?: Json | null; created_at?: string; deleted_at?: string | null; excerpt?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; published_at?: string | null; scheduled_at?: string | null; seo_description?: string | null; seo_keywords?: string[] | null; seo_title?: string | null; slug: string; status?: string; store_id: string; title: string; updated_at?: string | null; view_count?: number }
+        Update: { author_id?: string | null; author_type?: string; category_id?: string | null; content?: Json | null; created_at?: string; deleted_at?: string | null; excerpt?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; published_at?: string | null; scheduled_at?: string | null; seo_description?: string | null; seo_keywords?: string[] | null; seo_title?: string | null; slug?: string; status?: string; store_id?: string; title?: string; updated_at?: string | null; view_count?: number }
+        Relationships: [{ foreignKeyName: 'cms_posts_category_id_fkey'; columns: ["store_id","category_id"]; isOneToOne: false; referencedRelation: 'cms_categories'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'cms_posts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cms_settings: {
-        Row: { product_url_pattern: string | null; store_id: string; storefront_domain: string | null; use_product_slugs: boolean | null }
-        Insert: { product_url_pattern?: string | null; store_id: string; storefront_domain?: string | null; use_product_slugs?: boolean | null }
-        Update: { product_url_pattern?: string | null; store_id?: string; storefront_domain?: string | null; use_product_slugs?: boolean | null }
+        Row: { product_url_pattern: string; store_id: string; storefront_domain: string | null; use_product_slugs: boolean }
+        Insert: { product_url_pattern?: string; store_id: string; storefront_domain?: string | null; use_product_slugs?: boolean }
+        Update: { product_url_pattern?: string; store_id?: string; storefront_domain?: string | null; use_product_slugs?: boolean }
         Relationships: [{ foreignKeyName: 'cms_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       collection_items: {
@@ -1050,10 +1050,10 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'product_reviews_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'product_reviews_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       product_specifications: {
-        Row: { created_at: string; id: string; specification_data: Json; status: string; store_id: string; template_id: string; updated_at: string | null; variant_id: string; version: number }
-        Insert: { created_at?: string; id?: string; specification_data?: Json; status?: string; store_id: string; template_id: string; updated_at?: string | null; variant_id: string; version?: number }
-        Update: { created_at?: string; id?: string; specification_data?: Json; status?: string; store_id?: string; template_id?: string; updated_at?: string | null; variant_id?: string; version?: number }
-        Relationships: [{ foreignKeyName: 'product_specifications_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'product_specifications_template_id_fkey'; columns: ["template_id"]; isOneToOne: false; referencedRelation: 'specification_templates'; referencedColumns: ["id"] }, { foreignKeyName: 'product_specifications_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
+        Row: { created_at: string; id: string; specification_data: Record<string, Json>; status: 'draft' | 'published'; store_id: string; template_id: string; updated_at: string | null; variant_id: string; version: number }
+        Insert: { created_at?: string; id?: string; specification_data?: Record<string, Json>; status?: 'draft' | 'published'; store_id: string; template_id: string; updated_at?: string | null; variant_id: string; version?: number }
+        Update: { created_at?: string; id?: string; specification_data?: Record<string, Json>; status?: 'draft' | 'published'; store_id?: string; template_id?: string; updated_at?: string | null; variant_id?: string; version?: number }
+        Relationships: [{ foreignKeyName: 'product_specifications_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'product_specifications_template_id_fkey'; columns: ["store_id","template_id"]; isOneToOne: false; referencedRelation: 'specification_templates'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'product_specifications_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       product_variants: {
         Row: { barcode: string | null; barcode_type: 'CODE128' | 'EAN13' | 'EAN8' | 'UPC_A' | 'UPC_E' | 'CODE39' | 'CODE93' | 'ITF' | 'CODABAR' | null; condition: 'new' | 'refurbished' | 'used' | null; cost_price: number | null; created_at: string; deleted_at: string | null; dimensions_cm: string | null; gtin: string | null; id: string; image: string | null; is_active: boolean | null; is_default: boolean | null; mpn: string | null; name: string | null; price: number; product_id: string; sku: string; store_id: string; tracking_mode: 'quantity' | 'barcode' | null; updated_at: string | null; variant_attributes: Record<string, string> | null; weight_grams: number | null }
@@ -1164,10 +1164,10 @@ export interface Database {
         Relationships: []
       }
       specification_field_values: {
-        Row: { boolean_value: boolean | null; date_value: string | null; field_id: string | null; field_name: string | null; field_value: string | null; field_value_json: Json | null; id: string; numeric_value: number | null; specification_id: string; store_id: string | null; value: string | null }
-        Insert: { boolean_value?: boolean | null; date_value?: string | null; field_id?: string | null; field_name?: string | null; field_value?: string | null; field_value_json?: Json | null; id?: string; numeric_value?: number | null; specification_id: string; store_id?: string | null; value?: string | null }
-        Update: { boolean_value?: boolean | null; date_value?: string | null; field_id?: string | null; field_name?: string | null; field_value?: string | null; field_value_json?: Json | null; id?: string; numeric_value?: number | null; specification_id?: string; store_id?: string | null; value?: string | null }
-        Relationships: [{ foreignKeyName: 'specification_field_values_field_id_fkey'; columns: ["field_id"]; isOneToOne: false; referencedRelation: 'specification_fields'; referencedColumns: ["id"] }, { foreignKeyName: 'specification_field_values_specification_id_fkey'; columns: ["specification_id"]; isOneToOne: false; referencedRelation: 'product_specifications'; referencedColumns: ["id"] }]
+        Row: { boolean_value: boolean | null; date_value: string | null; field_id: string; field_name: string; field_value: string | null; field_value_json: Json | null; id: string; numeric_value: number | null; specification_id: string; store_id: string; value: string }
+        Insert: { boolean_value?: boolean | null; date_value?: string | null; field_id: string; field_name: string; field_value?: string | null; field_value_json?: Json | null; id?: string; numeric_value?: number | null; specification_id: string; store_id: string; value: string }
+        Update: { boolean_value?: boolean | null; date_value?: string | null; field_id?: string; field_name?: string; field_value?: string | null; field_value_json?: Json | null; id?: string; numeric_value?: number | null; specification_id?: string; store_id?: string; value?: string }
+        Relationships: [{ foreignKeyName: 'specification_field_values_field_id_fkey'; columns: ["store_id","field_id"]; isOneToOne: false; referencedRelation: 'specification_fields'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'specification_field_values_specification_id_fkey'; columns: ["store_id","specification_id"]; isOneToOne: false; referencedRelation: 'product_specifications'; referencedColumns: ["store_id","id"] }]
       }
       specification_fields: {
         Row: { default_value: string | null; display_order: number | null; field_group: string | null; field_label: string; field_name: string; field_options: string[]; field_type: string; help_text: string | null; id: string; is_required: boolean; placeholder_text: string | null; store_id: string; template_id: string; unit_type: string | null; validation_rules: Json }
@@ -1368,7 +1368,7 @@ export interface Database {
         Relationships: []
       }
       cms_posts_view: {
-        Row: { author_avatar: string | null; author_id: string | null; author_name: string | null; author_type: string | null; category_id: string | null; category_name: string | null; content: Json | null; created_at: string; deleted_at: string | null; excerpt: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; product_count: number; published_at: string | null; scheduled_at: string | null; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; slug: string; status: string | null; store_id: string; title: string; updated_at: string | null; view_count: number | null }
+        Row: { author_avatar: string | null; author_id: string | null; author_name: string | null; author_type: string; category_id: string | null; category_name: string | null; content: Json | null; created_at: string; deleted_at: string | null; excerpt: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; product_count: number; published_at: string | null; scheduled_at: string | null; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; slug: string; status: string; store_id: string; title: string; updated_at: string | null; view_count: number }
         Relationships: []
       }
       collection_list: {
@@ -1464,6 +1464,23 @@ export interface Database {
       customer_purchases: { Args: { p_store_id?: string | null; p_customer_id?: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string }[] }
       customer_segment_figures: { Args: { p_store_id: string | null }; Returns: { segment: string; customers: number; revenue: number }[] }
       customer_tier_counts: { Args: { p_store_id: string | null }; Returns: { tier: string; customers: number }[] }
+      dashboard_catalog: { Args: { p_store_id: string | null; p_limit: number | null }; Returns: {
+  products: number; customers: number; inStock: number; lowStock: number; outOfStock: number
+  toRestockCount: number; toRestock: { name: string; variant: string | null; stock: number; threshold: number }[]
+} }
+      dashboard_products: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null; p_limit: number | null }; Returns: {
+  totalItemsSold: number; soldCount: number
+  sold: { name: string; quantity: number; revenue: number }[]
+  topByRevenue: { name: string; revenue: number }[]
+  categories: { name: string; revenue: number }[]
+} }
+      dashboard_sales: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: {
+  totalSales: number
+  days: { date: string; count: number; revenue: number }[]
+  statuses: { status: string; count: number }[]
+  customers: { date: string; new: number; returning: number }[]
+  finance: { date: string; revenue: number; expenses: number }[]
+} }
       ensure_order_thread: { Args: { p_store_id: string | null; p_order_id: string | null }; Returns: string }
       ensure_store_currency: { Args: { p_store_id: string | null; p_currency_code: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_exchange_rate?: number | null; p_is_auto_conversion?: boolean | null; p_auto_conversion_rate?: number | null; p_is_default?: boolean | null; p_is_active?: boolean | null }; Returns: undefined }
       find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: { id: string; name: string | null; email: string; role: string | null; status: string }[] }
@@ -1482,6 +1499,8 @@ export interface Database {
 } }
       find_stores_within_radius: { Args: { user_lat: number | null; user_lng: number | null; radius_meters?: number | null }; Returns: ({ id: string | null; store_name: string | null; logo_url: string | null; city: string | null; distance_meters: number | null; delivery_radius_meters: number | null })[] }
       get_applicable_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: Database['public']['Tables']['delivery_zones']['Row'] | null }
+      get_cms_post_breakdown: { Args: { p_store_id: string | null; p_since: string | null; p_status: string | null; p_category_id: string | null; p_pattern: string | null }; Returns: { added: number; categories: { id: string; name: string; count: number }[]; top: { id: string; title: string; category_name: string | null; view_count: number; product_count: number }[] } }
+      get_cms_stats: { Args: { p_store_id: string | null }; Returns: { totalPosts: number; publishedPosts: number; draftPosts: number; scheduledPosts: number; totalViews: number; postsWithProducts: number; totalLookbooks: number; categoriesInUse: number } }
       get_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: { name: string; display_name: string; short_name: string
   geometry: { type: "Polygon" | "MultiPolygon"; coordinates: Json[] } }[] }
       get_customer_rfm: { Args: { p_store_id: string | null; p_environment?: string | null }; Returns: {
@@ -1536,9 +1555,11 @@ export interface Database {
 }[] }
       has_agency_session: { Args: { p_agency_id: string | null; p_user_id?: string | null }; Returns: boolean }
       hold_checkout_offers: { Args: { p_store_id: string | null; p_payload: Json | null }; Returns: undefined }
+      import_product_specifications: { Args: { p_store_id: string | null; p_rows: Json | null; p_default_template_id?: string | null; p_status?: string | null }; Returns: ({ created: boolean } | { reason: string })[] }
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
       is_within_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: boolean }
       issue_gift_card: { Args: { p_store_id: string | null; p_card: Json | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
+      list_operator_admins: { Args: Record<PropertyKey, never>; Returns: ({ user_id: string | null; role: string | null; capabilities: string[] | null })[] }
       list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
@@ -1555,6 +1576,8 @@ export interface Database {
       mark_thread_read: { Args: { p_thread_id: string | null; p_reader: string | null; p_again?: boolean | null }; Returns: undefined }
       marketing_figures: { Args: { p_store_id: string | null }; Returns: { active_campaigns: number; active_promotions: number; revenue: number; reach: number } }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
+      operator_audit_stats: { Args: { p_today: string | null; p_week: string | null }; Returns: ({ total_entries: number | null; today: number | null; last_7d: number | null; distinct_actors: number | null })[] }
+      operator_store_options: { Args: Record<PropertyKey, never>; Returns: ({ id: string | null; store_name: string | null; store_code: string | null })[] }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
       post_campaign_budget_journal: { Args: { p_store_id: string | null; p_campaign_id: string | null; p_change: number | null; p_is_increase: boolean | null }; Returns: string }
@@ -1568,6 +1591,7 @@ export interface Database {
       provision_spec_templates: { Args: { p_store_id: string | null }; Returns: number }
       provision_store_categories: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_store_defaults: { Args: { p_store_id: string | null; p_owner_id?: string | null; p_business_type?: string | null; p_country?: string | null }; Returns: undefined }
+      publish_product_specifications: { Args: { p_store_id: string | null; p_variant_ids: string[] | null; p_template_id: string | null; p_specification_data: Json | null }; Returns: undefined }
       record_collection_payment: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payment: Json | null }; Returns: undefined }
       reject_return_item: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_id: string | null; p_reason?: string | null; p_actor?: string | null }; Returns: undefined }
       release_checkout_holds: { Args: { p_store_id: string | null; p_checkout_key: string | null }; Returns: undefined }
@@ -1586,7 +1610,27 @@ export interface Database {
   campaigns: { totalActive: number; totalRevenue: number }
   giftCards: { totalIssued: number; totalValue: number; totalRedeemed: number; usageInTransactions: number }
 } }
+      report_monthly_profit: { Args: { p_store_id: string | null; p_channel: string | null }; Returns: { first_day: string; revenue: number; cogs: number; profit: number; margin: number; units_sold: number }[] }
       report_payment_methods: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: { method: string; count: number; revenue: number; percentage: number }[] }
+      report_product_profit: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null; p_limit: number | null; p_low_margin: number | null }; Returns: {
+  totals: {
+    total_revenue: number; total_cogs: number; total_profit: number; overall_profit_margin: number
+    total_units_sold: number; products_analyzed: number
+  }
+} & Record<"best" | "lowMargin", {
+  product_id: string; variant_id: string; product_name: string; variant_name: string; sku: string
+  units_sold: number; total_revenue: number; total_cogs: number; total_profit: number; profit_margin: number
+  average_selling_price: number; average_cost_price: number
+}[]> }
+      report_returns: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null }; Returns: {
+  total_returns: number; total_refund_amount: number; average_return_value: number; total_returned_items: number
+  return_rate_percentage: number; return_reasons: { reason: string; count: number; percentage: number }[]
+  monthly_return_trends: { first_day: string; returns_count: number; refund_amount: number }[]
+  top_returned_products: {
+    product_name: string; variant_name: string; sku: string; return_count: number
+    total_returned_quantity: number; total_refunded_amount: number
+  }[]
+} }
       report_sales_totals: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: {
   revenue: number; units: number; previousRevenue: number
   pos: { revenue: number; transactions: number }; online: { revenue: number; transactions: number }
@@ -1611,15 +1655,18 @@ export interface Database {
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string; taken?: string } }
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
       save_collection: { Args: { p_store_id: string | null; p_collection_id: string | null; p_values: Json | null; p_items: Json | null }; Returns: string }
+      save_specification_template: { Args: { p_store_id: string | null; p_template_id: string | null; p_template: Json | null; p_fields?: Json | null }; Returns: undefined }
       save_store_details: { Args: { p_store_id: string | null; p_store_name: string | null; p_phone: string | null; p_website: string | null; p_full_address: string | null; p_city: string | null; p_timezone: string | null; p_currency?: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_market_rate?: number | null }; Returns: undefined }
       search_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null; p_search: string | null; p_offset: number | null; p_limit: number | null }; Returns: { total: number; rows: (Database["public"]["Tables"]["expenses"]["Row"] & { category_name: string | null; approver_name: string | null })[] } }
       search_products: { Args: { p_store_id: string | null; p_search?: string | null; p_online_only?: boolean | null; p_first?: string[] | null; p_offset?: number | null; p_limit?: number | null; p_by_sku?: boolean | null }; Returns: { total: number; rows: { id: string; name: string; sku: string | null; image: string | null; price: number | null }[] } }
+      seed_cms_categories_for_store: { Args: { p_store_id: string | null }; Returns: undefined }
       set_categories_active_bulk: { Args: { p_store_id: string | null; p_active_ids: string[] | null }; Returns: number }
       set_category_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
       set_collection_members: { Args: { p_store_id: string | null; p_collection_id: string | null; p_product_ids: string[] | null }; Returns: undefined }
       set_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null; p_regions: Json | null }; Returns: undefined }
       set_fallback_currency: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: undefined }
       set_operating_hours: { Args: { p_store_id: string | null; p_slots: Json | null }; Returns: (Database['public']['Tables']['store_operating_hours']['Row'])[] }
+      set_post_links: { Args: { p_store_id: string | null; p_post_id: string | null; p_products: Json | null; p_lookbook_ids: string[] | null }; Returns: undefined }
       set_returns_enabled: { Args: { p_store_id: string | null; p_enabled: boolean | null }; Returns: undefined }
       set_returns_window_days: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: undefined }
       set_store_context: { Args: { p_store_id: string | null }; Returns: undefined }
@@ -1634,16 +1681,26 @@ export interface Database {
   accounts: { account_code: string; account_name: string; account_type_id: string; is_system_account: boolean; description: string }[]
 } }
       store_marketing_delivery_status: { Args: { p_store_id: string | null }; Returns: { can_deliver: boolean } }
+      store_profit_summary: { Args: { p_store_id: string | null; p_from?: string | null; p_to?: string | null }; Returns: {
+  period_start: string; period_end: string; currency: string; revenue: number; gross_revenue: number
+  discounts: number; refunds: number; cogs: number; gross_profit: number; gross_margin_pct: number
+  operating_expenses: number; marketing_spend: number; commission: number; carrier_cost: number
+  processor_fees: number; net_profit: number; net_margin_pct: number; cost_confidence: number
+} | null }
       submit_agency_application: { Args: { p_applicant_name: string | null; p_applicant_email: string | null; p_business_name: string | null; p_country?: string | null; p_phone?: string | null; p_desired_slug?: string | null; p_business_details?: Json | null; p_terms_version?: string | null }; Returns: string }
       submit_contact_message: { Args: { p_name: string | null; p_email: string | null; p_subject: string | null; p_message: string | null; p_inquiry_type?: string | null; p_phone?: string | null; p_company?: string | null; p_source_url?: string | null }; Returns: undefined }
       sum_category_spending: { Args: { p_store_id: string | null; p_day: string | null }; Returns: ({ category_id: string | null; spent: number | null })[] }
       sum_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null }; Returns: { total: number; pending: number; trend: { date: string; amount: number }[]; distribution: { category: string; amount: number }[] } }
       sum_sales_offers: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { transactions: number; promotions: number; campaigns: number; gift_cards: number; automation: number } }
       sum_sold_items: { Args: { p_store_id: string | null; p_from?: string | null; p_until?: string | null }; Returns: { variant_id: string | null; name: string | null; sku: string | null; category_name: string | null; quantity: number; revenue: number; lines: number }[] }
+      super_admin_capabilities: { Args: { p_user_id?: string | null }; Returns: string[] }
+      super_admin_role_clear: { Args: { p_user_id: string | null }; Returns: undefined }
+      super_admin_role_set: { Args: { p_user_id: string | null; p_role: string | null; p_capabilities?: string[] | null }; Returns: undefined }
       sync_customer_statistics: { Args: { p_store_id: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string | null }[] }
       update_gift_card: { Args: { p_store_id: string | null; p_gift_card_id: string | null; p_changes: Json | null; p_balance_mode?: string | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
       update_online_order: { Args: { p_store_id: string | null; p_order_id: string | null; p_changes: Json | null }; Returns: (Database['public']['Tables']['online_orders']['Row'])[] }
       update_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null; p_save_key?: string | null }; Returns: { product_id: string; variant_ids: string[] } }
+      upsert_product_specification: { Args: { p_store_id: string | null; p_variant_id: string | null; p_template_id: string | null; p_specification_data: Json | null; p_status?: string | null }; Returns: ({ o_id: string | null; o_version: number | null })[] }
       upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }
       validate_order_threshold: { Args: { store_id_param: string | null; order_total_param: number | null; order_type_param: string | null }; Returns: { valid: boolean; minimum_required: number; shortfall: number; message: string; can_proceed_with_fee: boolean; small_order_fee: number } }
       validate_supplier_invite: { Args: { p_token: string | null }; Returns: ({ valid: boolean | null; reason: string | null; applicant_email: string | null; business_name: string | null; vendor_type: string | null })[] }
