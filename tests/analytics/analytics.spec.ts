@@ -23,7 +23,7 @@ test('a new store has no score; after a sale it has one; a second refresh is ref
   await expect(page.getByText('out of 850')).toBeVisible()
   await expect(page.getByText('Building your profile')).toBeVisible()
   await expect(page.getByText('Not enough data yet')).toHaveCount(2)
-  await page.getByText('Commercial performance', { exact: true }).click()
+  await page.locator('summary', { hasText: 'Commercial performance' }).click()
   await expect(page.getByText('Sales in the last 90 days: 1')).toBeVisible()
   await expectAccessible(page)
 
