@@ -18,6 +18,8 @@ export default defineConfig({
     globalSetup: ['backend/testing/prepare.ts'],
     setupFiles: ['backend/testing/wait-timeout.ts'],
     maxWorkers: testWorkers(),
+    // Each file compiles the embedded database anew, and ends before optimising most of it would pay off.
+    execArgv: ['--wasm-tiering-budget=200000000'],
     testTimeout: 60_000,
     hookTimeout: 120_000,
   },

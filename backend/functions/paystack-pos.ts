@@ -1,5 +1,10 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { chargeOf, notePaid, noteRequest } from '../server/payments/money.ts'
+import type {
+  InitializeRequest,
+  InitializeResponse,
+  VerifiedTransaction,
+} from '../server/payments/paystack.ts'
 import { type PayingStore, payingStoreOfCaller } from '../server/payments/store.ts'
 
 interface Answer<Data> {
@@ -21,18 +26,18 @@ const paystackPos: EdgeFunction = async (call) => {
   }
   if (action === 'initialize') {
     const charge = await chargeOf(store, amount)
-    const started = await ask<{ authorization_url: string }>(store, '/transaction/initialize', {
+    const started = await ask<InitializeResponse['data']>(store, '/transaction/initialize', {
       email,
       reference,
       amount: Math.round(charge.charged * 100),
       currency: charge.currency,
       metadata: { store_id: store.id },
-    })
+    } satisfies Partial<Record<keyof InitializeRequest, unknown>>)
     await noteRequest(store, 'paystack', reference, charge)
     return { authorizationUrl: started.authorization_url, reference, currency: charge.currency }
   }
   if (action === 'verify') {
-    const payment = await ask<{ status: string; amount: number; currency: string; channel?: string }>(
+    const payment = await ask<VerifiedTransaction>(
       store,
       `/transaction/verify/${encodeURIComponent(reference)}`,
     )

@@ -143,6 +143,9 @@ function storefrontUrl(env: Environment, publicUrl: string): string {
   return url.origin
 }
 
+export const senderAddress = ({ mailFrom, publicUrl }: Pick<Settings, 'mailFrom' | 'publicUrl'>) =>
+  mailFrom ?? `no-reply@${new URL(publicUrl).hostname}`
+
 /** The settings of this process, or an error whose message names the wrong one. */
 export function readSettings(env: Environment): Settings {
   const host = env.HOST || '127.0.0.1'

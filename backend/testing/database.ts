@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
-import { cp, mkdtemp, rm } from 'node:fs/promises'
+import { cpSync } from 'node:fs'
+import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Database } from '../server/database/database.ts'
@@ -44,7 +45,8 @@ export async function openTestDatabase(tables: 'schema' | 'none' = 'schema'): Pr
     }
   }
   const files = join(folder, 'database')
-  await cp(tables === 'schema' ? snapshotFolder() : emptyFolder(), files, { recursive: true })
+  // For thousands of small files the asynchronous copy takes five times as long.
+  cpSync(tables === 'schema' ? snapshotFolder() : emptyFolder(), files, { recursive: true })
   const database = await openEmbedded(files, ['shared_buffers=4MB', 'fsync=off'])
   return {
     database,

@@ -1,5 +1,10 @@
 import type { CreateOrderRequestBody, OrderResponseBody } from '@paypal/paypal-js'
 import type Stripe from 'stripe'
+import type {
+  InitializeRequest,
+  InitializeResponse,
+  VerifiedTransaction,
+} from '../server/payments/paystack.ts'
 import { type HeardRequest, openStandIn, type Routes, type StandIn } from './stand-in.ts'
 
 type State = 'open' | 'paid' | 'refused'
@@ -111,11 +116,12 @@ function paypalRoutes({ start, about, payPage }: Ledger): Routes {
 function paystackRoutes({ start, about, payPage }: Ledger): Routes {
   return {
     'POST /transaction/initialize': ({ json }) => {
-      const { amount, currency, email, reference } = json as Record<string, string>
+      const { amount, currency, email, reference } = json as InitializeRequest
       if (!email) return refusal(400, { status: false, message: 'Invalid Email Address Passed' })
-      const id = start('ref', { amount: Number(amount), currency: currency ?? 'NGN' }, reference)
+      if (!Number.isInteger(amount)) return refusal(400, { status: false, message: 'Invalid Amount Sent' })
+      const id = start('ref', { amount, currency: currency ?? 'NGN' }, reference)
       const data = { authorization_url: payPage(id), access_code: `access_${id}`, reference: id }
-      return { status: true, message: 'Authorization URL created', data }
+      return { status: true, message: 'Authorization URL created', data } satisfies InitializeResponse
     },
     'GET /transaction/verify/:id': (_, { id }) =>
       about(id, ({ state, amount, currency }, reference) => ({
@@ -127,23 +133,47 @@ function paystackRoutes({ start, about, payPage }: Ledger): Routes {
           currency,
           status: by(state, 'abandoned', 'success', 'failed'),
           channel: 'card',
-        },
+        } satisfies Partial<VerifiedTransaction>,
       })),
   }
+}
+
+/** The required fields of a push. M-Pesa publishes no types, so these are written by hand. */
+const PUSH_FIELDS = {
+  BusinessShortCode: /^\d{5,7}$/,
+  Password: /^[A-Za-z0-9+/]+=*$/,
+  Timestamp: /^\d{14}$/,
+  Amount: /^[1-9]\d*$/,
+  PartyA: /^254\d{9}$/,
+  PartyB: /^\d{5,7}$/,
+  PhoneNumber: /^254\d{9}$/,
+  CallBackURL: /^https?:\/\//,
+  AccountReference: /^.{1,12}$/,
+  TransactionDesc: /^.{1,13}$/,
 }
 
 function mpesaRoutes({ start }: Ledger): Routes {
   return {
     'GET /oauth/v1/generate': () => ({ access_token: 'mpesa-access', expires_in: '3599' }),
     'POST /mpesa/stkpush/v1/processrequest': ({ json }) => {
-      const { PartyB, TransactionType, Amount, CallBackURL } = json as Record<string, string>
+      const push = json as Record<string, string>
+      const { PartyB, TransactionType, Amount, CallBackURL } = push
       const invalid = (field: string) =>
         refusal(400, { errorCode: '400.002.02', errorMessage: `Bad Request - Invalid ${field}` })
+      const [malformed] =
+        Object.entries(PUSH_FIELDS).find(([name, form]) => !form.test(push[name] ?? '')) ?? []
+      if (malformed) return invalid(malformed)
       if ((PartyB === TILL_NUMBER) !== (TransactionType === 'CustomerBuyGoodsOnline'))
         return invalid('TransactionType')
-      if (!Number.isInteger(Number(Amount))) return invalid('Amount')
       const id = start('ws_CO', { amount: Number(Amount), currency: 'KES', callback: CallBackURL })
-      return { ResponseCode: '0', CheckoutRequestID: id, CustomerMessage: 'Success. Request accepted' }
+      const accepted = 'Success. Request accepted for processing'
+      return {
+        MerchantRequestID: `merchant_${id}`,
+        CheckoutRequestID: id,
+        ResponseCode: '0',
+        ResponseDescription: accepted,
+        CustomerMessage: accepted,
+      }
     },
   }
 }
@@ -155,6 +185,7 @@ function pushReport(reference: string, { state, amount }: Payment) {
     { Name: 'MpesaReceiptNumber', Value: `R${reference}` },
   ]
   const stkCallback = {
+    MerchantRequestID: `merchant_${reference}`,
     CheckoutRequestID: reference,
     ResultCode: isPaid ? 0 : 1032,
     ResultDesc: isPaid ? 'The service request is processed successfully.' : 'Request cancelled by user',

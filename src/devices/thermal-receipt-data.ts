@@ -14,6 +14,8 @@ export interface ThermalReceipt {
   saleId: string
   receiptNumber: string
   date: Date
+  /** The store's; without one the date is printed in that of the device. */
+  timeZone?: string
   cashier?: string
   customerName?: string
   customerPhone?: string

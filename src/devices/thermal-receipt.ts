@@ -89,7 +89,10 @@ export function buildEscPosReceipt(receipt: ThermalReceipt, settings: ThermalPri
     ESC_POS_ALIGN.LEFT,
     escposRule('=', width),
     row('Receipt #', receipt.receiptNumber),
-    row('Date', receipt.date.toLocaleString()),
+    row(
+      'Date',
+      receipt.timeZone ? formatStoreDateTime(receipt.date, receipt.timeZone) : receipt.date.toLocaleString(),
+    ),
     ...(receipt.cashier ? [row('Cashier', receipt.cashier)] : []),
     ...(receipt.customerName ? [row('Customer', receipt.customerName)] : []),
     escposRule('=', width),

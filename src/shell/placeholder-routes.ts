@@ -9,8 +9,6 @@ export default {
   backOffice: [
     { path: 'advertisements', permission: PERMISSIONS.VIEW_ADVERTISING, load },
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
-    { path: 'profile', load },
-    { path: 'users', permission: PERMISSIONS.VIEW_USERS, load },
     { path: 'b2b/quotes', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
     { path: 'b2b/purchase-orders', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
     { path: 'b2b/invoices', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
@@ -22,7 +20,6 @@ export default {
     { path: 'shopping', permission: PERMISSIONS.VIEW_SOURCING, load },
     { path: 'dynamic-pricing', permission: PERMISSIONS.VIEW_PRICING_RULES, load },
     { path: 'recommendations', permission: PERMISSIONS.MANAGE_DISCOVERY, load },
-    { path: 'cms', permission: PERMISSIONS.VIEW_CMS, load },
     { path: 'integrations', permission: PERMISSIONS.VIEW_INTEGRATIONS, load, only: 'app' },
   ],
   standalone: [

@@ -9,6 +9,7 @@ const WIDTH = {
   md: 'sm:max-w-xl',
   lg: 'sm:max-w-3xl',
   xl: 'sm:max-w-6xl',
+  full: 'h-dvh max-h-none rounded-none pt-[var(--safe-top)] sm:h-dvh sm:max-h-none sm:w-full sm:rounded-none',
 }
 
 const OVERLAY = 'fixed inset-0 z-50 bg-ink/40 motion-safe:animate-appear'
@@ -52,7 +53,7 @@ export interface DialogProps {
   footer?: ReactNode
   /** Makes the dialog a form, so that Enter and a button of type submit both send it. */
   onSubmit?: (event: FormEvent) => void
-  size?: 'sm' | 'md' | 'lg' | 'xl'
+  size?: keyof typeof WIDTH
   /** 'end' is a drawer at the window's end edge. */
   placement?: 'center' | 'end'
   /** Unsaved or running work: a slip beside the dialog no longer closes it; the cross and Escape still ask to. */
@@ -61,6 +62,7 @@ export interface DialogProps {
   ignoresEscape?: boolean
   /** 'alertdialog' for a question that the work waits for. */
   role?: 'dialog' | 'alertdialog'
+  className?: string
   bodyClassName?: string
 }
 
@@ -79,6 +81,7 @@ export function Dialog({
   guarded = false,
   ignoresEscape = false,
   role = 'dialog',
+  className,
   bodyClassName,
 }: DialogProps) {
   const opener = useRef<HTMLElement | null>(null)
@@ -132,6 +135,7 @@ export function Dialog({
               ? 'inset-x-0 bottom-0 mx-auto max-h-[92dvh] rounded-t-xl motion-safe:animate-rise sm:inset-y-0 sm:my-auto sm:h-fit sm:max-h-[86dvh] sm:w-[calc(100%-2rem)] sm:rounded-xl'
               : 'inset-y-0 right-0 w-full pt-[var(--safe-top)] motion-safe:animate-slide',
             WIDTH[size],
+            className,
           )}
         >
           <header className="flex items-start gap-3 px-5 pt-4 pb-4">

@@ -47,11 +47,9 @@ test('name, logo, time zone and currency are changed, and till and receipt follo
 
   const text = await receiptText(receipt)
   const soldAt = new Date((await lastSale(store)).created_at)
-  expect(text).toContain('Harbour Stores')
+  expect(text).toContain('HARBOUR STORES')
   expect(text).toContain('$120.00')
-  expect(text).toContain(
-    `${soldAt.toLocaleString('en-US', { timeZone: 'Asia/Tokyo', hour: 'numeric' }).split(/\s/)[0]}:`,
-  )
+  expect(text).toContain(soldAt.toLocaleString('en-GB', { timeZone: 'Asia/Tokyo' }).slice(0, -6))
   expect(readFileSync(await (await receipt).path(), 'latin1')).toContain('/Subtype /Image')
 })
 
@@ -93,6 +91,8 @@ test('two quick clicks in one row of the notification switches are both stored',
     .toMatchObject([
       { event_key: 'low_stock', in_app_enabled: false, email_enabled: false, push_enabled: true },
     ])
+  await page.reload()
+  await expect(page.getByRole('switch', { name: 'Low stock: Email' })).not.toBeChecked()
   await expect(page.getByRole('button', { name: 'Enable push' })).toBeVisible()
   await expectAccessible(page)
 })

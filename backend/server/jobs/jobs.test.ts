@@ -66,6 +66,18 @@ test('a failing job is retried after growing delays, then goes to the error log'
   expect(await logged(job.name)).toEqual([{ message: 'down' }])
 })
 
+test('a failure for good is logged even after visitors have filled the error log', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await backend.database.query(
+    `insert into system_error_logs (source, message) select 'flood', n from generate_series(1, 500) n`,
+  )
+  await backend.client().rpc('log_system_error', { p_source: 'job:test.flooded', p_message: 'one more' })
+  const { job, run } = counting('test.flooded', () => Promise.reject(new PermanentFailure('gone')))
+  await job.enqueue(backend.database, 1)
+  await run()
+  expect(await logged(job.name)).toEqual([{ message: 'gone' }])
+})
+
 test.each([
   ['test.permanent', '1', 'gone'],
   ['test.invalid', '"one"', 'Invalid payload'],

@@ -5,8 +5,12 @@ const SIGNED_IN = {
   /** The table of the request and all that are embedded in it. */
   tables: 50,
   columns: 1500,
+  /** How often one column is selected: each alias of a long text adds it to every row once more. */
+  copies: 50,
   /** Filters and sort keys. */
   conditions: 200,
+  /** In the lists of all filters. */
+  values: 200_000,
   /** `like` costs the length of a text times that of the pattern, for each pattern and row. */
   patterns: 20,
   patternLength: 1000,
@@ -20,7 +24,9 @@ type Limits = typeof SIGNED_IN
 const VISITOR: Limits = {
   tables: 15,
   columns: 300,
+  copies: 15,
   conditions: 50,
+  values: 1000,
   patterns: 10,
   patternLength: 500,
   subqueryLength: 5000,

@@ -20,6 +20,7 @@ const OPERATORS: Record<string, string> = {
   adj: '-|-',
 }
 export const PATTERNS = new Set(['like', 'ilike'])
+const LISTS = new Set(['cs', 'cd', 'ov'])
 const STATES: Record<string, string> = {
   null: 'is null',
   not_null: 'is not null',
@@ -31,6 +32,10 @@ const STATES: Record<string, string> = {
 const arrayText = (values: string[]) =>
   `{${values.map((value) => `"${value.replace(/[\\"]/g, '\\$&')}"`).join(',')}}`
 
+/** How many values a filter holds each row against, at most. */
+export const valueCount = ({ operator, value, list, each }: Test): number =>
+  each || LISTS.has(operator) ? value.split(',').length : list.length
+
 /** One filter as SQL, null where there is no such filter; `given` makes a parameter of a value. */
 export function comparison(
   subject: string,
@@ -38,10 +43,9 @@ export function comparison(
   { operator, value, list, each }: Test,
   given: (text: string, type?: string) => string,
 ): string | null {
-  // Selected, so that the list is read once: a bare cast of it would be read again for every row.
-  if (operator === 'in') {
-    return `${subject} = any((select ${given(arrayText(list), `${type}[]`)})::${type}[])`
-  }
+  // A subselect is parsed once; a bare cast would be parsed again for every row.
+  const once = (text: string, as: string) => `(select ${given(text, as)})::${as}`
+  if (operator === 'in') return `${subject} = any(${once(arrayText(list), `${type}[]`)})`
   if (operator === 'is') {
     const state = value.toLowerCase()
     return Object.hasOwn(STATES, state) ? `${subject} ${STATES[state]}` : null
@@ -51,14 +55,15 @@ export function comparison(
   if (PATTERNS.has(operator)) {
     const pattern = value.replaceAll('*', '%')
     return each
-      ? `${subject} ${sign} ${each}(${given(pattern, 'text[]')})`
+      ? `${subject} ${sign} ${each}(${once(pattern, 'text[]')})`
       : `${subject} ${sign} ${given(pattern)}`
   }
-  if (each) return `${subject} ${sign} ${each}(${given(value, `${type}[]`)})`
+  if (each) return `${subject} ${sign} ${each}(${once(value, `${type}[]`)})`
   // Lists kept as JSON answer to the filters of lists as well.
-  if (type === 'jsonb' && operator === 'ov') return `${subject} ?| ${given(value, 'text[]')}`
+  if (type === 'jsonb' && operator === 'ov') return `${subject} ?| ${once(value, 'text[]')}`
   if (type === 'jsonb' && (operator === 'cs' || operator === 'cd') && /^\{(?!\s*["}])/.test(value)) {
-    return `${subject} ${sign} to_jsonb(${given(value, 'text[]')})`
+    return `${subject} ${sign} (select to_jsonb(${given(value, 'text[]')}))`
   }
+  if (type === 'jsonb' || type.endsWith('[]')) return `${subject} ${sign} ${once(value, type)}`
   return `${subject} ${sign} ${given(value, type)}`
 }

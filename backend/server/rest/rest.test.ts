@@ -449,6 +449,8 @@ describe('what would bring the database down', () => {
     ],
     ['a long URL', `books?id=in.(${times(20_000, '1')})`, undefined, 400],
     ['twenty embeddings', `shelves?select=${times(20, 'books!shelf_id(id)')}`, undefined, 400],
+    ['a long list to compare with', `books?title=gt(all).{${times(5000, 'a')}}`, undefined, 400],
+    ['one column under twenty names', `books?select=${times(20, 'a:title')}`, undefined, 400],
     ['going up and down again', 'books?select=shelves!shelf_id(books!shelf_id(id))', undefined, 400],
     ['unclosed quotes by the thousand', `books?title=in.(${times(150_000, '"a')})`, undefined, 400],
   ])('%s is refused to visitors only', async (_, path, body, status) => {

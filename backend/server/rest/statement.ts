@@ -1,7 +1,7 @@
 import type { Caller, Queries } from '../database/database.ts'
 import { Budget } from './budget.ts'
 import { type Catalogue, type Column, type Link, linkTo, type Relation, readable } from './catalogue.ts'
-import { comparison, PATTERNS } from './comparison.ts'
+import { comparison, PATTERNS, valueCount } from './comparison.ts'
 import { Failure } from './failure.ts'
 import type { Condition, Embed, Item, Level, Order, Path, Query, Test } from './parse.ts'
 
@@ -48,6 +48,7 @@ export class Statement {
   private readonly values: string[] = []
   private count = 0
   private readonly budget: Budget
+  private readonly copies = new Map<string, number>()
 
   constructor(
     private readonly catalogue: Catalogue,
@@ -101,7 +102,7 @@ export class Statement {
       needs: [],
       given: null,
     }
-    this.budget.spend('columns', node.items.length)
+    this.spendColumns(node)
     this.budget.spend('conditions', node.level.order.length)
     const embeds = items.filter((item) => item.kind === 'embed')
     const below = this.below(embeds, levels)
@@ -115,6 +116,17 @@ export class Statement {
       node.embeds.push({ embed, link, node: child })
     }
     return node
+  }
+
+  private spendColumns({ relation, items }: Node): void {
+    this.budget.spend('columns', items.length)
+    for (const item of items) {
+      if (item.kind !== 'column') continue
+      const column = `${relation.name}.${item.path.column}`
+      const copies = (this.copies.get(column) ?? 0) + 1
+      this.budget.check('copies', copies)
+      this.copies.set(column, copies)
+    }
   }
 
   /** What the request says of embedded tables, which it calls by their alias or else by their name. */
@@ -176,6 +188,7 @@ export class Statement {
   private test(node: Node, test: Test): string {
     const { operator, value } = test
     this.budget.spend('conditions')
+    this.budget.spend('values', valueCount(test))
     if (PATTERNS.has(operator)) {
       this.budget.spend('patternLength', value.length)
       this.budget.spend('patterns', test.each ? value.split(',').length : 1)

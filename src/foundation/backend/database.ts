@@ -468,39 +468,39 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'chart_of_accounts_account_type_id_fkey'; columns: ["store_id","account_type_id"]; isOneToOne: false; referencedRelation: 'account_types'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'chart_of_accounts_parent_account_id_fkey'; columns: ["store_id","parent_account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'chart_of_accounts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cms_categories: {
-        Row: { deleted_at: string | null; description: string | null; icon: string | null; id: string; is_system: boolean | null; name: string; slug: string; sort_order: number | null; store_id: string }
-        Insert: { deleted_at?: string | null; description?: string | null; icon?: string | null; id?: string; is_system?: boolean | null; name: string; slug: string; sort_order?: number | null; store_id: string }
-        Update: { deleted_at?: string | null; description?: string | null; icon?: string | null; id?: string; is_system?: boolean | null; name?: string; slug?: string; sort_order?: number | null; store_id?: string }
+        Row: { deleted_at: string | null; description: string | null; icon: string | null; id: string; is_system: boolean; name: string; slug: string; sort_order: number; store_id: string }
+        Insert: { deleted_at?: string | null; description?: string | null; icon?: string | null; id?: string; is_system?: boolean; name: string; slug: string; sort_order?: number; store_id: string }
+        Update: { deleted_at?: string | null; description?: string | null; icon?: string | null; id?: string; is_system?: boolean; name?: string; slug?: string; sort_order?: number; store_id?: string }
         Relationships: [{ foreignKeyName: 'cms_categories_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cms_lookbooks: {
-        Row: { created_at: string; deleted_at: string | null; description: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; images: Json | null; published_at: string | null; slug: string; status: string | null; store_id: string; title: string }
-        Insert: { created_at?: string; deleted_at?: string | null; description?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; images?: Json | null; published_at?: string | null; slug: string; status?: string | null; store_id: string; title: string }
-        Update: { created_at?: string; deleted_at?: string | null; description?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; images?: Json | null; published_at?: string | null; slug?: string; status?: string | null; store_id?: string; title?: string }
+        Row: { created_at: string; deleted_at: string | null; description: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; images: { url: string; hotspots?: { x: number; y: number; product_id: string; label: string }[] }[]; published_at: string | null; slug: string; status: string; store_id: string; title: string }
+        Insert: { created_at?: string; deleted_at?: string | null; description?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; images?: { url: string; hotspots?: { x: number; y: number; product_id: string; label: string }[] }[]; published_at?: string | null; slug: string; status?: string; store_id: string; title: string }
+        Update: { created_at?: string; deleted_at?: string | null; description?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; images?: { url: string; hotspots?: { x: number; y: number; product_id: string; label: string }[] }[]; published_at?: string | null; slug?: string; status?: string; store_id?: string; title?: string }
         Relationships: [{ foreignKeyName: 'cms_lookbooks_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cms_post_lookbooks: {
-        Row: { lookbook_id: string; position: number | null; post_id: string; store_id: string }
-        Insert: { lookbook_id: string; position?: number | null; post_id: string; store_id: string }
-        Update: { lookbook_id?: string; position?: number | null; post_id?: string; store_id?: string }
-        Relationships: [{ foreignKeyName: 'cms_post_lookbooks_lookbook_id_fkey'; columns: ["lookbook_id"]; isOneToOne: false; referencedRelation: 'cms_lookbooks'; referencedColumns: ["id"] }, { foreignKeyName: 'cms_post_lookbooks_post_id_fkey'; columns: ["post_id"]; isOneToOne: false; referencedRelation: 'cms_posts'; referencedColumns: ["id"] }]
+        Row: { lookbook_id: string; position: number; post_id: string; store_id: string }
+        Insert: { lookbook_id: string; position?: number; post_id: string; store_id: string }
+        Update: { lookbook_id?: string; position?: number; post_id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'cms_post_lookbooks_lookbook_id_fkey'; columns: ["store_id","lookbook_id"]; isOneToOne: false; referencedRelation: 'cms_lookbooks'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'cms_post_lookbooks_post_id_fkey'; columns: ["store_id","post_id"]; isOneToOne: false; referencedRelation: 'cms_posts'; referencedColumns: ["store_id","id"] }]
       }
       cms_post_products: {
-        Row: { display_type: string | null; position: number | null; post_id: string; product_id: string; store_id: string }
-        Insert: { display_type?: string | null; position?: number | null; post_id: string; product_id: string; store_id: string }
-        Update: { display_type?: string | null; position?: number | null; post_id?: string; product_id?: string; store_id?: string }
-        Relationships: [{ foreignKeyName: 'cms_post_products_post_id_fkey'; columns: ["post_id"]; isOneToOne: false; referencedRelation: 'cms_posts'; referencedColumns: ["id"] }, { foreignKeyName: 'cms_post_products_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }]
+        Row: { display_type: string; position: number; post_id: string; product_id: string; store_id: string }
+        Insert: { display_type?: string; position?: number; post_id: string; product_id: string; store_id: string }
+        Update: { display_type?: string; position?: number; post_id?: string; product_id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'cms_post_products_post_id_fkey'; columns: ["store_id","post_id"]; isOneToOne: false; referencedRelation: 'cms_posts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'cms_post_products_product_id_fkey'; columns: ["store_id","product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["store_id","id"] }]
       }
       cms_posts: {
-        Row: { author_id: string | null; author_type: string | null; category_id: string | null; content: Json | null; created_at: string; deleted_at: string | null; excerpt: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; published_at: string | null; scheduled_at: string | null; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; slug: string; status: string | null; store_id: string; title: string; updated_at: string | null; view_count: number | null }
-        Insert: { author_id?: string | null; author_type?: string | null; category_id?: string | null; content?: Json | null; created_at?: string; deleted_at?: string | null; excerpt?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; published_at?: string | null; scheduled_at?: string | null; seo_description?: string | null; seo_keywords?: string[] | null; seo_title?: string | null; slug: string; status?: string | null; store_id: string; title: string; updated_at?: string | null; view_count?: number | null }
-        Update: { author_id?: string | null; author_type?: string | null; category_id?: string | null; content?: Json | null; created_at?: string; deleted_at?: string | null; excerpt?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; published_at?: string | null; scheduled_at?: string | null; seo_description?: string | null; seo_keywords?: string[] | null; seo_title?: string | null; slug?: string; status?: string | null; store_id?: string; title?: string; updated_at?: string | null; view_count?: number | null }
-        Relationships: [{ foreignKeyName: 'cms_posts_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'cms_categories'; referencedColumns: ["id"] }, { foreignKeyName: 'cms_posts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { author_id: string | null; author_type: string; category_id: string | null; content: Json | null; created_at: string; deleted_at: string | null; excerpt: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; published_at: string | null; scheduled_at: string | null; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; slug: string; status: string; store_id: string; title: string; updated_at: string | null; view_count: number }
+        Insert: { author_id?: string | null; author_type?: string; category_id?: string | null; content?: Json | null; created_at?: string; deleted_at?: string | null; excerpt?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; published_at?: string | null; scheduled_at?: string | null; seo_description?: string | null; seo_keywords?: string[] | null; seo_title?: string | null; slug: string; status?: string; store_id: string; title: string; updated_at?: string | null; view_count?: number }
+        Update: { author_id?: string | null; author_type?: string; category_id?: string | null; content?: Json | null; created_at?: string; deleted_at?: string | null; excerpt?: string | null; featured_image?: string | null; featured_image_mobile?: string | null; id?: string; published_at?: string | null; scheduled_at?: string | null; seo_description?: string | null; seo_keywords?: string[] | null; seo_title?: string | null; slug?: string; status?: string; store_id?: string; title?: string; updated_at?: string | null; view_count?: number }
+        Relationships: [{ foreignKeyName: 'cms_posts_category_id_fkey'; columns: ["store_id","category_id"]; isOneToOne: false; referencedRelation: 'cms_categories'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'cms_posts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cms_settings: {
-        Row: { product_url_pattern: string | null; store_id: string; storefront_domain: string | null; use_product_slugs: boolean | null }
-        Insert: { product_url_pattern?: string | null; store_id: string; storefront_domain?: string | null; use_product_slugs?: boolean | null }
-        Update: { product_url_pattern?: string | null; store_id?: string; storefront_domain?: string | null; use_product_slugs?: boolean | null }
+        Row: { product_url_pattern: string; store_id: string; storefront_domain: string | null; use_product_slugs: boolean }
+        Insert: { product_url_pattern?: string; store_id: string; storefront_domain?: string | null; use_product_slugs?: boolean }
+        Update: { product_url_pattern?: string; store_id?: string; storefront_domain?: string | null; use_product_slugs?: boolean }
         Relationships: [{ foreignKeyName: 'cms_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       collection_items: {
@@ -609,9 +609,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'customers_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       data_export_jobs: {
-        Row: { created_at: string; download_url: string | null; error: string | null; expires_at: string | null; id: string; row_counts: Json | null; status: string; store_id: string }
-        Insert: { created_at?: string; download_url?: string | null; error?: string | null; expires_at?: string | null; id?: string; row_counts?: Json | null; status?: string; store_id: string }
-        Update: { created_at?: string; download_url?: string | null; error?: string | null; expires_at?: string | null; id?: string; row_counts?: Json | null; status?: string; store_id?: string }
+        Row: { created_at: string; download_url: string | null; error: string | null; expires_at: string | null; id: string; row_counts: Record<string, number> | null; status: string; store_id: string }
+        Insert: { created_at?: string; download_url?: string | null; error?: string | null; expires_at?: string | null; id?: string; row_counts?: Record<string, number> | null; status?: string; store_id: string }
+        Update: { created_at?: string; download_url?: string | null; error?: string | null; expires_at?: string | null; id?: string; row_counts?: Record<string, number> | null; status?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'data_export_jobs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       delivery_pricing_tiers: {
@@ -1341,12 +1341,12 @@ export interface Database {
         Row: { attempt_number: number; attempted_at: string; endpoint_id: string; event_id: string; id: string; latency_ms: number | null; response_body: string | null; status_code: number | null; store_id: string; success: boolean }
         Insert: { attempt_number: number; attempted_at?: string; endpoint_id: string; event_id: string; id?: string; latency_ms?: number | null; response_body?: string | null; status_code?: number | null; store_id: string; success: boolean }
         Update: { attempt_number?: number; attempted_at?: string; endpoint_id?: string; event_id?: string; id?: string; latency_ms?: number | null; response_body?: string | null; status_code?: number | null; store_id?: string; success?: boolean }
-        Relationships: [{ foreignKeyName: 'webhook_deliveries_endpoint_id_fkey'; columns: ["endpoint_id"]; isOneToOne: false; referencedRelation: 'webhook_endpoints'; referencedColumns: ["id"] }, { foreignKeyName: 'webhook_deliveries_event_id_fkey'; columns: ["event_id"]; isOneToOne: false; referencedRelation: 'webhook_events'; referencedColumns: ["id"] }, { foreignKeyName: 'webhook_deliveries_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'webhook_deliveries_store_id_endpoint_id_fkey'; columns: ["store_id","endpoint_id"]; isOneToOne: false; referencedRelation: 'webhook_endpoints'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'webhook_deliveries_store_id_event_id_fkey'; columns: ["store_id","event_id"]; isOneToOne: false; referencedRelation: 'webhook_events'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'webhook_deliveries_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       webhook_endpoints: {
-        Row: { consecutive_failures: number; created_at: string; deleted_at: string | null; disabled_at: string | null; disabled_reason: string | null; enabled: boolean; events: string[]; id: string; last_failure_at: string | null; last_success_at: string | null; metadata: Json | null; signing_secret: string; store_id: string; updated_at: string; url: string }
-        Insert: { consecutive_failures?: number; created_at?: string; deleted_at?: string | null; disabled_at?: string | null; disabled_reason?: string | null; enabled?: boolean; events: string[]; id?: string; last_failure_at?: string | null; last_success_at?: string | null; metadata?: Json | null; signing_secret: string; store_id: string; updated_at?: string; url: string }
-        Update: { consecutive_failures?: number; created_at?: string; deleted_at?: string | null; disabled_at?: string | null; disabled_reason?: string | null; enabled?: boolean; events?: string[]; id?: string; last_failure_at?: string | null; last_success_at?: string | null; metadata?: Json | null; signing_secret?: string; store_id?: string; updated_at?: string; url?: string }
+        Row: { consecutive_failures: number; created_at: string; deleted_at: string | null; disabled_at: string | null; disabled_reason: string | null; enabled: boolean; events: string[]; id: string; last_failure_at: string | null; last_success_at: string | null; metadata: Json | null; secret_vault_id: string | null; store_id: string; updated_at: string; url: string }
+        Insert: { consecutive_failures?: number; created_at?: string; deleted_at?: string | null; disabled_at?: string | null; disabled_reason?: string | null; enabled?: boolean; events: string[]; id?: string; last_failure_at?: string | null; last_success_at?: string | null; metadata?: Json | null; secret_vault_id?: string | null; store_id: string; updated_at?: string; url: string }
+        Update: { consecutive_failures?: number; created_at?: string; deleted_at?: string | null; disabled_at?: string | null; disabled_reason?: string | null; enabled?: boolean; events?: string[]; id?: string; last_failure_at?: string | null; last_success_at?: string | null; metadata?: Json | null; secret_vault_id?: string | null; store_id?: string; updated_at?: string; url?: string }
         Relationships: [{ foreignKeyName: 'webhook_endpoints_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       webhook_events: {
@@ -1368,7 +1368,7 @@ export interface Database {
         Relationships: []
       }
       cms_posts_view: {
-        Row: { author_avatar: string | null; author_id: string | null; author_name: string | null; author_type: string | null; category_id: string | null; category_name: string | null; content: Json | null; created_at: string; deleted_at: string | null; excerpt: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; product_count: number; published_at: string | null; scheduled_at: string | null; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; slug: string; status: string | null; store_id: string; title: string; updated_at: string | null; view_count: number | null }
+        Row: { author_avatar: string | null; author_id: string | null; author_name: string | null; author_type: string; category_id: string | null; category_name: string | null; content: Json | null; created_at: string; deleted_at: string | null; excerpt: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; product_count: number; published_at: string | null; scheduled_at: string | null; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; slug: string; status: string; store_id: string; title: string; updated_at: string | null; view_count: number }
         Relationships: []
       }
       collection_list: {
@@ -1498,7 +1498,10 @@ export interface Database {
   rows: { id: string; created_at: string; total: number; customer_id: string | null; customer_name: string | null }[]
 } }
       find_stores_within_radius: { Args: { user_lat: number | null; user_lng: number | null; radius_meters?: number | null }; Returns: ({ id: string | null; store_name: string | null; logo_url: string | null; city: string | null; distance_meters: number | null; delivery_radius_meters: number | null })[] }
+      gdpr_export_manifest: { Args: Record<PropertyKey, never>; Returns: Record<string, string[]> | null }
       get_applicable_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: Database['public']['Tables']['delivery_zones']['Row'] | null }
+      get_cms_post_breakdown: { Args: { p_store_id: string | null; p_since: string | null; p_status: string | null; p_category_id: string | null; p_pattern: string | null }; Returns: { added: number; categories: { id: string; name: string; count: number }[]; top: { id: string; title: string; category_name: string | null; view_count: number; product_count: number }[] } }
+      get_cms_stats: { Args: { p_store_id: string | null }; Returns: { totalPosts: number; publishedPosts: number; draftPosts: number; scheduledPosts: number; totalViews: number; postsWithProducts: number; totalLookbooks: number; categoriesInUse: number } }
       get_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: { name: string; display_name: string; short_name: string
   geometry: { type: "Polygon" | "MultiPolygon"; coordinates: Json[] } }[] }
       get_customer_rfm: { Args: { p_store_id: string | null; p_environment?: string | null }; Returns: {
@@ -1657,12 +1660,14 @@ export interface Database {
       save_store_details: { Args: { p_store_id: string | null; p_store_name: string | null; p_phone: string | null; p_website: string | null; p_full_address: string | null; p_city: string | null; p_timezone: string | null; p_currency?: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_market_rate?: number | null }; Returns: undefined }
       search_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null; p_search: string | null; p_offset: number | null; p_limit: number | null }; Returns: { total: number; rows: (Database["public"]["Tables"]["expenses"]["Row"] & { category_name: string | null; approver_name: string | null })[] } }
       search_products: { Args: { p_store_id: string | null; p_search?: string | null; p_online_only?: boolean | null; p_first?: string[] | null; p_offset?: number | null; p_limit?: number | null; p_by_sku?: boolean | null }; Returns: { total: number; rows: { id: string; name: string; sku: string | null; image: string | null; price: number | null }[] } }
+      seed_cms_categories_for_store: { Args: { p_store_id: string | null }; Returns: undefined }
       set_categories_active_bulk: { Args: { p_store_id: string | null; p_active_ids: string[] | null }; Returns: number }
       set_category_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
       set_collection_members: { Args: { p_store_id: string | null; p_collection_id: string | null; p_product_ids: string[] | null }; Returns: undefined }
       set_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null; p_regions: Json | null }; Returns: undefined }
       set_fallback_currency: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: undefined }
       set_operating_hours: { Args: { p_store_id: string | null; p_slots: Json | null }; Returns: (Database['public']['Tables']['store_operating_hours']['Row'])[] }
+      set_post_links: { Args: { p_store_id: string | null; p_post_id: string | null; p_products: Json | null; p_lookbook_ids: string[] | null }; Returns: undefined }
       set_returns_enabled: { Args: { p_store_id: string | null; p_enabled: boolean | null }; Returns: undefined }
       set_returns_window_days: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: undefined }
       set_store_context: { Args: { p_store_id: string | null }; Returns: undefined }

@@ -23,6 +23,8 @@ export interface ClientSettings {
   siteOrigin: string
   /** The domain of the mailboxes that the public site names. */
   mailDomain: string
+  /** The address that the platform's own mails come from. */
+  mailSender: string
   /** The domain under which agencies get their addresses. */
   agencyDomain: string
   // The public site leaves out what belongs to one of these four while it is empty.
@@ -68,6 +70,7 @@ export const settings: ClientSettings = {
   quarroSiteUrl: given.quarroSiteUrl ?? built.VITE_QUARRO_SITE_URL ?? '',
   siteOrigin,
   mailDomain: given.mailDomain ?? built.VITE_MAIL_DOMAIN ?? siteDomain,
+  mailSender: given.mailSender ?? built.VITE_MAIL_SENDER ?? `no-reply@${siteDomain}`,
   agencyDomain: given.agencyDomain ?? built.VITE_AGENCY_DOMAIN ?? siteDomain,
   docsUrl: given.docsUrl ?? built.VITE_DOCS_URL ?? '',
   statusPageUrl: given.statusPageUrl ?? built.VITE_STATUS_PAGE_URL ?? '',

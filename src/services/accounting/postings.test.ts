@@ -296,22 +296,21 @@ describe('a receivable', () => {
     expect(await ledgerOf(id)).toEqual({ 1101: 0, 4001: 0 })
   })
 
-  test('stands when its entry fails, and leaves word that the entry is missing', async () => {
+  test('says which account is missing for its payment', async () => {
     const id = await open()
     await post(id)
     await pay(id)
-    await without(['1101'], () => integration.createCollectionPaymentAccountingEntry(id, 30, 'Cash', shop.id))
-    expect(console.error).toHaveBeenCalledWith(
-      'Failed to create accounting entry for collection payment:',
-      expect.objectContaining({
-        message: 'Cannot post collection payment: chart of accounts is missing 1101.',
-      }),
+    await without(['1101'], () =>
+      expect(post(id)).rejects.toThrow('Cannot post collection payment: chart of accounts is missing 1101.'),
     )
-    expect(console.error).toHaveBeenLastCalledWith(
-      `ACCOUNTING LOG: Collection Payment ${id} - Cash amount 30 - Manual entry required`,
-    )
-    expect(await integration.createCampaignBudgetAllocationEntry('k1', 5, '')).toBe(false)
   })
+})
+
+test('a campaign budget whose entry fails leaves word that the entry is missing', async () => {
+  expect(await integration.createCampaignBudgetAllocationEntry('k1', 5, '')).toBe(false)
+  expect(console.error).toHaveBeenLastCalledWith(
+    'ACCOUNTING LOG: Campaign Budget Allocation k1 - Amount 5 - Manual entry required',
+  )
 })
 
 test('a cashier posts for no expense, receivable or campaign', async () => {

@@ -25,10 +25,22 @@ export interface StoreDetails {
   email?: string
   website?: string
   logo?: string
+  timeZone?: string
 }
 
 type StoreHeader = Partial<
-  Pick<Store, 'store_name' | 'full_address' | 'city' | 'country' | 'phone' | 'email' | 'website' | 'logo_url'>
+  Pick<
+    Store,
+    | 'store_name'
+    | 'full_address'
+    | 'city'
+    | 'country'
+    | 'phone'
+    | 'email'
+    | 'website'
+    | 'logo_url'
+    | 'timezone'
+  >
 >
 
 export function toStoreDetails(store: StoreHeader): StoreDetails {
@@ -41,6 +53,7 @@ export function toStoreDetails(store: StoreHeader): StoreDetails {
     email: store.email || undefined,
     website: store.website || undefined,
     logo: store.logo_url || undefined,
+    timeZone: store.timezone || undefined,
   }
 }
 

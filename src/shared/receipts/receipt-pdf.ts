@@ -234,7 +234,10 @@ export async function buildReceiptPdf(receipt: ReceiptData): Promise<Blob> {
   sheet.fall(15)
   await sheet.writeCentred('SALES RECEIPT', { size: 14, bold: true })
   sheet.fall(5)
-  await sheet.writeCentred(formatReceiptTime(receipt.saleTimestamp ?? new Date()), { size: 9 })
+  await sheet.writeCentred(
+    formatReceiptTime(receipt.saleTimestamp ?? new Date(), receipt.storeDetails?.timeZone),
+    { size: 9 },
+  )
   sheet.fall(10)
   heavyRule(sheet)
   sheet.fall(15)

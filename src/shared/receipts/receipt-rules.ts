@@ -66,7 +66,7 @@ export function pseudoBarcodePattern(text: string): string {
   }).join('')
 }
 
-const RECEIPT_TIME = new Intl.DateTimeFormat('en-KE', {
+const RECEIPT_TIME: Intl.DateTimeFormatOptions = {
   year: 'numeric',
   month: '2-digit',
   day: '2-digit',
@@ -74,10 +74,16 @@ const RECEIPT_TIME = new Intl.DateTimeFormat('en-KE', {
   minute: '2-digit',
   second: '2-digit',
   hourCycle: 'h23',
-})
+}
 
-/** "25/12/2025, 14:03:22", in the zone of the device. */
-export const formatReceiptTime = (time: string | Date) => RECEIPT_TIME.format(new Date(time))
+/** "25/12/2025, 14:03:22", in the store's zone if it has a valid one, else in that of the device. */
+export function formatReceiptTime(time: string | Date, timeZone?: string): string {
+  try {
+    return new Date(time).toLocaleString('en-KE', { ...RECEIPT_TIME, timeZone })
+  } catch {
+    return new Date(time).toLocaleString('en-KE', RECEIPT_TIME)
+  }
+}
 
 export interface ReceiptDeduction {
   name: string

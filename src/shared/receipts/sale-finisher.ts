@@ -83,6 +83,7 @@ function toThermalReceipt(sale: FinishedSale, items: ReceiptItem[], subtotal: nu
     saleId,
     receiptNumber: saleId,
     date: new Date(sale.saleTimestamp),
+    timeZone: storeDetails?.timeZone,
     cashier: sale.processedByName || undefined,
     customerName: sale.customerName || 'Walk-in customer',
     customerPhone: sale.customerPhone || undefined,

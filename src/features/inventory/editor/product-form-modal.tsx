@@ -7,6 +7,7 @@ import { useCurrentStore } from '@/foundation/store/use-store'
 import type { InventoryItem } from '@/services/products/product-records'
 import { DuplicateSkuError } from '@/services/products/product-service'
 import type { Category } from '@/services/taxonomy/category-service'
+import { type BlockDocument, blocksToHtml } from '@/shared/block-editor/block-document'
 import {
   CustomFieldsPanel,
   type CustomFieldsPanelHandle,
@@ -35,7 +36,6 @@ import { ProductImageField } from './product-image-field'
 import { ProductOnlineFields } from './product-online-fields'
 import { ProductStockFields } from './product-stock-fields'
 import { knownUnitCount, useKnownUnitCount } from './stock/use-units'
-import { type BlockDocument, blocksToHtml } from './text/block-document'
 import { DescriptionField } from './text/description-field'
 import { useDescription } from './text/use-description'
 import { BeforeSaveContext, useSending } from './use-before-save'

@@ -1,9 +1,9 @@
 import { type BarcodeType, guessBarcodeType } from '@/services/products/barcode-types'
 import { CameraScanButton } from '@/shared/camera-scan-button'
+import { keepEnter } from '@/shared/forms/keep-enter'
 import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { keepEnter } from '../keep-enter'
 import { ScannerToggle } from './scanner-toggle'
 import { useScannerSwitch } from './use-scanner-switch'
 

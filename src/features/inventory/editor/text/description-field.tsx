@@ -1,7 +1,7 @@
+import type { BlockDocument } from '@/shared/block-editor/block-document'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { Skeleton } from '@/ui/skeleton'
-import type { BlockDocument } from './block-document'
 import { DescriptionEditor } from './description-editor'
 import type { Description } from './use-description'
 

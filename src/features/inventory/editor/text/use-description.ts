@@ -1,7 +1,7 @@
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { Product } from '@/services/products/product-records'
 import { getProductById } from '@/services/products/product-service'
-import { type BlockDocument, htmlToBlocks, isBlockDocument } from './block-document'
+import { type BlockDocument, htmlToBlocks, isBlockDocument } from '@/shared/block-editor/block-document'
 
 export interface Description {
   /** Null while it is loading or when that failed. */

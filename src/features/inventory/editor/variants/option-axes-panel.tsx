@@ -1,12 +1,12 @@
 import { Plus, Sparkles, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { formatCount } from '@/foundation/text/plural'
+import { keepEnter } from '@/shared/forms/keep-enter'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { Notice } from '@/ui/notice'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { keepEnter } from '../keep-enter'
 import {
   countCombinations,
   generateVariants,

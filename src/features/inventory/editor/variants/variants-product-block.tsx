@@ -1,11 +1,11 @@
 import { memo, useId } from 'react'
+import type { BlockDocument } from '@/shared/block-editor/block-document'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { CategoryFields, type CategoryFieldsProps } from '../category-fields'
 import { ListingFields } from '../listing-fields'
 import { ImageField } from '../media/image-field'
 import { OnlineSwitch } from '../online-switch'
-import type { BlockDocument } from '../text/block-document'
 import { DescriptionField } from '../text/description-field'
 import type { VariantDetailsDraft, VariantsErrors } from './variant-rows'
 

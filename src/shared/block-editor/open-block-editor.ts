@@ -1,34 +1,22 @@
-import Delimiter from '@editorjs/delimiter'
-import EditorJS, { type ToolConstructable, type ToolSettings } from '@editorjs/editorjs'
-import Header from '@editorjs/header'
-import InlineCode from '@editorjs/inline-code'
-import List from '@editorjs/list'
-import Marker from '@editorjs/marker'
-import Paragraph from '@editorjs/paragraph'
-import Quote from '@editorjs/quote'
-import Table from '@editorjs/table'
+import EditorJS, { type EditorConfig } from '@editorjs/editorjs'
 import './block-editor.css'
-import { type BlockDocument, type DocumentBlock, editableBlocks } from './block-document'
+import type { BlockDocument, DocumentBlock } from './block-document'
 
-// Two of the tools say that they need settings which the editor always gives them.
-const TOOLS: Record<string, ToolConstructable | ToolSettings> = {
-  header: { class: Header, inlineToolbar: true, config: { levels: [2, 3, 4], defaultLevel: 2 } },
-  paragraph: { class: Paragraph as ToolConstructable, inlineToolbar: true, config: { placeholder: '' } },
-  list: { class: List, inlineToolbar: true },
-  quote: { class: Quote, inlineToolbar: true },
-  delimiter: Delimiter,
-  table: { class: Table as ToolConstructable, inlineToolbar: true },
-  marker: Marker,
-  inlineCode: InlineCode,
+/** What one kind of document is written with. */
+export interface EditorSetup {
+  tools: EditorConfig['tools']
+  /** The stored blocks, made safe to put into the page. */
+  editable: (document: BlockDocument) => DocumentBlock[]
+  /** Whether a block belongs in the saved document. */
+  keeps: (block: DocumentBlock) => boolean
 }
-
-const hasWords = ({ type, data }: DocumentBlock) =>
-  type !== 'paragraph' || (typeof data.text === 'string' && data.text.trim() !== '')
 
 /** What people see of a document: not when it was saved, nor the names of its blocks. */
 const contentOf = ({ blocks }: BlockDocument) => JSON.stringify(blocks.map(({ type, data }) => [type, data]))
 
-export interface BlockEditorOptions {
+interface BlockEditorOptions {
+  setup: EditorSetup
+  readOnly: boolean
   holder: HTMLElement
   data: BlockDocument
   placeholder: string
@@ -38,7 +26,7 @@ export interface BlockEditorOptions {
   onChange: (document: BlockDocument) => void
 }
 
-export interface BlockEditor {
+export interface OpenEditor {
   /** Tells of changes that have not been told yet. */
   report: () => Promise<void>
   close: () => Promise<void>
@@ -59,15 +47,15 @@ function nameBoxes(holder: HTMLElement, label: string): MutationObserver {
   return observer
 }
 
-export async function openBlockEditor(options: BlockEditorOptions): Promise<BlockEditor> {
-  const { holder, data, placeholder, minHeight, label, onChange } = options
+export async function openBlockEditor(options: BlockEditorOptions): Promise<OpenEditor> {
+  const { setup, readOnly, holder, data, placeholder, minHeight, label, onChange } = options
   let told: string | null = null
   // The editor would show it in every new paragraph.
   holder.style.setProperty('--placeholder', JSON.stringify(placeholder))
 
   const read = async (): Promise<BlockDocument> => {
     const saved = await editor.save()
-    return { ...saved, blocks: saved.blocks.filter(hasWords) }
+    return { ...saved, blocks: saved.blocks.filter(setup.keeps) }
   }
   const report = async () => {
     // Before it has settled everything looks like a change.
@@ -78,20 +66,22 @@ export async function openBlockEditor(options: BlockEditorOptions): Promise<Bloc
       if (content === told) return
       told = content
       onChange(document)
-    } catch {
+    } catch (error) {
       // The document that was told last stands.
+      console.error('Error saving editor data:', error)
     }
   }
 
   const editor = new EditorJS({
     holder,
-    data: { ...data, blocks: editableBlocks(data) },
+    data: { ...data, blocks: setup.editable(data) },
     minHeight,
-    tools: TOOLS,
+    readOnly,
+    tools: setup.tools,
     onChange: () => void report(),
   })
   await editor.isReady
-  told = contentOf(await read())
+  if (!readOnly) told = contentOf(await read())
   const names = nameBoxes(holder, label)
   return {
     report,

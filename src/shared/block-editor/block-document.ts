@@ -18,10 +18,10 @@ export type BlockDocument = {
   version?: string
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
+export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
 
 export function isBlockDocument(value: unknown): value is BlockDocument {
   return isRecord(value) && Array.isArray(value.blocks)
@@ -151,7 +151,7 @@ function editable(value: Json | undefined): Json | undefined {
 const editableRecord = (record: JsonRecord): JsonRecord =>
   Object.fromEntries(Object.entries(record).map(([key, value]) => [key, editable(value)]))
 
-/** The editor puts a document's texts into the page as they are, and anyone who may edit products can have stored them. */
+/** The editor puts a document's texts into the page as they are, and anyone who may edit it can have stored them. */
 export function editableBlocks({ blocks }: BlockDocument): DocumentBlock[] {
   return blocks
     .filter((block) => isRecord(block))

@@ -1,0 +1,112 @@
+import { useQuery } from '@tanstack/react-query'
+import { Check } from 'lucide-react'
+import { useEffect } from 'react'
+import * as z from 'zod'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { CheckboxField, TextField } from '@/shared/forms/fields'
+import { Form } from '@/shared/forms/form'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { QueryState } from '@/shared/lists/query-state'
+import { Button } from '@/ui/button'
+import { Card } from '@/ui/card'
+import { cn } from '@/ui/cn'
+import { FormSkeleton } from '@/ui/form-skeleton'
+import { Notice } from '@/ui/notice'
+import { cmsSettingsQuery, saveCmsSettings } from './content-service'
+import { type CmsSettings, previewProductUrl } from './product-links'
+
+const DEFAULT_PATTERN = '/products/{slug}'
+
+const schema = z.object({
+  use_product_slugs: z.boolean(),
+  product_url_pattern: z.string(),
+  storefront_domain: z.string().transform((typed) => typed || null),
+})
+
+function SettingsForm({ settings }: { settings: CmsSettings | null }) {
+  const { mutateAsync, isSuccess, isError, reset } = useStoreMutation({
+    mutationFn: saveCmsSettings,
+    invalidates: [['cms']],
+    errorToast: false,
+  })
+  const form = useZodForm({
+    schema,
+    values: {
+      use_product_slugs: settings?.use_product_slugs ?? true,
+      product_url_pattern: settings?.product_url_pattern ?? DEFAULT_PATTERN,
+      storefront_domain: settings?.storefront_domain ?? '',
+    },
+    onSubmit: mutateAsync,
+  })
+  useEffect(() => {
+    if (!isSuccess) return
+    const timer = setTimeout(reset, 2000)
+    return () => clearTimeout(timer)
+  }, [isSuccess, reset])
+  const typed = form.watch()
+  const hasDomain = typed.storefront_domain.trim() !== ''
+
+  return (
+    <Form form={form}>
+      {isError && <Notice tone="danger">Failed to save settings</Notice>}
+      <CheckboxField
+        form={form}
+        name="use_product_slugs"
+        label="Use product slugs for URLs"
+        hint="When enabled, products will use SEO-friendly slugs instead of IDs"
+      />
+      <TextField
+        form={form}
+        name="product_url_pattern"
+        label="URL Pattern"
+        placeholder={DEFAULT_PATTERN}
+        disabled={!typed.use_product_slugs}
+        hint="Use {slug} as placeholder. Examples: /products/{slug}, /shop/{slug}, /{slug}"
+      />
+      <TextField
+        form={form}
+        name="storefront_domain"
+        label="Storefront URL"
+        placeholder="https://shop.example.com"
+        hint={
+          hasDomain ? 'Product links in your posts, lookbooks and shoppable content point here.' : undefined
+        }
+      />
+      {!hasDomain && (
+        <Notice tone="warning">
+          Set this before you publish shoppable content. Without it, product links in your posts and lookbooks
+          are relative paths that only work on your own site — they break anywhere else they are shared.
+        </Notice>
+      )}
+      <div className="rounded-lg bg-canvas p-3 text-sm">
+        <p className="text-ink-soft text-xs">Preview</p>
+        <p className="break-all font-mono">{previewProductUrl(typed)}</p>
+      </div>
+      <Button
+        type="submit"
+        variant="primary"
+        busy={form.isSubmitting}
+        icon={isSuccess ? <Check /> : undefined}
+        className={cn('self-start', isSuccess && 'bg-success-ink enabled:hover:bg-success-ink')}
+      >
+        {form.isSubmitting ? 'Saving...' : isSuccess ? 'Saved' : 'Save Settings'}
+      </Button>
+    </Form>
+  )
+}
+
+export function CmsSettingsPanel() {
+  const query = useQuery(cmsSettingsQuery(useStoreId()))
+  return (
+    <Card
+      title="Product URL Configuration"
+      description="Configure how product URLs are generated for your storefront"
+      className="max-w-2xl"
+    >
+      <QueryState query={query} loading={<FormSkeleton />} errorTitle="Failed to load settings">
+        {(settings) => <SettingsForm settings={settings} />}
+      </QueryState>
+    </Card>
+  )
+}

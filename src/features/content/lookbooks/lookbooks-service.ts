@@ -1,0 +1,64 @@
+import { queryOptions } from '@tanstack/react-query'
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { refreshStoreInfoCache } from '@/foundation/backend/edge-caches'
+import type { PageRequest } from '@/foundation/backend/page-request'
+import type { NewRow, Row } from '@/foundation/backend/records'
+import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+import { isSlugTaken } from '../content-service'
+import { uniqueSlug } from '../slugs'
+
+export type CmsLookbook = Row<'cms_lookbooks'>
+export type LookbookImage = CmsLookbook['images'][number]
+export type LookbookHotspot = NonNullable<LookbookImage['hotspots']>[number]
+
+export const coverOf = (lookbook: CmsLookbook) => lookbook.featured_image || lookbook.images[0]?.url
+
+const lookbooksOf = (storeId: string) =>
+  backendClient
+    .from('cms_lookbooks')
+    .select('*', { count: 'exact' })
+    .eq('store_id', storeId)
+    .is('deleted_at', null)
+    .order('created_at', { ascending: false })
+    .order('id')
+
+export const cmsLookbooksQuery = (storeId: string, { from, to }: PageRequest<object>) =>
+  queryOptions({
+    queryKey: [storeId, 'cms', 'lookbooks', from, to],
+    staleTime: 0,
+    queryFn: async () => {
+      await setStoreContext(storeId)
+      return unwrapPage(await lookbooksOf(storeId).range(from, to), 'Error fetching CMS data:')
+    },
+  })
+
+export const publishedLookbooksQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'cms', 'lookbooks', 'published'],
+    staleTime: 0,
+    queryFn: async () => {
+      await setStoreContext(storeId)
+      return unwrap(
+        await lookbooksOf(storeId).eq('status', 'published').limit(DEFAULT_QUERY_CAP),
+        'Failed to fetch lookbooks:',
+      )
+    },
+  })
+
+type LookbookFields = Omit<NewRow<'cms_lookbooks'>, 'store_id' | 'slug'> & { slug?: string }
+
+/** Creates the lookbook, or updates the one with that id. Without a slug a new one gets a free slug of its title. */
+export async function saveCmsLookbook(
+  storeId: string,
+  { id, ...fields }: LookbookFields,
+): Promise<CmsLookbook> {
+  await setStoreContext(storeId)
+  const table = backendClient.from('cms_lookbooks')
+  const freeSlug = () => uniqueSlug(fields.title, (slug) => isSlugTaken(storeId, 'lookbook', slug))
+  const write = id
+    ? table.update(fields).match({ id, store_id: storeId }).is('deleted_at', null)
+    : table.insert({ ...fields, store_id: storeId, slug: fields.slug ?? (await freeSlug()) })
+  const lookbook = unwrap(await write.select().single(), 'Error submitting lookbook:')
+  void refreshStoreInfoCache(storeId)
+  return lookbook
+}

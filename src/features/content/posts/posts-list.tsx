@@ -1,0 +1,179 @@
+import { useQuery } from '@tanstack/react-query'
+import { Calendar, Eye, FileText, Pencil, Trash2, User } from 'lucide-react'
+import { useState } from 'react'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { QueryState } from '@/shared/lists/query-state'
+import type { ListState } from '@/shared/lists/use-list-state'
+import { usePagedQuery } from '@/shared/lists/use-paged-query'
+import { Badge } from '@/ui/badge'
+import { EmptyState } from '@/ui/empty-state'
+import { IconButton } from '@/ui/icon-button'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { SearchField } from '@/ui/search-field'
+import { Select } from '@/ui/select'
+import { Toolbar } from '@/ui/toolbar'
+import { cmsCategoriesQuery } from '../categories/categories-service'
+import { ContentStatusBadge, STATUS_OPTIONS } from '../content-status'
+import { Picture } from '../picture'
+import { RangeLine } from '../range-line'
+import { useDeleteContent } from '../use-delete-content'
+import { PostPreview } from './post-preview'
+import { type CmsPostFilters, cmsPostsQuery, type ListedPost } from './posts-service'
+
+const INLINE = 'inline-flex items-center gap-1.5 whitespace-nowrap [&>svg]:size-3.5'
+const dateOf = (post: ListedPost, timeZone: string) =>
+  formatStoreDate(post.published_at ?? post.created_at, timeZone)
+const statusOf = (post: ListedPost) => <ContentStatusBadge status={post.status} />
+
+const columnsIn = (timeZone: string): DataListColumn<ListedPost>[] => [
+  {
+    key: 'title',
+    header: 'Title',
+    mobile: 'hidden',
+    cell: (post) => (
+      <div className="flex min-w-40 items-center gap-3">
+        <Picture url={post.featured_image} icon={<FileText />} className="size-10 rounded-lg" />
+        <div className="grid *:truncate">
+          <span className="font-medium text-ink">{post.title}</span>
+          <span className="text-xs">{post.excerpt}</span>
+        </div>
+      </div>
+    ),
+  },
+  {
+    key: 'category',
+    header: 'Category',
+    cell: (post) =>
+      post.category_name ? (
+        <Badge>{post.category_name}</Badge>
+      ) : (
+        <span className="text-ink-faint">Uncategorized</span>
+      ),
+  },
+  {
+    key: 'author',
+    header: 'Author',
+    cell: (post) => (
+      <span className={INLINE}>
+        <Picture url={post.author_avatar} icon={<User />} className="size-6 rounded-full [&_svg]:size-3.5" />
+        {post.author_name || 'Your store'}
+      </span>
+    ),
+  },
+  { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },
+  {
+    key: 'views',
+    header: 'Views',
+    numeric: true,
+    cell: (post) => (
+      <span className={INLINE}>
+        <Eye />
+        {post.view_count.toLocaleString()}
+      </span>
+    ),
+  },
+  { key: 'products', header: 'Products', numeric: true, cell: (post) => post.product_count },
+  {
+    key: 'date',
+    header: 'Date',
+    cell: (post) => {
+      const shown = dateOf(post, timeZone)
+      const edited = post.updated_at && formatStoreDate(post.updated_at, timeZone)
+      return (
+        <>
+          <span className={INLINE}>
+            <Calendar />
+            {shown}
+          </span>
+          {edited && edited !== shown && (
+            <span className="block whitespace-nowrap text-ink-faint text-xs">{`Edited ${edited}`}</span>
+          )}
+        </>
+      )
+    },
+  },
+]
+
+interface PostsListProps {
+  list: ListState<CmsPostFilters>
+  onEdit: (postId: string) => void
+}
+
+export function PostsList({ list, onEdit }: PostsListProps) {
+  const storeId = useStoreId()
+  const timeZone = useStoreTimezone()
+  const query = usePagedQuery(list, (request) => cmsPostsQuery(storeId, request))
+  const categories = useQuery(cmsCategoriesQuery(storeId)).data ?? []
+  const [previewed, setPreviewed] = useState<ListedPost | null>(null)
+  const { remove, dialog } = useDeleteContent('post')
+  const { filters, setFilters } = list
+  return (
+    <div ref={list.topRef} className="flex flex-col gap-3">
+      <Toolbar>
+        <SearchField
+          label="Search posts"
+          placeholder="Search posts..."
+          value={filters.search}
+          onValueChange={(search) => setFilters({ search })}
+        />
+        <Select
+          aria-label="Filter by status"
+          className="w-auto"
+          options={[{ value: '', label: 'All Status' }, ...STATUS_OPTIONS]}
+          value={filters.status}
+          onValueChange={(status) => setFilters({ status })}
+        />
+        <Select
+          aria-label="Filter by category"
+          className="w-auto"
+          options={[
+            { value: '', label: 'All Categories' },
+            ...categories.map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+          value={filters.category_id}
+          onValueChange={(category_id) => setFilters({ category_id })}
+        />
+      </Toolbar>
+      <QueryState query={query} errorTitle="Failed to load CMS data. Please try again.">
+        {({ rows, total }) => (
+          <>
+            <RangeLine list={list} total={total} label="posts" />
+            <ResponsiveDataList
+              label="Posts"
+              items={rows}
+              columns={columnsIn(timeZone)}
+              rowKey={(post) => post.id}
+              primary={(post) => post.title}
+              secondary={(post) => post.excerpt || dateOf(post, timeZone)}
+              trailing={statusOf}
+              empty={
+                <EmptyState
+                  icon={<FileText />}
+                  title="No posts found. Create your first post to get started."
+                />
+              }
+              actions={(post) => (
+                <>
+                  <IconButton label="Preview" icon={<Eye />} size="sm" onClick={() => setPreviewed(post)} />
+                  <IconButton label="Edit" icon={<Pencil />} size="sm" onClick={() => onEdit(post.id)} />
+                  <IconButton
+                    label="Delete"
+                    icon={<Trash2 />}
+                    size="sm"
+                    onClick={() => remove(post.id, post.title)}
+                  />
+                </>
+              )}
+            />
+            <PaginationFooter label="posts" {...list.pagination(total)} />
+          </>
+        )}
+      </QueryState>
+      {previewed && <PostPreview post={previewed} onClose={() => setPreviewed(null)} />}
+      {dialog}
+    </div>
+  )
+}

@@ -1,0 +1,161 @@
+import { queryOptions } from '@tanstack/react-query'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { refreshStoreInfoCache } from '@/foundation/backend/edge-caches'
+import type { PageRequest } from '@/foundation/backend/page-request'
+import type { NewRow, Row } from '@/foundation/backend/records'
+import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+import { sanitizeBlockContent } from '../blocks/sanitize-block-content'
+import { getProducts, type PickerProduct } from '../catalogue-service'
+import { containing, isSlugTaken } from '../content-service'
+import type { CmsLookbook } from '../lookbooks/lookbooks-service'
+import { uniqueSlug } from '../slugs'
+
+export type CmsPost = Row<'cms_posts_view'>
+
+/** An empty value is no filter. */
+export interface CmsPostFilters {
+  search: string
+  status: string
+  category_id: string
+}
+
+export type EmbeddedProduct = PickerProduct & Pick<Row<'cms_post_products'>, 'display_type'>
+
+export interface PostLinks {
+  products: EmbeddedProduct[]
+  lookbooks: CmsLookbook[]
+}
+
+// Without the document, which may be large.
+const LIST_COLUMNS =
+  'id, title, excerpt, featured_image, category_name, author_name, author_avatar, status, view_count, product_count, published_at, created_at, updated_at'
+
+export async function getCmsPosts(storeId: string, { filters, from, to }: PageRequest<CmsPostFilters>) {
+  await setStoreContext(storeId)
+  const { search, status, category_id } = filters
+  const pattern = containing(search)
+  const rows = backendClient
+    .from('cms_posts_view')
+    .select(LIST_COLUMNS, { count: 'exact' })
+    .match({ store_id: storeId, ...(status && { status }), ...(category_id && { category_id }) })
+    .or(`title.ilike.${pattern},excerpt.ilike.${pattern}`)
+    .order('created_at', { ascending: false })
+    .order('id')
+    .range(from, to)
+  return unwrapPage(await rows, 'Error fetching CMS data:')
+}
+export type ListedPost = Awaited<ReturnType<typeof getCmsPosts>>['rows'][number]
+
+export const cmsPostsQuery = (storeId: string, request: PageRequest<CmsPostFilters>) =>
+  queryOptions({
+    queryKey: [storeId, 'cms', 'posts', request],
+    staleTime: 0,
+    queryFn: () => getCmsPosts(storeId, request),
+  })
+
+export const postBreakdownQuery = (storeId: string, filters: CmsPostFilters) =>
+  queryOptions({
+    queryKey: [storeId, 'cms', 'breakdown', filters],
+    staleTime: 0,
+    queryFn: async () => {
+      await setStoreContext(storeId)
+      const weekAgo = new Date()
+      weekAgo.setDate(weekAgo.getDate() - 7)
+      return unwrap(
+        await backendClient.rpc('get_cms_post_breakdown', {
+          p_store_id: storeId,
+          p_since: weekAgo.toISOString(),
+          p_status: filters.status || null,
+          p_category_id: filters.category_id || null,
+          p_pattern: containing(filters.search),
+        }),
+      )
+    },
+  })
+
+/** Never cached: an editor must not start from an older copy. */
+export const cmsPostQuery = (storeId: string, id: string) =>
+  queryOptions({
+    queryKey: [storeId, 'cms-post', id],
+    gcTime: 0,
+    queryFn: async (): Promise<CmsPost> => {
+      await setStoreContext(storeId)
+      const post = unwrap(
+        await backendClient.from('cms_posts_view').select('*').match({ id, store_id: storeId }).maybeSingle(),
+      )
+      if (!post) throw new Error('This post no longer exists.')
+      return post
+    },
+  })
+
+const UNKNOWN_PRODUCT = { product_name: 'Unknown Product', sku: '', price: 0, image_url: null, stock: 0 }
+
+export async function getPostLinks(storeId: string, postId: string): Promise<PostLinks> {
+  await setStoreContext(storeId)
+  const post = { post_id: postId, store_id: storeId }
+  const [productRows, lookbookRows] = await Promise.all([
+    backendClient.from('cms_post_products').select('product_id, display_type').match(post).order('position'),
+    backendClient
+      .from('cms_post_lookbooks')
+      .select('lookbook:cms_lookbooks(*)')
+      .match(post)
+      .order('position'),
+  ])
+  const links = unwrap(productRows, 'Error fetching post products:')
+  const known = await getProducts(
+    storeId,
+    links.map((link) => link.product_id),
+  )
+  return {
+    products: links.map(({ product_id: id, display_type }) => ({
+      ...(known.find((product) => product.id === id) ?? UNKNOWN_PRODUCT),
+      id,
+      display_type,
+    })),
+    lookbooks: unwrap(lookbookRows, 'Error fetching post lookbooks:').flatMap(
+      ({ lookbook }) => lookbook ?? [],
+    ),
+  }
+}
+
+export const postLinksQuery = (storeId: string, postId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'cms-post', postId, 'links'],
+    gcTime: 0,
+    queryFn: () => getPostLinks(storeId, postId),
+  })
+
+export interface PostSubmission {
+  /** Made when the editor opens on a new post, so that a retry updates what an earlier attempt created. */
+  id: string
+  /** Without a slug, a new post gets a free slug of its title and a saved one keeps its own. */
+  postData: Omit<NewRow<'cms_posts'>, 'id' | 'store_id' | 'slug'> & { slug?: string }
+  /** Null leaves the stored links as they are. */
+  links: { products: Pick<EmbeddedProduct, 'id' | 'display_type'>[]; lookbooks: { id: string }[] } | null
+}
+
+export async function saveCmsPost(storeId: string, { id, postData, links }: PostSubmission): Promise<void> {
+  await setStoreContext(storeId)
+  const key = { id, store_id: storeId }
+  const fields = { ...postData, content: sanitizeBlockContent(postData.content) }
+  const updated = unwrap(
+    await backendClient.from('cms_posts').update(fields).match(key).is('deleted_at', null).select('id'),
+    'Error updating post:',
+  )
+  if (updated.length === 0) {
+    const slug = fields.slug ?? (await uniqueSlug(fields.title, (slug) => isSlugTaken(storeId, 'post', slug)))
+    unwrap(await backendClient.from('cms_posts').insert({ ...fields, ...key, slug }), 'Error creating post:')
+  }
+  if (links) {
+    unwrap(
+      await backendClient.rpc('set_post_links', {
+        p_store_id: storeId,
+        p_post_id: id,
+        p_products: links.products.map(({ id, display_type }) => ({ product_id: id, display_type })),
+        p_lookbook_ids: links.lookbooks.map(({ id }) => id),
+      }),
+      'Error submitting post:',
+    )
+  }
+  void refreshStoreInfoCache(storeId)
+}
