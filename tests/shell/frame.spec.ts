@@ -173,7 +173,7 @@ test("an agency's host has its name, look and menu, with room for everything in 
   await signIn(page, await openStore('The Worshipful Company of Coffee Roasters and Tea Merchants'))
   const band = page.getByRole('complementary').getByText('Tealworks').locator('..')
   await expect(band).toHaveCSS('background-color', 'rgb(15, 118, 110)')
-  await expect(page.getByRole('link', { name: 'Products and stock' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Dashboard', level: 1 })).toBeVisible()
   await expect(page.getByRole('link', { name: 'Make a sale' })).toHaveCount(0)
   const store = await page.getByRole('button', { name: /^The Worshipful/ }).boundingBox()
   const bell = await page.getByRole('button', { name: 'Notifications' }).boundingBox()
