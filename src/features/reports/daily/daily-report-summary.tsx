@@ -1,11 +1,13 @@
 import { useCurrency } from '@/foundation/money/use-currency'
 import type { ComprehensiveReport } from '@/services/reports/reports-service'
-import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
 import { Notice } from '@/ui/notice'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { percentText } from '../figure-texts'
 import { TOP_COUNT } from './daily-report'
+
+/** Not the receipt's label, which gives two kinds of M-Pesa payment the same name. */
+const methodName = (method: string) => <span className="capitalize">{method.replaceAll('_', ' ')}</span>
 
 function ListHeading({ title, description }: { title: string; description: string }) {
   return (
@@ -83,7 +85,7 @@ export function DailyReportSummary({ report }: { report: ComprehensiveReport }) 
         label="Payment Method Breakdown"
         items={report.paymentMethods}
         rowKey={(row) => row.method}
-        primary={(row) => paymentMethodLabel(row.method)}
+        primary={(row) => methodName(row.method)}
         trailing={(row) => formatPrice(row.revenue)}
         columns={[
           {
@@ -91,7 +93,7 @@ export function DailyReportSummary({ report }: { report: ComprehensiveReport }) 
             header: 'Payment Method',
             mobile: 'hidden',
             className: 'font-medium text-ink',
-            cell: (row) => paymentMethodLabel(row.method),
+            cell: (row) => methodName(row.method),
           },
           { key: 'count', header: 'Transactions', numeric: true, cell: (row) => row.count },
           {
