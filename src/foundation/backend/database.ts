@@ -1443,6 +1443,10 @@ export interface Database {
       b2b_my_conversion_request: { Args: { p_store_id: string | null }; Returns: { id: string; status: string; clarification_reason: string | null; review_notes: string | null }[] }
       b2b_request_conversion: { Args: { p_store_id: string | null; p_vendor_type: string | null; p_rationale?: string | null }; Returns: { id: string; status: string } }
       brellix_agencies_overview: { Args: Record<PropertyKey, never>; Returns: ({ id: string | null; name: string | null; slug: string | null; status: string | null; resells_quarro: boolean | null; resells_logistics: boolean | null; active_stores: number | null; client_count: number | null })[] }
+      broadcast_audience_count: { Args: { p_agency_id: string | null; p_audience: string | null; p_filter?: Json | null }; Returns: number }
+      broadcast_begin_send: { Args: { p_id: string | null; p_agency_id: string | null; p_otp_code: string | null }; Returns: { recipient_count: number } }
+      broadcast_list: { Args: { p_agency_id: string | null; p_limit?: number | null }; Returns: (Database['public']['Tables']['broadcasts']['Row'] & { failed_recipients: string[] })[] }
+      broadcast_save: { Args: { p_agency_id: string | null; p_preset: string | null; p_audience: string | null; p_subject: string | null; p_body: string | null; p_type_label?: string | null; p_filter?: Json | null; p_id?: string | null }; Returns: string }
       calculate_delivery_fee: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null; order_total: number | null }; Returns: { fee: number; reason: string; distance_meters: number; deliverable: boolean } }
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
       change_variant_stock: { Args: { p_store_id: string | null; p_variant_id: string | null; p_changes: Json | null }; Returns: { tracking: { variant_id: string; store_id: string; stock: number; threshold: number } } }
@@ -1577,7 +1581,7 @@ export interface Database {
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
       is_within_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: boolean }
       issue_gift_card: { Args: { p_store_id: string | null; p_card: Json | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
-      list_operator_admins: { Args: Record<PropertyKey, never>; Returns: ({ user_id: string | null; role: string | null; capabilities: string[] | null })[] }
+      list_operator_admins: { Args: Record<PropertyKey, never>; Returns: { user_id: string; role: string; capabilities: string[] }[] }
       list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
@@ -1603,7 +1607,7 @@ export interface Database {
       operator_overview: { Args: Record<PropertyKey, never>; Returns: ({ total_stores: number | null; active_stores: number | null; suspended_stores: number | null; total_orders: number | null; total_customers: number | null; gross_sales: number | null; pending_applications: number | null; pending_payouts: number | null })[] }
       operator_product_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: ({ total_products: number | null; out_of_stock: number | null; low_stock: number | null; added_this_month: number | null })[] }
       operator_recent_orders: { Args: { p_limit: number | null }; Returns: ({ id: string | null; order_number: string | null; customer_name: string | null; total_amount: number | null; payment_status: string | null; created_at: string | null })[] }
-      operator_store_options: { Args: Record<PropertyKey, never>; Returns: ({ id: string | null; store_name: string | null; store_code: string | null })[] }
+      operator_store_options: { Args: Record<PropertyKey, never>; Returns: { id: string; store_name: string; store_code: string }[] }
       operator_store_stats: { Args: { p_month: string | null }; Returns: ({ total_stores: number | null; active_stores: number | null; suspended_stores: number | null; joined_this_month: number | null })[] }
       operator_top_stores: { Args: { p_limit: number | null; p_scope: string | null }; Returns: ({ store_id: string | null; store_name: string | null; gmv: number | null; orders: number | null })[] }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
