@@ -24,6 +24,8 @@ create table contact_submissions (
   created_at timestamptz not null default now()
 );
 
+comment on column contact_submissions.status is $${'new' | 'in-progress' | 'resolved' | 'spam'}$$;
+
 create table contact_replies (
   id uuid primary key default gen_random_uuid(),
   submission_id uuid not null,

@@ -12,7 +12,7 @@ select s.id, s.store_name, s.agency_id, s.created_at,
   not s.is_active or s.marketplace_status is not distinct from 'suspended' as is_suspended
 from stores s where not s.is_master_store;
 
--- These views bypass row-level security: each is empty unless the caller holds its capability.
+-- These views bypass row-level security and are closed to clients, who page them through procedures.
 create view operator_merchants as
 select s.id, s.store_name, s.store_code, s.owner_id, s.email, s.phone, s.country, s.currency, s.is_active,
   s.marketplace_status, s.marketplace_joined_at, s.listing_status, s.fulfillment_mode, s.online_store_enabled,
@@ -21,21 +21,19 @@ select s.id, s.store_name, s.store_code, s.owner_id, s.email, s.phone, s.country
 from stores s
 join app.merchant_stores m on m.id = s.id
 left join agencies a on a.id = s.agency_id
-left join users u on u.id = s.owner_id
-where (select app.is_operator('merchant_admin'));
+left join users u on u.id = s.owner_id;
 
 create view operator_orders as
 select o.id, o.order_number, o.store_id, o.customer_id, o.customer_name, o.total_amount, o.payment_status,
   o.order_status, o.payment_method, o.created_at, m.store_name, m.store_type, m.source, m.agency_id
 from online_orders o left join app.merchant_stores m on m.id = o.store_id
-where o.environment = 'production' and o.marketplace_order_group_id is not null
-  and (select app.is_operator('catalog_admin'));
+where o.environment = 'production' and o.marketplace_order_group_id is not null;
 
 create view operator_customers as
 select c.id, c.name, c.email, c.phone, c.store_id, c.total_purchases, c.last_purchase, c.created_at,
   m.store_name, m.store_type, m.source, m.agency_id
 from customers c left join app.merchant_stores m on m.id = c.store_id
-where c.environment = 'production' and c.deleted_at is null and (select app.is_operator('catalog_admin'));
+where c.environment = 'production' and c.deleted_at is null;
 
 create view operator_products as
 select v.id, p.id as product_id, p.name, p.store_id, m.store_name, c.name as category_name,
@@ -48,9 +46,21 @@ join product_variants v on v.store_id = p.store_id and v.product_id = p.id and v
 left join inventory_tracking t on t.variant_id = v.id
 left join categories c on c.id = p.category_id
 left join app.merchant_stores m on m.id = p.store_id
-where p.deleted_at is null and (select app.is_operator('catalog_admin'));
+where p.deleted_at is null;
 
-grant select on operator_merchants, operator_orders, operator_customers, operator_products to authenticated;
+comment on column operator_merchants.id is '{string}';
+comment on column operator_merchants.store_name is '{string}';
+comment on column operator_merchants.is_active is '{boolean}';
+comment on column operator_merchants.marketplace_status is
+  $${'active' | 'pending_approval' | 'suspended' | 'rejected' | null}$$;
+comment on column operator_merchants.listing_status is
+  $${'approved' | 'pending' | 'not_required' | null}$$;
+comment on column operator_merchants.vendor_type is
+  $${'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null}$$;
+comment on column operator_orders.id is '{string}';
+comment on column operator_orders.total_amount is '{number}';
+comment on column operator_customers.id is '{string}';
+comment on column operator_products.id is '{string}';
 
 select app.operators('contact_submissions', 'broadcasts');
 select app.operators('contact_replies', 'broadcasts');
@@ -80,6 +90,10 @@ begin
   ) o;
 end $$;
 select app.callable('operator_overview');
+comment on function operator_overview is '{{
+  total_stores: number; active_stores: number; suspended_stores: number; total_orders: number
+  total_customers: number; gross_sales: number; pending_applications: number; pending_payouts: number
+}[]}';
 
 /** Orders between successive midnights of the operator's own clock; `day` counts from 0. */
 create function operator_orders_by_day(p_midnights timestamptz[])
@@ -96,6 +110,9 @@ begin
   group by 1;
 end $$;
 select app.callable('operator_orders_by_day');
+comment on function operator_orders_by_day is '{{
+  day: number; orders: number; gmv: number
+}[]}';
 
 /** The scope is 'marketplace', 'external' (the merchants' own storefronts) or 'all'. */
 create function operator_top_stores(p_limit integer, p_scope text)
@@ -115,6 +132,9 @@ begin
   order by sold.gmv desc, s.store_name limit least(p_limit, 50);
 end $$;
 select app.callable('operator_top_stores');
+comment on function operator_top_stores is '{{
+  store_id: string; store_name: string; gmv: number; orders: number
+}[]}';
 
 /** The newest marketplace orders. Customers are named only to operators who may read customers. */
 create function operator_recent_orders(p_limit integer) returns table (
@@ -132,6 +152,90 @@ begin
   order by o.created_at desc limit least(p_limit, 50);
 end $$;
 select app.callable('operator_recent_orders');
+comment on function operator_recent_orders is '{{
+  id: string; order_number: string; customer_name: string | null; total_amount: number
+  payment_status: string | null; created_at: string
+}[]}';
+
+-- == the lists ==
+
+/**
+ * One page of a view, newest first, as {total, rows}: the rows whose columns equal those of `wanted`, that hold
+ * the search text in one of `searched`, and that meet `condition`, which is SQL and so never a client's text.
+ */
+create function app.newest_page(
+  source regclass, wanted jsonb, first_row integer, last_row integer, searched text[] default '{}',
+  search text default null, condition text default 'true'
+) returns jsonb language plpgsql stable set search_path = public as $$
+declare
+  filters text := concat_ws(' and ', condition,
+    (select string_agg(format('%I = %L', key, value), ' and ') from jsonb_each_text(wanted)),
+    (select '(' || string_agg(format('strpos(lower(%I), lower($1)) > 0', name), ' or ') || ')'
+      from unnest(searched) name where trim(search) <> ''));
+  page jsonb;
+begin
+  execute format($query$
+    select jsonb_build_object('total', (select count(*) from %1$s where %2$s), 'rows', coalesce((
+      select jsonb_agg(r order by r.created_at desc, r.id)
+      from (select * from %1$s where %2$s order by created_at desc, id offset $2 limit $3) r), '[]'))
+    $query$, source, filters)
+  into page using trim(search), first_row, least(last_row - first_row + 1, 10000);
+  return page;
+end $$;
+
+-- A store outside a marketplace has no marketplace status, and is active all the same.
+create function operator_list_merchants(
+  p_match jsonb, p_from integer, p_to integer, p_search text default null, p_status text default 'all'
+) returns jsonb language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('merchant_admin');
+  return app.newest_page('operator_merchants', p_match, p_from, p_to,
+    '{store_name,store_code,email,owner_email}', p_search,
+    case p_status
+      when 'all' then 'true'
+      when 'active' then $if$is_active and coalesce(marketplace_status, 'active') = 'active'$if$
+      when 'suspended' then 'is_suspended'
+      else format('marketplace_status = %L', p_status) end);
+end $$;
+select app.callable('operator_list_merchants');
+comment on function operator_list_merchants is
+  $${{ total: number; rows: Database['public']['Views']['operator_merchants']['Row'][] }}$$;
+
+create function operator_list_orders(
+  p_match jsonb, p_from integer, p_to integer
+) returns jsonb language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('catalog_admin');
+  return app.newest_page('operator_orders', p_match, p_from, p_to);
+end $$;
+select app.callable('operator_list_orders');
+comment on function operator_list_orders is
+  $${{ total: number; rows: Database['public']['Views']['operator_orders']['Row'][] }}$$;
+
+create function operator_list_customers(
+  p_match jsonb, p_from integer, p_to integer, p_search text default null
+) returns jsonb language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('catalog_admin');
+  return app.newest_page('operator_customers', p_match, p_from, p_to, '{name,email,phone}', p_search);
+end $$;
+select app.callable('operator_list_customers');
+comment on function operator_list_customers is
+  $${{ total: number; rows: Database['public']['Views']['operator_customers']['Row'][] }}$$;
+
+create function operator_list_products(
+  p_match jsonb, p_from integer, p_to integer, p_search text default null, p_status text default 'all'
+) returns jsonb language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('catalog_admin');
+  return app.newest_page('operator_products', p_match, p_from, p_to, '{name,sku,brand}', p_search,
+    case p_status
+      when 'active' then 'is_active' when 'inactive' then 'not is_active'
+      when 'out_of_stock' then 'stock <= 0' when 'low_stock' then 'stock > 0 and stock <= 5' else 'true' end);
+end $$;
+select app.callable('operator_list_products');
+comment on function operator_list_products is
+  $${{ total: number; rows: Database['public']['Views']['operator_products']['Row'][] }}$$;
 
 -- == the counters of the lists; `p_month` is the start of the operator's month ==
 
@@ -146,6 +250,9 @@ begin
   from app.merchant_stores;
 end $$;
 select app.callable('operator_store_stats');
+comment on function operator_store_stats is '{{
+  total_stores: number; active_stores: number; suspended_stores: number; joined_this_month: number
+}[]}';
 
 create function operator_order_stats(p_month timestamptz, p_store_id uuid default null) returns table (
   total_orders integer, orders_this_month integer, paid_orders integer, pending_orders integer, gmv_paid numeric
@@ -160,6 +267,10 @@ begin
   from online_orders where environment = 'production' and (p_store_id is null or store_id = p_store_id);
 end $$;
 select app.callable('operator_order_stats');
+comment on function operator_order_stats is '{{
+  total_orders: number; orders_this_month: number; paid_orders: number; pending_orders: number
+  gmv_paid: number
+}[]}';
 
 /** Orders through the merchants' own storefronts, of the stores that match every given argument. */
 create function operator_external_order_count(
@@ -187,6 +298,9 @@ begin
   from operator_customers where p_store_id is null or store_id = p_store_id;
 end $$;
 select app.callable('operator_customer_stats');
+comment on function operator_customer_stats is '{{
+  total_customers: number; new_this_month: number; with_email: number; repeat_buyers: number
+}[]}';
 
 create function operator_product_stats(p_month timestamptz, p_store_id uuid default null)
 returns table (total_products integer, out_of_stock integer, low_stock integer, added_this_month integer)
@@ -200,6 +314,9 @@ begin
   from operator_products where p_store_id is null or store_id = p_store_id;
 end $$;
 select app.callable('operator_product_stats');
+comment on function operator_product_stats is '{{
+  total_products: number; out_of_stock: number; low_stock: number; added_this_month: number
+}[]}';
 
 /** Also feeds the agency pickers of the merchants, orders and customers lists. */
 create function brellix_agencies_overview() returns table (
@@ -217,6 +334,10 @@ begin
   from agencies a order by a.name;
 end $$;
 select app.callable('brellix_agencies_overview');
+comment on function brellix_agencies_overview is '{{
+  id: string; name: string; slug: string; status: string; resells_quarro: boolean
+  resells_logistics: boolean; active_stores: number; client_count: number
+}[]}';
 
 -- == a merchant's standing ==
 
@@ -323,14 +444,6 @@ select app.callable('merchant_enforcement_set');
 create function app.audit_store_standing() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  if (new.is_active, new.marketplace_status) is distinct from (old.is_active, old.marketplace_status) then
-    perform app.audit_operator(
-      case when new.marketplace_status = 'rejected' then 'REJECT_STORE'
-        when not new.is_active or new.marketplace_status = 'suspended' then 'SUSPEND_STORE'
-        else 'REACTIVATE_STORE' end,
-      'stores', new.id::text,
-      jsonb_build_object('is_active', new.is_active, 'marketplace_status', new.marketplace_status));
-  end if;
   if new.vendor_type is distinct from old.vendor_type then
     perform app.audit_operator('SET_VENDOR_TYPE', 'stores', new.id::text,
       jsonb_build_object('vendor_type', new.vendor_type));
@@ -341,7 +454,7 @@ begin
   end if;
   return null;
 end $$;
-create trigger audit_standing after update of is_active, marketplace_status, vendor_type, fulfillment_mode
+create trigger audit_standing after update of vendor_type, fulfillment_mode
   on stores for each row when (app.is_direct()) execute function app.audit_store_standing();
 
 -- == the contact inbox ==

@@ -534,9 +534,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'contact_replies_submission_id_fkey'; columns: ["submission_id"]; isOneToOne: false; referencedRelation: 'contact_submissions'; referencedColumns: ["id"] }]
       }
       contact_submissions: {
-        Row: { company: string | null; created_at: string; email: string; id: string; inquiry_type: string | null; message: string; name: string; phone: string | null; priority: string | null; priority_reason: string | null; priority_source: string | null; source_url: string | null; spam_since: string | null; status: string; subject: string | null }
-        Insert: { company?: string | null; created_at?: string; email: string; id?: string; inquiry_type?: string | null; message: string; name: string; phone?: string | null; priority?: string | null; priority_reason?: string | null; priority_source?: string | null; source_url?: string | null; spam_since?: string | null; status?: string; subject?: string | null }
-        Update: { company?: string | null; created_at?: string; email?: string; id?: string; inquiry_type?: string | null; message?: string; name?: string; phone?: string | null; priority?: string | null; priority_reason?: string | null; priority_source?: string | null; source_url?: string | null; spam_since?: string | null; status?: string; subject?: string | null }
+        Row: { company: string | null; created_at: string; email: string; id: string; inquiry_type: string | null; message: string; name: string; phone: string | null; priority: string | null; priority_reason: string | null; priority_source: string | null; source_url: string | null; spam_since: string | null; status: 'new' | 'in-progress' | 'resolved' | 'spam'; subject: string | null }
+        Insert: { company?: string | null; created_at?: string; email: string; id?: string; inquiry_type?: string | null; message: string; name: string; phone?: string | null; priority?: string | null; priority_reason?: string | null; priority_source?: string | null; source_url?: string | null; spam_since?: string | null; status?: 'new' | 'in-progress' | 'resolved' | 'spam'; subject?: string | null }
+        Update: { company?: string | null; created_at?: string; email?: string; id?: string; inquiry_type?: string | null; message?: string; name?: string; phone?: string | null; priority?: string | null; priority_reason?: string | null; priority_source?: string | null; source_url?: string | null; spam_since?: string | null; status?: 'new' | 'in-progress' | 'resolved' | 'spam'; subject?: string | null }
         Relationships: []
       }
       credit_score_calculations: {
@@ -1396,19 +1396,19 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'online_product_sales_summary_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }]
       }
       operator_customers: {
-        Row: { agency_id: string | null; created_at: string | null; email: string | null; id: string | null; last_purchase: string | null; name: string | null; phone: string | null; source: string | null; store_id: string | null; store_name: string | null; store_type: string | null; total_purchases: number | null }
+        Row: { agency_id: string | null; created_at: string | null; email: string | null; id: string; last_purchase: string | null; name: string | null; phone: string | null; source: string | null; store_id: string | null; store_name: string | null; store_type: string | null; total_purchases: number | null }
         Relationships: []
       }
       operator_merchants: {
-        Row: { agency_id: string | null; agency_name: string | null; b2b_enabled: boolean | null; country: string | null; created_at: string | null; currency: string | null; email: string | null; fulfillment_mode: string | null; id: string | null; is_active: boolean | null; is_suspended: boolean | null; listing_status: string | null; marketplace_joined_at: string | null; marketplace_status: string | null; online_store_enabled: boolean | null; online_store_status: string | null; owner_email: string | null; owner_id: string | null; phone: string | null; source: string | null; store_code: string | null; store_name: string | null; store_type: string | null; vendor_type: string | null }
+        Row: { agency_id: string | null; agency_name: string | null; b2b_enabled: boolean | null; country: string | null; created_at: string | null; currency: string | null; email: string | null; fulfillment_mode: string | null; id: string; is_active: boolean; is_suspended: boolean | null; listing_status: 'approved' | 'pending' | 'not_required' | null; marketplace_joined_at: string | null; marketplace_status: 'active' | 'pending_approval' | 'suspended' | 'rejected' | null; online_store_enabled: boolean | null; online_store_status: string | null; owner_email: string | null; owner_id: string | null; phone: string | null; source: string | null; store_code: string | null; store_name: string; store_type: string | null; vendor_type: 'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null }
         Relationships: []
       }
       operator_orders: {
-        Row: { agency_id: string | null; created_at: string | null; customer_id: string | null; customer_name: string | null; id: string | null; order_number: string | null; order_status: string | null; payment_method: string | null; payment_status: string | null; source: string | null; store_id: string | null; store_name: string | null; store_type: string | null; total_amount: number | null }
+        Row: { agency_id: string | null; created_at: string | null; customer_id: string | null; customer_name: string | null; id: string; order_number: string | null; order_status: string | null; payment_method: string | null; payment_status: string | null; source: string | null; store_id: string | null; store_name: string | null; store_type: string | null; total_amount: number }
         Relationships: []
       }
       operator_products: {
-        Row: { brand: string | null; category_name: string | null; created_at: string | null; id: string | null; is_active: boolean | null; name: string | null; primary_media_url: string | null; product_id: string | null; selling_price: number | null; sku: string | null; stock: number | null; store_id: string | null; store_name: string | null; threshold: number | null }
+        Row: { brand: string | null; category_name: string | null; created_at: string | null; id: string; is_active: boolean | null; name: string | null; primary_media_url: string | null; product_id: string | null; selling_price: number | null; sku: string | null; stock: number | null; store_id: string | null; store_name: string | null; threshold: number | null }
         Relationships: []
       }
       pos_inventory_view: {
@@ -1442,7 +1442,10 @@ export interface Database {
       autonomy_set_enabled: { Args: { p_store_id: string | null; p_enabled: boolean | null }; Returns: { enabled: boolean } }
       b2b_my_conversion_request: { Args: { p_store_id: string | null }; Returns: { id: string; status: string; clarification_reason: string | null; review_notes: string | null }[] }
       b2b_request_conversion: { Args: { p_store_id: string | null; p_vendor_type: string | null; p_rationale?: string | null }; Returns: { id: string; status: string } }
-      brellix_agencies_overview: { Args: Record<PropertyKey, never>; Returns: ({ id: string | null; name: string | null; slug: string | null; status: string | null; resells_quarro: boolean | null; resells_logistics: boolean | null; active_stores: number | null; client_count: number | null })[] }
+      brellix_agencies_overview: { Args: Record<PropertyKey, never>; Returns: {
+  id: string; name: string; slug: string; status: string; resells_quarro: boolean
+  resells_logistics: boolean; active_stores: number; client_count: number
+}[] }
       broadcast_audience_count: { Args: { p_agency_id: string | null; p_audience: string | null; p_filter?: Json | null }; Returns: number }
       broadcast_begin_send: { Args: { p_id: string | null; p_agency_id: string | null; p_otp_code: string | null }; Returns: { recipient_count: number } }
       broadcast_list: { Args: { p_agency_id: string | null; p_limit?: number | null }; Returns: (Database['public']['Tables']['broadcasts']['Row'] & { failed_recipients: string[] })[] }
@@ -1600,16 +1603,39 @@ export interface Database {
       merchant_enforcement_set: { Args: { p_store_id: string | null; p_action: string | null; p_reason: string | null; p_finding_id?: string | null; p_otp_code?: string | null }; Returns: Json }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
       operator_audit_stats: { Args: { p_today: string | null; p_week: string | null }; Returns: ({ total_entries: number | null; today: number | null; last_7d: number | null; distinct_actors: number | null })[] }
-      operator_customer_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: ({ total_customers: number | null; new_this_month: number | null; with_email: number | null; repeat_buyers: number | null })[] }
+      operator_customer_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: {
+  total_customers: number; new_this_month: number; with_email: number; repeat_buyers: number
+}[] }
       operator_external_order_count: { Args: { p_store_id?: string | null; p_store_type?: string | null; p_source?: string | null; p_agency_id?: string | null }; Returns: number }
-      operator_order_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: ({ total_orders: number | null; orders_this_month: number | null; paid_orders: number | null; pending_orders: number | null; gmv_paid: number | null })[] }
-      operator_orders_by_day: { Args: { p_midnights: string[] | null }; Returns: ({ day: number | null; orders: number | null; gmv: number | null })[] }
-      operator_overview: { Args: Record<PropertyKey, never>; Returns: ({ total_stores: number | null; active_stores: number | null; suspended_stores: number | null; total_orders: number | null; total_customers: number | null; gross_sales: number | null; pending_applications: number | null; pending_payouts: number | null })[] }
-      operator_product_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: ({ total_products: number | null; out_of_stock: number | null; low_stock: number | null; added_this_month: number | null })[] }
-      operator_recent_orders: { Args: { p_limit: number | null }; Returns: ({ id: string | null; order_number: string | null; customer_name: string | null; total_amount: number | null; payment_status: string | null; created_at: string | null })[] }
+      operator_list_customers: { Args: { p_match: Json | null; p_from: number | null; p_to: number | null; p_search?: string | null }; Returns: { total: number; rows: Database['public']['Views']['operator_customers']['Row'][] } }
+      operator_list_merchants: { Args: { p_match: Json | null; p_from: number | null; p_to: number | null; p_search?: string | null; p_status?: string | null }; Returns: { total: number; rows: Database['public']['Views']['operator_merchants']['Row'][] } }
+      operator_list_orders: { Args: { p_match: Json | null; p_from: number | null; p_to: number | null }; Returns: { total: number; rows: Database['public']['Views']['operator_orders']['Row'][] } }
+      operator_list_products: { Args: { p_match: Json | null; p_from: number | null; p_to: number | null; p_search?: string | null; p_status?: string | null }; Returns: { total: number; rows: Database['public']['Views']['operator_products']['Row'][] } }
+      operator_order_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: {
+  total_orders: number; orders_this_month: number; paid_orders: number; pending_orders: number
+  gmv_paid: number
+}[] }
+      operator_orders_by_day: { Args: { p_midnights: string[] | null }; Returns: {
+  day: number; orders: number; gmv: number
+}[] }
+      operator_overview: { Args: Record<PropertyKey, never>; Returns: {
+  total_stores: number; active_stores: number; suspended_stores: number; total_orders: number
+  total_customers: number; gross_sales: number; pending_applications: number; pending_payouts: number
+}[] }
+      operator_product_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: {
+  total_products: number; out_of_stock: number; low_stock: number; added_this_month: number
+}[] }
+      operator_recent_orders: { Args: { p_limit: number | null }; Returns: {
+  id: string; order_number: string; customer_name: string | null; total_amount: number
+  payment_status: string | null; created_at: string
+}[] }
       operator_store_options: { Args: Record<PropertyKey, never>; Returns: { id: string; store_name: string; store_code: string }[] }
-      operator_store_stats: { Args: { p_month: string | null }; Returns: ({ total_stores: number | null; active_stores: number | null; suspended_stores: number | null; joined_this_month: number | null })[] }
-      operator_top_stores: { Args: { p_limit: number | null; p_scope: string | null }; Returns: ({ store_id: string | null; store_name: string | null; gmv: number | null; orders: number | null })[] }
+      operator_store_stats: { Args: { p_month: string | null }; Returns: {
+  total_stores: number; active_stores: number; suspended_stores: number; joined_this_month: number
+}[] }
+      operator_top_stores: { Args: { p_limit: number | null; p_scope: string | null }; Returns: {
+  store_id: string; store_name: string; gmv: number; orders: number
+}[] }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
       post_campaign_budget_journal: { Args: { p_store_id: string | null; p_campaign_id: string | null; p_change: number | null; p_is_increase: boolean | null }; Returns: string }

@@ -1,9 +1,8 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient } from '@/foundation/backend/backend-client'
 import type { PageRequest } from '@/foundation/backend/page-request'
-import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
-import { searchCondition } from '../filters/search-condition'
-import { type StoreScopeFilters, scopeConditions } from '../filters/store-scope'
+import { unwrap } from '@/foundation/backend/unwrap'
+import { pageArguments, type StoreScopeFilters, scopeConditions } from '../filters/store-scope'
 
 export const CROSS_STORE_PAGE_SIZE = 25
 export const LOW_STOCK = 5
@@ -18,50 +17,25 @@ export interface ProductFilters {
   status: 'all' | 'active' | 'inactive' | 'out_of_stock' | 'low_stock'
 }
 
-const NEWEST_FIRST = ['created_at', { ascending: false }] as const
+export const listMarketplaceOrders = async (request: PageRequest<StoreScopeFilters>) =>
+  unwrap(await backendClient.rpc('operator_list_orders', pageArguments(request)))
 
-export async function listMarketplaceOrders({ filters, from, to }: PageRequest<StoreScopeFilters>) {
-  const query = backendClient
-    .from('operator_orders')
-    .select('*', { count: 'exact' })
-    .match(scopeConditions(filters))
-  return unwrapPage(
-    await query
-      .order(...NEWEST_FIRST)
-      .order('id')
-      .range(from, to),
+export const listPlatformCustomers = async (request: PageRequest<CustomerFilters>) =>
+  unwrap(
+    await backendClient.rpc('operator_list_customers', {
+      ...pageArguments(request),
+      p_search: request.filters.search,
+    }),
   )
-}
 
-export async function listPlatformCustomers({ filters, from, to }: PageRequest<CustomerFilters>) {
-  let query = backendClient
-    .from('operator_customers')
-    .select('*', { count: 'exact' })
-    .match(scopeConditions(filters))
-  if (filters.search) query = query.or(searchCondition(['name', 'email', 'phone'], filters.search))
-  return unwrapPage(
-    await query
-      .order(...NEWEST_FIRST)
-      .order('id')
-      .range(from, to),
-  )
-}
-
-export async function listPlatformProducts({ filters, from, to }: PageRequest<ProductFilters>) {
-  const { search, status } = filters
-  let query = backendClient
-    .from('operator_products')
-    .select('*', { count: 'exact' })
-    .match(scopeConditions(filters))
-  if (search) query = query.or(searchCondition(['name', 'sku', 'brand'], search))
-  if (status === 'active' || status === 'inactive') query = query.eq('is_active', status === 'active')
-  if (status === 'out_of_stock') query = query.lte('stock', 0)
-  if (status === 'low_stock') query = query.gt('stock', 0).lte('stock', LOW_STOCK)
-  return unwrapPage(
-    await query
-      .order(...NEWEST_FIRST)
-      .order('id')
-      .range(from, to),
+export async function listPlatformProducts(request: PageRequest<ProductFilters>) {
+  const { search, status } = request.filters
+  return unwrap(
+    await backendClient.rpc('operator_list_products', {
+      ...pageArguments(request),
+      p_search: search,
+      p_status: status,
+    }),
   )
 }
 

@@ -1,3 +1,5 @@
+import type { PageRequest } from '@/foundation/backend/page-request'
+
 /** Which stores a cross-store list covers. */
 export interface StoreScopeFilters {
   storeId?: string
@@ -31,3 +33,10 @@ export function scopeConditions({
     Object.entries(columns).flatMap(([column, value]) => (value && value !== 'all' ? [[column, value]] : [])),
   )
 }
+
+/** The arguments that the procedures of all cross-store lists take. */
+export const pageArguments = ({ filters, from, to }: PageRequest<StoreScopeFilters>) => ({
+  p_match: scopeConditions(filters),
+  p_from: from,
+  p_to: to,
+})

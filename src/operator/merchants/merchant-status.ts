@@ -1,7 +1,9 @@
-import type { Store } from '@/foundation/backend/records'
-
 export type MerchantStatus = 'active' | 'suspended' | 'rejected' | 'pending_approval'
-export type Standing = Pick<Store, 'is_active' | 'marketplace_status'>
+
+export interface Standing {
+  is_active: boolean
+  marketplace_status: MerchantStatus | null
+}
 
 export function classifyMerchantStatus({ is_active, marketplace_status }: Standing): MerchantStatus {
   if (marketplace_status === 'rejected') return 'rejected'

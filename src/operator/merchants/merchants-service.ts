@@ -4,10 +4,9 @@ import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { refreshDeploymentCatalogCache, refreshStoreInfoCache } from '@/foundation/backend/edge-caches'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import type { Row } from '@/foundation/backend/records'
-import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+import { unwrap } from '@/foundation/backend/unwrap'
 import type { VendorType } from '@/shared/options/vendor-types'
-import { searchCondition } from '../filters/search-condition'
-import { type StoreScopeFilters, scopeConditions } from '../filters/store-scope'
+import { pageArguments, type StoreScopeFilters } from '../filters/store-scope'
 import type { MerchantStatus } from './merchant-status'
 
 export type Merchant = Row<'operator_merchants'>
@@ -29,27 +28,24 @@ export const MERCHANT_KEYS = [
 
 const AGGREGATE_TIMEOUT_MS = 8000
 
-export async function listMerchants({ filters, from, to }: PageRequest<MerchantListFilters>) {
-  const { search, storeType, vendorType, status = 'all' } = filters
-  let query = backendClient
-    .from('operator_merchants')
-    .select('*', { count: 'exact' })
-    .match(scopeConditions(filters))
-  if (search) query = query.or(searchCondition(['store_name', 'store_code', 'email', 'owner_email'], search))
-  if (storeType === 'wholesale' && vendorType) query = query.eq('vendor_type', vendorType)
-  // A store outside a marketplace has no marketplace status, and is active all the same.
-  if (status === 'active')
-    query = query.eq('is_active', true).or('marketplace_status.is.null,marketplace_status.eq.active')
-  else if (status === 'suspended') query = query.eq('is_suspended', true)
-  else if (status !== 'all') query = query.eq('marketplace_status', status)
-  return unwrapPage(await query.order('created_at', { ascending: false }).order('id').range(from, to))
+export async function listMerchants(request: PageRequest<MerchantListFilters>) {
+  const { search, storeType, vendorType, status } = request.filters
+  const page = pageArguments(request)
+  if (storeType === 'wholesale' && vendorType) page.p_match.vendor_type = vendorType
+  return unwrap(
+    await backendClient.rpc('operator_list_merchants', { ...page, p_search: search, p_status: status }),
+  )
 }
 
 export const merchantsQuery = (request: PageRequest<MerchantListFilters>) =>
   queryOptions({ queryKey: ['operator', 'merchants', request], queryFn: () => listMerchants(request) })
 
-const getMerchant = async (storeId: string) =>
-  unwrap(await backendClient.from('operator_merchants').select().eq('id', storeId).maybeSingle())
+async function getMerchant(id: string): Promise<Merchant | null> {
+  const { rows } = unwrap(
+    await backendClient.rpc('operator_list_merchants', { p_match: { id }, p_from: 0, p_to: 0 }),
+  )
+  return rows[0] ?? null
+}
 
 export const merchantQuery = (storeId: string) =>
   queryOptions({ queryKey: ['operator', 'merchants', storeId], queryFn: () => getMerchant(storeId) })
