@@ -290,8 +290,11 @@ describe('a recurring expense', () => {
   })
 })
 
-test('a cashier neither reads nor processes expenses', async () => {
-  actAs(backend, await addEmployee(backend, shop, 'cashier'))
+test.each([
+  ['a cashier', () => addEmployee(backend, shop, 'cashier')],
+  ["another store's owner", async () => (await openShop(backend, 'Rival')).token],
+])('%s neither reads nor processes expenses', async (_, signIn) => {
+  actAs(backend, await signIn())
   for (const attempt of [
     list,
     () => expenses.sumExpenses(shop.id, ALL),
@@ -299,6 +302,6 @@ test('a cashier neither reads nor processes expenses', async () => {
     () => recurring.processRecurringExpenses(shop.id),
     () => recurring.approveRecurringExpenseInstance(shop.id, randomUUID()),
   ]) {
-    await expect(attempt()).rejects.toThrow('Your role does not allow')
+    await expect(attempt()).rejects.toMatchObject({ code: '42501' })
   }
 })
