@@ -149,6 +149,7 @@ begin
   from super_admin_roles r join users u on u.id = r.user_id and u.is_super_admin;
 end $$;
 select app.callable('list_operator_admins');
+comment on function list_operator_admins is '{{ user_id: string; role: string; capabilities: string[] }[]}';
 
 /** Without capabilities: the role's preset. */
 create function super_admin_role_set(p_user_id uuid, p_role text, p_capabilities text[] default null)
@@ -219,3 +220,4 @@ begin
   select s.id, s.store_name, s.store_code from stores s where not s.is_master_store order by s.store_name;
 end $$;
 select app.callable('operator_store_options');
+comment on function operator_store_options is '{{ id: string; store_name: string; store_code: string }[]}';

@@ -5,12 +5,12 @@ import { validatePassword } from '@/foundation/users/password-rules'
 import { ControlField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { savePassword } from '@/shared/profile/profile-service'
 import { PasswordInput } from '@/shared/sign-in/password-input'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { cn } from '@/ui/cn'
 import { Notice } from '@/ui/notice'
-import { savePassword } from './profile-service'
 
 const BARS = { weak: 'w-1/3 bg-danger', medium: 'w-2/3 bg-warning', strong: 'w-full bg-success' }
 

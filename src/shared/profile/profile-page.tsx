@@ -1,9 +1,9 @@
 import { KeyRound, User } from 'lucide-react'
 import { useTabParam } from '@/shared/lists/use-tab-param'
+import { ChangePasswordForm } from '@/shared/profile/change-password-form'
+import { ProfileForm } from '@/shared/profile/profile-form'
 import { PageHeader } from '@/ui/page-header'
 import { TabPanel, Tabs } from '@/ui/tabs'
-import { ChangePasswordForm } from './change-password-form'
-import { ProfileForm } from './profile-form'
 
 const TABS = [
   { value: 'profile', label: 'Profile', icon: <User aria-hidden="true" /> },

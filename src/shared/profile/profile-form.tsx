@@ -10,6 +10,7 @@ import { TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { type ProfileChanges, saveProfile } from '@/shared/profile/profile-service'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
@@ -17,7 +18,6 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { toast, toastError } from '@/ui/toast'
 import { useFileChooser } from '@/ui/use-file-chooser'
-import { type ProfileChanges, saveProfile } from './profile-service'
 
 const AVATAR_TYPES = ['image/jpeg', 'image/jpg', 'image/png', 'image/gif', 'image/webp']
 const AVATAR_BYTES = 2 * 1024 * 1024
