@@ -1426,6 +1426,10 @@ export interface Database {
       autonomy_set_enabled: { Args: { p_store_id: string | null; p_enabled: boolean | null }; Returns: { enabled: boolean } }
       b2b_my_conversion_request: { Args: { p_store_id: string | null }; Returns: { id: string; status: string; clarification_reason: string | null; review_notes: string | null }[] }
       b2b_request_conversion: { Args: { p_store_id: string | null; p_vendor_type: string | null; p_rationale?: string | null }; Returns: { id: string; status: string } }
+      broadcast_audience_count: { Args: { p_agency_id: string | null; p_audience: string | null; p_filter?: Json | null }; Returns: number }
+      broadcast_begin_send: { Args: { p_id: string | null; p_agency_id: string | null; p_otp_code: string | null }; Returns: { recipient_count: number } }
+      broadcast_list: { Args: { p_agency_id: string | null; p_limit?: number | null }; Returns: (Database['public']['Tables']['broadcasts']['Row'] & { failed_recipients: string[] })[] }
+      broadcast_save: { Args: { p_agency_id: string | null; p_preset: string | null; p_audience: string | null; p_subject: string | null; p_body: string | null; p_type_label?: string | null; p_filter?: Json | null; p_id?: string | null }; Returns: string }
       calculate_delivery_fee: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null; order_total: number | null }; Returns: { fee: number; reason: string; distance_meters: number; deliverable: boolean } }
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
       change_variant_stock: { Args: { p_store_id: string | null; p_variant_id: string | null; p_changes: Json | null }; Returns: { tracking: { variant_id: string; store_id: string; stock: number; threshold: number } } }
@@ -1560,7 +1564,7 @@ export interface Database {
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
       is_within_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: boolean }
       issue_gift_card: { Args: { p_store_id: string | null; p_card: Json | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
-      list_operator_admins: { Args: Record<PropertyKey, never>; Returns: ({ user_id: string | null; role: string | null; capabilities: string[] | null })[] }
+      list_operator_admins: { Args: Record<PropertyKey, never>; Returns: { user_id: string; role: string; capabilities: string[] }[] }
       list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
@@ -1578,7 +1582,7 @@ export interface Database {
       marketing_figures: { Args: { p_store_id: string | null }; Returns: { active_campaigns: number; active_promotions: number; revenue: number; reach: number } }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
       operator_audit_stats: { Args: { p_today: string | null; p_week: string | null }; Returns: ({ total_entries: number | null; today: number | null; last_7d: number | null; distinct_actors: number | null })[] }
-      operator_store_options: { Args: Record<PropertyKey, never>; Returns: ({ id: string | null; store_name: string | null; store_code: string | null })[] }
+      operator_store_options: { Args: Record<PropertyKey, never>; Returns: { id: string; store_name: string; store_code: string }[] }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
       post_campaign_budget_journal: { Args: { p_store_id: string | null; p_campaign_id: string | null; p_change: number | null; p_is_increase: boolean | null }; Returns: string }
