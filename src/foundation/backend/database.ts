@@ -1408,7 +1408,7 @@ export interface Database {
         Relationships: []
       }
       operator_products: {
-        Row: { brand: string | null; category_name: string | null; created_at: string | null; id: string; is_active: boolean | null; name: string | null; primary_media_url: string | null; product_id: string | null; selling_price: number | null; sku: string | null; stock: number | null; store_id: string | null; store_name: string | null; threshold: number | null }
+        Row: { brand: string | null; category_name: string | null; created_at: string | null; currency: string | null; id: string; is_active: boolean | null; name: string | null; primary_media_url: string | null; product_id: string | null; selling_price: number | null; sku: string | null; stock: number | null; store_id: string | null; store_name: string | null; threshold: number | null }
         Relationships: []
       }
       pos_inventory_view: {
