@@ -240,9 +240,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'api_keys_operator_user_id_fkey'; columns: ["operator_user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'api_keys_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       api_status_checks: {
-        Row: { checked_at: string; id: string; latency_ms: number | null; overall: string; results: Json }
-        Insert: { checked_at?: string; id?: string; latency_ms?: number | null; overall: string; results: Json }
-        Update: { checked_at?: string; id?: string; latency_ms?: number | null; overall?: string; results?: Json }
+        Row: { checked_at: string; id: string; latency_ms: number | null; overall: "ok" | "degraded" | "down"; results: { workers?: Record<string, { status: string; latency_ms: number | null }> } }
+        Insert: { checked_at?: string; id?: string; latency_ms?: number | null; overall: "ok" | "degraded" | "down"; results: { workers?: Record<string, { status: string; latency_ms: number | null }> } }
+        Update: { checked_at?: string; id?: string; latency_ms?: number | null; overall?: "ok" | "degraded" | "down"; results?: { workers?: Record<string, { status: string; latency_ms: number | null }> } }
         Relationships: []
       }
       assistant_conversations: {
@@ -1571,6 +1571,10 @@ export interface Database {
   unit_price: number; returnable_quantity: number
 }[] }
       list_sellers: { Args: { p_store_id: string | null }; Returns: { user_id: string; name: string; role: string | null }[] }
+      list_system_errors: { Args: { p_resolved?: boolean | null; p_source?: string | null; p_limit?: number | null; p_offset?: number | null }; Returns: {
+  id: string; source: string; error_code: string | null; message: string | null; occurrence_count: number
+  first_seen_at: string; last_seen_at: string; resolved_at: string | null; store_id: string | null
+  environment: string; sample_detail: Json | null }[] }
       list_user_invitations: { Args: { p_store_id: string | null }; Returns: { id: string; email: string; role: string; status: string; created_at: string
   accepted_at: string | null; expires_at: string | null }[] }
       list_website_product_states: { Args: { p_store_id: string | null; p_filters: Json | null }; Returns: { id: string; productId: string; websiteEnabled: boolean; featured: boolean }[] }
@@ -1585,6 +1589,14 @@ export interface Database {
       operator_store_options: { Args: Record<PropertyKey, never>; Returns: { id: string; store_name: string; store_code: string }[] }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
+      platform_get_throttle_config: { Args: Record<PropertyKey, never>; Returns: { mode: "off" | "log" | "enforce"; write_limit_per_min: number; read_limit_per_min: number } }
+      platform_saturation_metrics: { Args: Record<PropertyKey, never>; Returns: {
+  connections_held: number; max_connections: number; pct_held: number | null; connections_active: number
+  idle_in_transaction: number; longest_txn_seconds: number; queue_depth: number | null } }
+      platform_set_throttle_config: { Args: { p_mode?: string | null; p_write_limit?: number | null; p_read_limit?: number | null; p_otp_code?: string | null }; Returns: { mode: "off" | "log" | "enforce"; write_limit_per_min: number; read_limit_per_min: number } }
+      platform_throttle_metrics: { Args: { p_hours?: number | null }; Returns: {
+  store_id: string; store_name: string; verb_class: string; peak_per_min: number; limit_per_min: number
+  pct_of_limit: number | null; exceeded_count: number }[] }
       post_campaign_budget_journal: { Args: { p_store_id: string | null; p_campaign_id: string | null; p_change: number | null; p_is_increase: boolean | null }; Returns: string }
       post_collection_journal: { Args: { p_store_id: string | null; p_collection_id: string | null }; Returns: string }
       post_expense_journal: { Args: { p_store_id: string | null; p_expense_id: string | null }; Returns: string }
@@ -1657,6 +1669,7 @@ export interface Database {
       resolve_order_status_preset: { Args: { p_order_id: string | null; p_to_status: string | null; p_from_status?: string | null }; Returns: (Database['public']['Tables']['order_status_note_presets']['Row'])[] }
       resolve_store_logo: { Args: { p_store_id: string | null; p_placement?: string | null }; Returns: { url: string | null; usage_note: string | null } | null }
       resolve_storefront_builder: { Args: { p_store_id: string | null }; Returns: { url: string; label: string; logo_url: string | null; source: string }[] }
+      resolve_system_error: { Args: { p_id: string | null; p_resolved?: boolean | null }; Returns: undefined }
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string; taken?: string } }
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
       save_collection: { Args: { p_store_id: string | null; p_collection_id: string | null; p_values: Json | null; p_items: Json | null }; Returns: string }
@@ -1680,6 +1693,7 @@ export interface Database {
       set_website_products: { Args: { p_store_id: string | null; p_product_ids: string[] | null; p_online?: boolean | null; p_featured?: boolean | null }; Returns: string[] }
       settle_product_save: { Args: { p_store_id: string | null; p_save_key: string | null }; Returns: ({ product_id: string; variant_ids: string[]; refused_fields?: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[] | null }
       soft_delete_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string } }
+      status_daily_uptime: { Args: { p_days?: number | null }; Returns: { day: string; total: number; ok_count: number; worst: "ok" | "degraded" | "down" }[] }
       store_defaults: { Args: Record<PropertyKey, never>; Returns: {
   roles: { name: string; label: string; hierarchy_level: number; can_manage_subordinates: boolean; description: string; permissions: string[] }[]
   account_types: { id: string; name: string; category: string; normal_balance: string; description: string }[]
@@ -1702,6 +1716,7 @@ export interface Database {
       super_admin_role_clear: { Args: { p_user_id: string | null }; Returns: undefined }
       super_admin_role_set: { Args: { p_user_id: string | null; p_role: string | null; p_capabilities?: string[] | null }; Returns: undefined }
       sync_customer_statistics: { Args: { p_store_id: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string | null }[] }
+      system_error_summary: { Args: Record<PropertyKey, never>; Returns: { unique_unresolved: number; total_occurrences: number; top_source: string | null } }
       update_gift_card: { Args: { p_store_id: string | null; p_gift_card_id: string | null; p_changes: Json | null; p_balance_mode?: string | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
       update_online_order: { Args: { p_store_id: string | null; p_order_id: string | null; p_changes: Json | null }; Returns: (Database['public']['Tables']['online_orders']['Row'])[] }
       update_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null; p_save_key?: string | null }; Returns: { product_id: string; variant_ids: string[] } }
