@@ -136,3 +136,24 @@ test('the audit log names the real actor, and only grows', async () => {
   ])
     expect((await attempt).error?.code).toBe('42501')
 })
+
+test("a plain write to a store's standing is audited too", async () => {
+  const support = await addOperator(backend, ['merchant_admin'])
+  await as(support)
+    .from('stores')
+    .update({ is_active: false })
+    .eq('id', shop.id)
+    .setHeader('x-store-context', '*')
+    .throwOnError()
+  const { data } = await as(owner)
+    .from('super_admin_audit')
+    .select('action, payload, ip_address')
+    .eq('actor_user_id', support.id)
+  expect(data).toEqual([
+    {
+      action: 'CHANGE_STORE_STANDING',
+      payload: { is_active: { from: true, to: false } },
+      ip_address: expect.any(String),
+    },
+  ])
+})

@@ -233,6 +233,6 @@ export function restRoutes(backend: Backend): Hono {
 
   const routes = new Hono()
   routes.all('/rpc/:name', (c) => handle(c.req.raw, c.req.param('name'), true, senderOf(c)))
-  routes.all('/:name', (c) => handle(c.req.raw, c.req.param('name'), false))
+  routes.all('/:name', (c) => handle(c.req.raw, c.req.param('name'), false, senderOf(c)))
   return routes
 }

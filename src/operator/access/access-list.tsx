@@ -55,8 +55,8 @@ export function AccessList({ kind, holders }: { kind: AccessKind; holders: Acces
   }
 
   const columns: DataListColumn<AccessHolder>[] = [
-    { key: 'name', header: 'Name', cell: nameOf, className: 'font-medium text-ink' },
-    { key: 'email', header: 'Email', cell: ({ email }) => email },
+    { key: 'name', header: 'Name', cell: nameOf, className: 'font-medium text-ink', mobile: 'hidden' },
+    { key: 'email', header: 'Email', cell: ({ email }) => email, mobile: 'hidden' },
     { key: 'role', header: 'Role', cell: roleOf, mobile: 'meta' },
     {
       key: 'login',

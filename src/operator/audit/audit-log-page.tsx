@@ -53,9 +53,15 @@ export default function AuditLogPage() {
   const timeZone = useStoreTimezone()
   const when = (entry: OperatorAuditEntry) => formatStoreDateTime(entry.created_at, timeZone)
   const columns: DataListColumn<OperatorAuditEntry>[] = [
-    { key: 'when', header: 'When', cell: when },
-    { key: 'actor', header: 'Actor', cell: (entry) => entry.actor_email_at_time, className: 'text-ink' },
-    { key: 'action', header: 'Action', cell: actionBadge },
+    { key: 'when', header: 'When', cell: when, mobile: 'hidden' },
+    {
+      key: 'actor',
+      header: 'Actor',
+      cell: (entry) => entry.actor_email_at_time,
+      className: 'text-ink',
+      mobile: 'hidden',
+    },
+    { key: 'action', header: 'Action', cell: actionBadge, mobile: 'hidden' },
     { key: 'target', header: 'Target', cell: target, mobile: 'meta' },
     { key: 'from', header: 'From', cell: origin, mobile: 'meta' },
   ]
@@ -72,8 +78,9 @@ export default function AuditLogPage() {
           />
         ))}
       </StatGrid>
-      <div className="max-w-md">
+      <div>
         <SearchField
+          className="w-full sm:w-96"
           label="Filter by action code (e.g. SUSPEND_STORE)"
           value={list.filters.search}
           onValueChange={(search) => list.setFilters({ search })}

@@ -45,10 +45,16 @@ export function BroadcastManager({ agencyId }: { agencyId: string | null }) {
   const timeZone = useStoreTimezone()
   const [isComposing, setIsComposing] = useState(false)
   const columns: DataListColumn<Broadcast>[] = [
-    { key: 'subject', header: 'Subject', cell: (row) => row.subject, className: 'font-medium text-ink' },
-    { key: 'type', header: 'Type', cell: kindOf },
+    {
+      key: 'subject',
+      header: 'Subject',
+      cell: (row) => row.subject,
+      className: 'font-medium text-ink',
+      mobile: 'hidden',
+    },
+    { key: 'type', header: 'Type', cell: kindOf, mobile: 'hidden' },
     { key: 'audience', header: 'Audience', cell: (row) => audienceOf(row.audience).label, mobile: 'meta' },
-    { key: 'status', header: 'Status', cell: statusBadge },
+    { key: 'status', header: 'Status', cell: statusBadge, mobile: 'hidden' },
     { key: 'reached', header: 'Reached', cell: reached, numeric: true, mobile: 'meta' },
     {
       key: 'sent',
