@@ -1603,7 +1603,9 @@ export interface Database {
       post_gift_card_issuance_journal: { Args: { p_store_id: string | null; p_gift_card_id: string | null }; Returns: string }
       process_exchange: { Args: { p_return_id: string | null; p_store_id: string | null; p_replacements: Json | null; p_actor?: string | null }; Returns: { sale_id: string; restocked_items: number } }
       process_recurring_expenses: { Args: { p_store_id: string | null }; Returns: { processed: number; created: number; errors: string[] } }
-      process_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_process_type: string | null; p_actor?: string | null }; Returns: { restocked_items: number; refund_amount: number; gift_card_refund: number; is_posted: boolean } }
+      process_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_process_type: string | null; p_actor?: string | null }; Returns: {
+  restocked_items: number; refund_amount: number; gift_card_refund: number; is_posted: boolean; was_refunded: boolean
+} }
       provision_default_collections: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_spec_templates: { Args: { p_store_id: string | null }; Returns: number }
       provision_store_categories: { Args: { p_store_id: string | null }; Returns: undefined }
