@@ -9,11 +9,14 @@ create table contact_submissions (
   inquiry_type text,
   priority_source text,
   priority_reason text,
+  spam_since timestamptz,
   phone text,
   company text,
   source_url text,
   created_at timestamptz not null default now()
 );
+
+comment on column contact_submissions.status is $${'new' | 'in-progress' | 'resolved' | 'spam'}$$;
 
 create table contact_replies (
   id uuid primary key default gen_random_uuid(),
@@ -28,7 +31,7 @@ create table contact_replies (
 
 -- == keys and policies ==
 
-alter table contact_replies add constraint contact_replies_submission_id_fkey foreign key (submission_id) references contact_submissions (id);
+alter table contact_replies add constraint contact_replies_submission_id_fkey foreign key (submission_id) references contact_submissions (id) on delete cascade;
 
 create index on contact_replies (submission_id);
 

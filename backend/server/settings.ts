@@ -108,6 +108,7 @@ function clientSettings(env: Environment): Partial<ClientSettings> {
     siteOrigin: siteOrigin && new URL(siteOrigin).origin,
     mailDomain: domain(env, 'MAIL_DOMAIN'),
     agencyDomain: domain(env, 'AGENCY_DOMAIN') ?? (siteOrigin ? undefined : 'localhost'),
+    helpdeskTicketsUrl: web(env, 'HELPDESK_TICKETS_URL'),
     docsUrl: web(env, 'DOCS_URL'),
     statusPageUrl: web(env, 'STATUS_PAGE_URL'),
     companyLegalName: env.COMPANY_LEGAL_NAME || undefined,
