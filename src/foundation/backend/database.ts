@@ -534,9 +534,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'contact_replies_submission_id_fkey'; columns: ["submission_id"]; isOneToOne: false; referencedRelation: 'contact_submissions'; referencedColumns: ["id"] }]
       }
       contact_submissions: {
-        Row: { company: string | null; created_at: string; email: string; id: string; inquiry_type: string | null; message: string; name: string; phone: string | null; priority: string | null; priority_reason: string | null; priority_source: string | null; source_url: string | null; status: string; subject: string | null }
-        Insert: { company?: string | null; created_at?: string; email: string; id?: string; inquiry_type?: string | null; message: string; name: string; phone?: string | null; priority?: string | null; priority_reason?: string | null; priority_source?: string | null; source_url?: string | null; status?: string; subject?: string | null }
-        Update: { company?: string | null; created_at?: string; email?: string; id?: string; inquiry_type?: string | null; message?: string; name?: string; phone?: string | null; priority?: string | null; priority_reason?: string | null; priority_source?: string | null; source_url?: string | null; status?: string; subject?: string | null }
+        Row: { company: string | null; created_at: string; email: string; id: string; inquiry_type: string | null; message: string; name: string; phone: string | null; priority: string | null; priority_reason: string | null; priority_source: string | null; source_url: string | null; spam_since: string | null; status: 'new' | 'in-progress' | 'resolved' | 'spam'; subject: string | null }
+        Insert: { company?: string | null; created_at?: string; email: string; id?: string; inquiry_type?: string | null; message: string; name: string; phone?: string | null; priority?: string | null; priority_reason?: string | null; priority_source?: string | null; source_url?: string | null; spam_since?: string | null; status?: 'new' | 'in-progress' | 'resolved' | 'spam'; subject?: string | null }
+        Update: { company?: string | null; created_at?: string; email?: string; id?: string; inquiry_type?: string | null; message?: string; name?: string; phone?: string | null; priority?: string | null; priority_reason?: string | null; priority_source?: string | null; source_url?: string | null; spam_since?: string | null; status?: 'new' | 'in-progress' | 'resolved' | 'spam'; subject?: string | null }
         Relationships: []
       }
       credit_score_calculations: {
@@ -1296,9 +1296,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'support_ticket_messages_author_id_fkey'; columns: ["author_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'support_ticket_messages_store_id_ticket_id_fkey'; columns: ["store_id","ticket_id"]; isOneToOne: false; referencedRelation: 'support_tickets'; referencedColumns: ["store_id","id"] }]
       }
       support_tickets: {
-        Row: { created_at: string; environment: string; id: string; raised_by: string | null; resolver_kind: string | null; status: string; store_id: string; subject: string; support_type: string | null; ticket_number: number; updated_at: string }
-        Insert: { created_at?: string; environment?: string; id?: string; raised_by?: string | null; resolver_kind?: string | null; status?: string; store_id: string; subject?: string; support_type?: string | null; ticket_number?: number; updated_at?: string }
-        Update: { created_at?: string; environment?: string; id?: string; raised_by?: string | null; resolver_kind?: string | null; status?: string; store_id?: string; subject?: string; support_type?: string | null; ticket_number?: number; updated_at?: string }
+        Row: { created_at: string; environment: string; escalation_reason: string | null; id: string; raised_by: string | null; resolver_email: string | null; resolver_kind: string | null; status: string; store_id: string; subject: string; support_type: string | null; ticket_number: number; updated_at: string }
+        Insert: { created_at?: string; environment?: string; escalation_reason?: string | null; id?: string; raised_by?: string | null; resolver_email?: string | null; resolver_kind?: string | null; status?: string; store_id: string; subject?: string; support_type?: string | null; ticket_number?: number; updated_at?: string }
+        Update: { created_at?: string; environment?: string; escalation_reason?: string | null; id?: string; raised_by?: string | null; resolver_email?: string | null; resolver_kind?: string | null; status?: string; store_id?: string; subject?: string; support_type?: string | null; ticket_number?: number; updated_at?: string }
         Relationships: [{ foreignKeyName: 'support_tickets_raised_by_fkey'; columns: ["raised_by"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'support_tickets_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       system_error_logs: {
@@ -1395,6 +1395,22 @@ export interface Database {
         Row: { product_id: string; store_id: string; total_quantity_sold: number; total_revenue: number }
         Relationships: [{ foreignKeyName: 'online_product_sales_summary_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }]
       }
+      operator_customers: {
+        Row: { agency_id: string | null; created_at: string | null; email: string | null; id: string; last_purchase: string | null; name: string | null; phone: string | null; source: string | null; store_id: string | null; store_name: string | null; store_type: string | null; total_purchases: number | null }
+        Relationships: []
+      }
+      operator_merchants: {
+        Row: { agency_id: string | null; agency_name: string | null; b2b_enabled: boolean | null; country: string | null; created_at: string | null; currency: string | null; email: string | null; fulfillment_mode: string | null; id: string; is_active: boolean; is_suspended: boolean | null; listing_status: 'approved' | 'pending' | 'not_required' | null; marketplace_joined_at: string | null; marketplace_status: 'active' | 'pending_approval' | 'suspended' | 'rejected' | null; online_store_enabled: boolean | null; online_store_status: string | null; owner_email: string | null; owner_id: string | null; phone: string | null; source: string | null; store_code: string | null; store_name: string; store_type: string | null; vendor_type: 'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null }
+        Relationships: []
+      }
+      operator_orders: {
+        Row: { agency_id: string | null; created_at: string | null; customer_id: string | null; customer_name: string | null; id: string; order_number: string | null; order_status: string | null; payment_method: string | null; payment_status: string | null; source: string | null; store_id: string | null; store_name: string | null; store_type: string | null; total_amount: number }
+        Relationships: []
+      }
+      operator_products: {
+        Row: { brand: string | null; category_name: string | null; created_at: string | null; id: string; is_active: boolean | null; name: string | null; primary_media_url: string | null; product_id: string | null; selling_price: number | null; sku: string | null; stock: number | null; store_id: string | null; store_name: string | null; threshold: number | null }
+        Relationships: []
+      }
       pos_inventory_view: {
         Row: { category_name: string | null; product_id: string; selling_price: number; stock: number; store_id: string; threshold: number; variant_id: string }
         Relationships: []
@@ -1426,6 +1442,10 @@ export interface Database {
       autonomy_set_enabled: { Args: { p_store_id: string | null; p_enabled: boolean | null }; Returns: { enabled: boolean } }
       b2b_my_conversion_request: { Args: { p_store_id: string | null }; Returns: { id: string; status: string; clarification_reason: string | null; review_notes: string | null }[] }
       b2b_request_conversion: { Args: { p_store_id: string | null; p_vendor_type: string | null; p_rationale?: string | null }; Returns: { id: string; status: string } }
+      brellix_agencies_overview: { Args: Record<PropertyKey, never>; Returns: {
+  id: string; name: string; slug: string; status: string; resells_quarro: boolean
+  resells_logistics: boolean; active_stores: number; client_count: number
+}[] }
       broadcast_audience_count: { Args: { p_agency_id: string | null; p_audience: string | null; p_filter?: Json | null }; Returns: number }
       broadcast_begin_send: { Args: { p_id: string | null; p_agency_id: string | null; p_otp_code: string | null }; Returns: { recipient_count: number } }
       broadcast_list: { Args: { p_agency_id: string | null; p_limit?: number | null }; Returns: (Database['public']['Tables']['broadcasts']['Row'] & { failed_recipients: string[] })[] }
@@ -1584,9 +1604,42 @@ export interface Database {
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
       mark_thread_read: { Args: { p_thread_id: string | null; p_reader: string | null; p_again?: boolean | null }; Returns: undefined }
       marketing_figures: { Args: { p_store_id: string | null }; Returns: { active_campaigns: number; active_promotions: number; revenue: number; reach: number } }
+      merchant_enforcement_set: { Args: { p_store_id: string | null; p_action: string | null; p_reason: string | null; p_finding_id?: string | null; p_otp_code?: string | null }; Returns: Json }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
       operator_audit_stats: { Args: { p_today: string | null; p_week: string | null }; Returns: ({ total_entries: number | null; today: number | null; last_7d: number | null; distinct_actors: number | null })[] }
+      operator_customer_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: {
+  total_customers: number; new_this_month: number; with_email: number; repeat_buyers: number
+}[] }
+      operator_external_order_count: { Args: { p_store_id?: string | null; p_store_type?: string | null; p_source?: string | null; p_agency_id?: string | null }; Returns: number }
+      operator_list_customers: { Args: { p_match: Json | null; p_from: number | null; p_to: number | null; p_search?: string | null }; Returns: { total: number; rows: Database['public']['Views']['operator_customers']['Row'][] } }
+      operator_list_merchants: { Args: { p_match: Json | null; p_from: number | null; p_to: number | null; p_search?: string | null; p_status?: string | null }; Returns: { total: number; rows: Database['public']['Views']['operator_merchants']['Row'][] } }
+      operator_list_orders: { Args: { p_match: Json | null; p_from: number | null; p_to: number | null }; Returns: { total: number; rows: Database['public']['Views']['operator_orders']['Row'][] } }
+      operator_list_products: { Args: { p_match: Json | null; p_from: number | null; p_to: number | null; p_search?: string | null; p_status?: string | null }; Returns: { total: number; rows: Database['public']['Views']['operator_products']['Row'][] } }
+      operator_order_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: {
+  total_orders: number; orders_this_month: number; paid_orders: number; pending_orders: number
+  gmv_paid: number
+}[] }
+      operator_orders_by_day: { Args: { p_midnights: string[] | null }; Returns: {
+  day: number; orders: number; gmv: number
+}[] }
+      operator_overview: { Args: Record<PropertyKey, never>; Returns: {
+  total_stores: number; active_stores: number; suspended_stores: number; total_orders: number
+  total_customers: number; gross_sales: number; pending_applications: number; pending_payouts: number
+}[] }
+      operator_product_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: {
+  total_products: number; out_of_stock: number; low_stock: number; added_this_month: number
+}[] }
+      operator_recent_orders: { Args: { p_limit: number | null }; Returns: {
+  id: string; order_number: string; customer_name: string | null; total_amount: number
+  payment_status: string | null; created_at: string
+}[] }
       operator_store_options: { Args: Record<PropertyKey, never>; Returns: { id: string; store_name: string; store_code: string }[] }
+      operator_store_stats: { Args: { p_month: string | null }; Returns: {
+  total_stores: number; active_stores: number; suspended_stores: number; joined_this_month: number
+}[] }
+      operator_top_stores: { Args: { p_limit: number | null; p_scope: string | null }; Returns: {
+  store_id: string; store_name: string; gmv: number; orders: number
+}[] }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
       platform_get_throttle_config: { Args: Record<PropertyKey, never>; Returns: { mode: "off" | "log" | "enforce"; write_limit_per_min: number; read_limit_per_min: number } }
@@ -1606,6 +1659,7 @@ export interface Database {
       process_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_process_type: string | null; p_actor?: string | null }; Returns: {
   restocked_items: number; refund_amount: number; gift_card_refund: number; is_posted: boolean; was_refunded: boolean
 } }
+      proposed_promotion_ids: { Args: { p_store_id: string | null }; Returns: string[] }
       provision_default_collections: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_spec_templates: { Args: { p_store_id: string | null }; Returns: number }
       provision_store_categories: { Args: { p_store_id: string | null }; Returns: undefined }
