@@ -213,6 +213,7 @@ export async function openOnlineStore(
       status: 'published',
       published_at: shopTime(story.days, 9),
       view_count: story.views,
+      updated_at: shopTime(story.days, 9),
       created_at: shopTime(story.days + 2, 15),
     }),
   }))

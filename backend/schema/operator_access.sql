@@ -65,6 +65,27 @@ returns void language sql security definer set search_path = public as $$
   select app.user_id(), '', $1, $2, $3, coalesce($4, '{}') where app.user_id() is not null
 $$;
 
+/** A store's standing or team changed by a plain table write, which no procedure has audited. */
+create function app.audit_operator_write() returns trigger language plpgsql as $$
+declare
+  was jsonb := to_jsonb(old);
+  becomes jsonb := to_jsonb(new);
+  changes jsonb := (
+    select jsonb_object_agg(name, jsonb_build_object('from', was -> name, 'to', becomes -> name))
+    from unnest(tg_argv[1:]) name where was -> name is distinct from becomes -> name);
+begin
+  if changes is not null and app.is_everywhere() then
+    perform app.audit_operator(tg_argv[0], tg_table_name, coalesce(becomes, was) ->> 'id', changes);
+  end if;
+  return null;
+end $$;
+create trigger audit_operator after update on stores for each row
+  when (app.is_direct() and app.store_context() = '*') execute function app.audit_operator_write(
+    'CHANGE_STORE_STANDING', 'is_active', 'marketplace_status', 'listing_status', 'owner_id');
+create trigger audit_operator after insert or update or delete on user_stores for each row
+  when (app.is_direct() and app.store_context() = '*') execute function app.audit_operator_write(
+    'CHANGE_STORE_MEMBER', 'store_id', 'user_id', 'role', 'is_active');
+
 /** The two moments are midnights on the operator's own clock. */
 create function operator_audit_stats(p_today timestamptz, p_week timestamptz)
 returns table (total_entries integer, today integer, last_7d integer, distinct_actors integer)
@@ -149,6 +170,7 @@ begin
   from super_admin_roles r join users u on u.id = r.user_id and u.is_super_admin;
 end $$;
 select app.callable('list_operator_admins');
+comment on function list_operator_admins is '{{ user_id: string; role: string; capabilities: string[] }[]}';
 
 /** Without capabilities: the role's preset. */
 create function super_admin_role_set(p_user_id uuid, p_role text, p_capabilities text[] default null)
@@ -219,3 +241,4 @@ begin
   select s.id, s.store_name, s.store_code from stores s where not s.is_master_store order by s.store_name;
 end $$;
 select app.callable('operator_store_options');
+comment on function operator_store_options is '{{ id: string; store_name: string; store_code: string }[]}';

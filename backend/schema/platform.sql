@@ -484,7 +484,6 @@ select app.audited('tax_settings');
 select app.audited('invoice_settings');
 select app.audited('integration_settings');
 select app.audited('api_keys', 'name');
-select app.audited('webhook_endpoints');
 select app.audited('merchant_extensions');
 select app.audited('gift_cards', 'issued_to', acts := 'insert or update');
 

@@ -59,17 +59,6 @@ create table custom_field_values (
   primary key (store_id, entity_type, entity_id, field_name, environment)
 );
 
-create table data_export_jobs (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  status text not null default 'pending' check (status in ('pending', 'running', 'complete', 'failed')),
-  download_url text,
-  row_counts jsonb,
-  error text,
-  expires_at timestamptz,
-  created_at timestamptz not null default now()
-);
-
 create table integration_settings (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
@@ -123,6 +112,11 @@ create table integration_settings (
   gemini_byo_enabled boolean default false,
   gemini_connected_at timestamptz,
   gemini_api_key_vault_id uuid,
+  -- The references are hidden from clients, which learn only whether there is one.
+  twilio_configured boolean generated always as (twilio_account_sid_vault_id is not null) stored,
+  resend_configured boolean generated always as (resend_api_key_vault_id is not null) stored,
+  avalara_configured boolean generated always as (avalara_license_key_vault_id is not null) stored,
+  shippo_configured boolean generated always as (shippo_token_vault_id is not null) stored,
   constraint integration_settings_store_id_key unique (store_id)
 );
 
@@ -220,46 +214,6 @@ create table tax_settings (
   constraint tax_settings_store_id_key unique (store_id)
 );
 
-create table webhook_deliveries (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  event_id uuid not null,
-  endpoint_id uuid not null,
-  attempt_number integer not null,
-  status_code integer,
-  response_body text,
-  latency_ms integer,
-  success boolean not null,
-  attempted_at timestamptz not null default now()
-);
-
-create table webhook_endpoints (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  url text not null,
-  events text[] not null,
-  enabled boolean not null default true,
-  metadata jsonb,
-  last_success_at timestamptz,
-  last_failure_at timestamptz,
-  consecutive_failures integer not null default 0,
-  disabled_reason text,
-  disabled_at timestamptz,
-  created_at timestamptz not null default now(),
-  updated_at timestamptz not null default now(),
-  deleted_at timestamptz,
-  signing_secret text not null
-);
-
-create table webhook_events (
-  id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
-  store_id uuid not null,
-  type text not null,
-  payload jsonb not null,
-  created_at timestamptz not null default now()
-);
-
 -- == keys and policies ==
 
 alter table api_keys add constraint api_keys_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
@@ -270,8 +224,6 @@ select app.members('avalara_tax_code_map', '{}', '{manage_settings}');
 create policy "platform defaults" on avalara_tax_code_map for select to authenticated using (store_id is null);
 alter table custom_field_definitions add constraint custom_field_definitions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table custom_field_definitions add constraint custom_field_definitions_agency_id_fkey foreign key (agency_id) references agencies (id);
-alter table data_export_jobs add constraint data_export_jobs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on data_export_jobs (store_id);
 alter table integration_settings add constraint integration_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 -- The till reads how tax is worked out, the invitation form whether mail can be sent.
 select app.members('integration_settings');
@@ -287,14 +239,6 @@ select app.members('printer_settings');
 alter table store_logo_variants add constraint store_logo_variants_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table tax_settings add constraint tax_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 select app.members('tax_settings', '{}', '{manage_settings}', rights := 'insert, update');
-alter table webhook_deliveries add constraint webhook_deliveries_event_id_fkey foreign key (event_id) references webhook_events (id);
-alter table webhook_deliveries add constraint webhook_deliveries_endpoint_id_fkey foreign key (endpoint_id) references webhook_endpoints (id);
-alter table webhook_deliveries add constraint webhook_deliveries_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on webhook_deliveries (store_id);
-alter table webhook_endpoints add constraint webhook_endpoints_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on webhook_endpoints (store_id);
-alter table webhook_events add constraint webhook_events_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-create index on webhook_events (store_id);
 
 -- == procedures ==
 
@@ -315,6 +259,9 @@ begin
     raise exception 'Settings of "%" can not be saved here', p_table using errcode = '22023';
   end if;
   perform app.require(p_store_id, variadic rights);
+  -- Only the backend knows whether a provider has accepted the store, and for which account.
+  settings := settings - array(
+    select key from jsonb_object_keys(settings) key where key ~ '^(klaviyo|quickbooks)_|_configured$');
   -- A secret is named after its column and its store. Under another column it could be read back as a public key.
   if exists (select from jsonb_each_text(settings) given where given.key like '%\_vault\_id' and given.value is not null
       and not exists (select from app.secrets s where s.id::text = given.value

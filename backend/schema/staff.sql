@@ -96,4 +96,27 @@ begin
     not exists (select from user_stores where user_id = person))
   on conflict (user_id, store_id) do update
     set role = excluded.role, permissions = excluded.permissions, is_active = true where not user_stores.is_active;
+  -- The new member has no session yet, so the audit trigger would not know who acted.
+  insert into audit_log (store_id, actor_id, actor_type, actor_email, action, summary, source)
+  values (accepted.store_id, person, 'user', accepted.email, 'user_stores.joined',
+    'Accepted the invitation as ' || accepted.role, 'admin');
 end $$;
+
+/** The general audit trigger skips permissions, which are copied to every member; a role's are logged here. */
+create function app.audit_role_permissions() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  difference text := concat_ws('. ',
+    (select 'Added: ' || string_agg(p, ', ') from jsonb_array_elements_text(new.permissions) p
+     where not coalesce(old.permissions ? p, false)),
+    (select 'Removed: ' || string_agg(p, ', ') from jsonb_array_elements_text(old.permissions) p
+     where not coalesce(new.permissions ? p, false)));
+begin
+  insert into audit_log (store_id, actor_id, actor_type, actor_email, action, summary, entity_type, entity_id,
+    entity_label, source)
+  select new.store_id, w.id, w.type, w.email, 'roles.update', difference, 'roles', new.id, new.label, 'admin'
+  from app.actor() w where w.id is not null and difference <> '';
+  return null;
+end $$;
+create trigger audit_permissions after update of permissions on roles for each row
+  execute function app.audit_role_permissions();

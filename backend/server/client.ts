@@ -9,6 +9,7 @@ import { compress } from 'hono/compress'
 import { etag } from 'hono/etag'
 import type { Backend } from './backend.ts'
 import { vapidKeys } from './notifications/vapid-keys.ts'
+import { senderAddress } from './settings.ts'
 
 const ROOT = resolve(import.meta.dirname, '../..')
 const BUILT = resolve(ROOT, 'dist/client')
@@ -19,6 +20,7 @@ function withSettings(page: string, { settings, keys }: Backend): string {
   const told = JSON.stringify({
     ...settings.client,
     anonKey: keys.anon,
+    mailSender: senderAddress(settings),
     vapidPublicKey: vapidKeys(keys).publicKey,
   }).replaceAll('<', '\\u003c')
   return page.replace('<!-- settings -->', () => `<script>window.merovantSettings = ${told}</script>`)

@@ -9,8 +9,6 @@ export default {
   backOffice: [
     { path: 'advertisements', permission: PERMISSIONS.VIEW_ADVERTISING, load },
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
-    { path: 'profile', load },
-    { path: 'users', permission: PERMISSIONS.VIEW_USERS, load },
     { path: 'b2b/quotes', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
     { path: 'b2b/purchase-orders', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
     { path: 'b2b/invoices', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
@@ -19,7 +17,6 @@ export default {
     { path: 'b2b/approvals', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
     { path: 'b2b/catalogs', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
     { path: 'procurement', permission: PERMISSIONS.VIEW_SOURCING, load },
-    { path: 'integrations', permission: PERMISSIONS.VIEW_INTEGRATIONS, load, only: 'app' },
   ],
   standalone: [
     { path: '/connect/authorize', load: loadStandalone },

@@ -30,7 +30,7 @@ type PlotProps = Required<
 const TICK = { fill: 'var(--mv-ink-faint)', fontSize: 12 }
 /** A line begins and ends at the edges, where half of its first and last name would not fit. */
 const ROOM_FOR_ENDS = { left: 16, right: 16 }
-const SLANTED = { interval: 0, angle: -30, textAnchor: 'end', height: 64 } as const
+const SLANTED = { interval: 0, angle: -40, textAnchor: 'end', height: 92 } as const
 const compact = new Intl.NumberFormat(undefined, { notation: 'compact', maximumFractionDigits: 2 })
 
 export default function ChartPlot({
@@ -111,7 +111,7 @@ export default function ChartPlot({
   const curve = smooth ? 'monotone' : 'linear'
   // A single point makes no line.
   const dot = (look.dots || rows.length === 1) && {
-    r: rows.length > 45 ? 1.5 : 3,
+    r: rows.length === 1 ? 5 : rows.length > 45 ? 1.5 : 3,
     strokeWidth: 0,
     fillOpacity: 1,
   }

@@ -186,3 +186,31 @@ test.describe('with touch', () => {
     await expect(await opened).toHaveURL(`https://shop.example/shop/red-mug-${productId.slice(0, 5)}`)
   })
 })
+
+test('a post whose links could not be read is saved without touching them', async ({ page }) => {
+  const store = await openStore()
+  const link = { product_id: await addProduct(store, 'Red Mug'), display_type: 'inline' }
+  const post = await store.client
+    .from('cms_posts')
+    .insert({ store_id: store.id, title: 'Mornings', slug: 'mornings' })
+    .select('id')
+    .single()
+    .throwOnError()
+  await store.client
+    .rpc('set_post_links', {
+      p_store_id: store.id,
+      p_post_id: post.data.id,
+      p_products: [link],
+      p_lookbook_ids: [],
+    })
+    .throwOnError()
+  await page.route('**/cms_post_products?*', (route) =>
+    route.fulfill({ status: 500, json: { message: 'down' } }),
+  )
+  await signIn(page, store, '/cms')
+  await button(page, 'Edit').click()
+  await button(page, 'Next →').click()
+  await expect(page.getByText('Saving the post leaves them as they are.')).toBeVisible()
+  await savePost(page, 'Update Post')
+  expect((await store.client.from('cms_post_products').select()).data).toMatchObject([link])
+})

@@ -10,9 +10,8 @@ test('a new store on a tablet, from its empty shelves to its first sale in the h
   const store = await openStore()
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   const link = (name: string) => page.getByRole('main').getByRole('link', { name })
-  await signIn(page, store)
+  await signIn(page, store, '/inventory')
 
-  await link('Products and stock').click()
   await button('Import').click()
   await page
     .getByRole('dialog')

@@ -21,7 +21,8 @@ test('each person begins where they may work, and a refused page says so', async
   const till = new Promise<Route>((hold) =>
     page.route(/\/assets\/new-sale-page-[\w-]+\.js$/, hold, { times: 1 }),
   )
-  await page.getByRole('main').getByRole('link', { name: 'Make a sale' }).click()
+  await page.goto('/sales', { waitUntil: 'commit' })
+  await page.getByRole('link', { name: 'New Transaction' }).click()
   await expect(page).toHaveURL('/sales/new')
   await page.getByRole('button', { name: /^Account of/ }).click()
   await (await till).continue()
@@ -33,7 +34,7 @@ test('each person begins where they may work, and a refused page says so', async
   await expect(page).toHaveURL('/app/dashboard')
   await expect(menu(page).getByRole('button', { name: 'Sales' })).toBeVisible()
   await expect(menu(page).getByRole('button', { name: 'Integrations' })).toHaveCount(0)
-  await page.getByRole('main').getByRole('link', { name: 'Ways to pay' }).click()
+  await page.goto('/settings/payment')
   await expect(page.getByText('You can look at these settings.')).toBeVisible()
   await expect(page.getByRole('switch', { name: 'Cash online' })).toBeDisabled()
 
@@ -173,8 +174,9 @@ test("an agency's host has its name, look and menu, with room for everything in 
   await signIn(page, await openStore('The Worshipful Company of Coffee Roasters and Tea Merchants'))
   const band = page.getByRole('complementary').getByText('Tealworks').locator('..')
   await expect(band).toHaveCSS('background-color', 'rgb(15, 118, 110)')
-  await expect(page.getByRole('link', { name: 'Products and stock' })).toBeVisible()
-  await expect(page.getByRole('link', { name: 'Make a sale' })).toHaveCount(0)
+  await menu(page).getByRole('button', { name: 'Sales' }).click()
+  await expect(menu(page).getByRole('link', { name: 'Orders' })).toBeVisible()
+  await expect(menu(page).getByRole('link', { name: 'Sales', exact: true })).toHaveCount(0)
   const store = await page.getByRole('button', { name: /^The Worshipful/ }).boundingBox()
   const bell = await page.getByRole('button', { name: 'Notifications' }).boundingBox()
   expect(store && store.x + store.width).toBeLessThanOrEqual(bell?.x ?? 0)

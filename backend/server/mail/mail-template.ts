@@ -7,8 +7,12 @@ export interface Letter extends Pick<Mail, 'replyTo' | 'attachments'> {
   /** The address of the writer's logo, shown above the name if it is http(s). */
   logo?: string
   subject: string
+  /** What kind of mail it is, above the subject. */
+  eyebrow?: string
   /** Paragraphs before the button or code. */
   text: string[]
+  /** Takes the paragraphs' place in the HTML part. The caller has escaped it. */
+  textHtml?: string
   button?: { label: string; url: string }
   /** The button's colour as "#rrggbb", where it isn't the product's. */
   accent?: string | null
@@ -17,10 +21,10 @@ export interface Letter extends Pick<Mail, 'replyTo' | 'attachments'> {
   note?: string
 }
 
-const escaped = (text: string) =>
+export const escaped = (text: string) =>
   text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`).replaceAll('\n', '<br>')
 
-const PARAGRAPH = 'margin:0 0 16px;font-size:16px;line-height:24px;color:#0b0e14'
+export const PARAGRAPH = 'margin:0 0 16px;font-size:16px;line-height:24px;color:#0b0e14'
 const SMALL = 'margin:0 0 8px;font-size:13px;line-height:20px;color:#6b7280'
 
 /** Every mail of the backend: who writes, what it is about, one thing to do. */
@@ -29,7 +33,9 @@ export function renderMail({
   from,
   logo,
   subject,
+  eyebrow,
   text,
+  textHtml,
   button,
   accent,
   code,
@@ -37,13 +43,14 @@ export function renderMail({
   ...envelope
 }: Letter): Mail {
   const colour = accent?.trim().match(/^#[0-9a-f]{6}$/i)?.[0] ?? '#2563eb'
-  const plain = [...text, code, button && `${button.label}:\n${button.url}`, note, `-- \n${from}`]
+  const plain = [eyebrow, ...text, code, button && `${button.label}:\n${button.url}`, note, `-- \n${from}`]
   const html = [
     logo?.match(/^https?:\/\//) &&
       `<img src="${escaped(logo)}" alt="" height="48" style="display:block;margin:0 0 12px;max-width:240px;object-fit:contain">`,
     `<p style="margin:0 0 24px;font-size:14px;font-weight:600;color:#4b5563">${escaped(from)}</p>`,
+    eyebrow && `<p style="${SMALL}">${escaped(eyebrow)}</p>`,
     `<h1 style="margin:0 0 16px;font-size:20px;line-height:28px;font-weight:600;color:#0b0e14">${escaped(subject)}</h1>`,
-    ...text.map((one) => `<p style="${PARAGRAPH}">${escaped(one)}</p>`),
+    textHtml ?? text.map((one) => `<p style="${PARAGRAPH}">${escaped(one)}</p>`).join(''),
     code &&
       `<p style="margin:24px 0;font-family:monospace;font-size:32px;line-height:40px;font-weight:600;letter-spacing:6px;color:#0b0e14">${escaped(code)}</p>`,
     button &&

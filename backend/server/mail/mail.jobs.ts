@@ -5,6 +5,7 @@ import { defineJob, type EnqueueOptions, type JobContext, PermanentFailure } fro
 import { siteOf } from '../sites.ts'
 import { type CustomerMessage, sendCustomerMessage } from './customer-message.ts'
 import { renderMail } from './mail-template.ts'
+import { isRejectedRecipient } from './rejected-recipient.ts'
 
 /** About a week, at an hour between the later attempts. */
 const ATTEMPTS = 175
@@ -35,9 +36,8 @@ async function deliver(context: JobContext, send: (identity: MailIdentity) => Pr
   try {
     await send({ id: `job${context.jobId}`, date: context.enqueuedAt })
   } catch (failure) {
-    const { command, responseCode } = Object(failure)
-    if (command === 'RCPT TO' && responseCode >= 550)
-      throw new PermanentFailure(`The mail server rejected the recipient (${responseCode})`)
+    if (isRejectedRecipient(failure))
+      throw new PermanentFailure(`The mail server rejected the recipient (${Object(failure).responseCode})`)
     throw failure
   }
 }

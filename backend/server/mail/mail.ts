@@ -3,14 +3,14 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createTransport } from 'nodemailer'
 import type { Backend } from '../backend.ts'
-import type { Settings } from '../settings.ts'
+import { type Settings, senderAddress } from '../settings.ts'
 
 export const outboxFolder = (settings: Pick<Settings, 'dataDir'>) => join(settings.dataDir, 'outbox')
 
 /** Puts every mail into the outbox folder, and hands it to the mail server when one is configured. */
 export function createMailer(settings: Settings): Backend['sendMail'] {
   const folder = outboxFolder(settings)
-  const sender = settings.mailFrom ?? `no-reply@${new URL(settings.publicUrl).hostname}`
+  const sender = senderAddress(settings)
   const composer = createTransport({ streamTransport: true, buffer: true })
   const server = settings.smtpUrl ? createTransport(settings.smtpUrl) : null
   return async (mail, { id, date } = { id: randomBytes(4).toString('hex'), date: new Date() }) => {

@@ -10,5 +10,5 @@ export async function requireOperator(call: EdgeCall, capability?: string): Prom
   const message = capability
     ? `This requires the ${capability} capability.`
     : 'This area is limited to operators.'
-  throw new HttpError('forbidden', message, 403)
+  throw new HttpError('not_allowed', message, 403)
 }

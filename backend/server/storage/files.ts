@@ -47,6 +47,8 @@ export interface NewFile {
   cacheSeconds?: number
   /** Takes the place of a file of that name; otherwise the name must be free. */
   replace?: boolean
+  /** Made by the backend itself, so the types and size allowed for uploads don't apply. */
+  generated?: boolean
 }
 
 /** Answered as {statusCode, error, message}, as storage clients read it. */
@@ -99,7 +101,7 @@ function limit(bytes: number): Transform {
 async function writeBytes(
   backend: Backend,
   body: Uint8Array | ReadableStream<Uint8Array>,
-  expected: number | undefined,
+  { size: expected, generated }: NewFile,
 ): Promise<{ file: string; size: number }> {
   const file = randomUUID()
   const target = diskPath(backend, file)
@@ -108,7 +110,7 @@ async function writeBytes(
   const source = body instanceof Uint8Array ? Readable.from([body]) : Readable.fromWeb(body as ByteStream)
   const sink = createWriteStream(part, { mode: 0o600 })
   try {
-    await pipeline(source, limit(expected ?? MAX_FILE_BYTES), sink)
+    await pipeline(source, limit(expected ?? (generated ? Infinity : MAX_FILE_BYTES)), sink)
     if (expected !== undefined && sink.bytesWritten !== expected) {
       throw new StorageRefusal(400, 'Incomplete upload', 'The file did not arrive whole')
     }
@@ -127,13 +129,13 @@ export async function saveFile(
   body: Uint8Array | ReadableStream<Uint8Array>,
 ): Promise<StoredFile> {
   checkName(wanted.name)
-  if (!kindOfType(wanted.contentType)) {
+  if (!wanted.generated && !kindOfType(wanted.contentType)) {
     throw new StorageRefusal(415, 'invalid_mime_type', `mime type ${wanted.contentType} is not supported`)
   }
   const taken = () => new StorageRefusal(409, 'Duplicate', 'The resource already exists')
   const before = await findFile(backend.database, wanted.bucket, wanted.name)
   if (before && !wanted.replace) throw taken()
-  const { file, size } = await writeBytes(backend, body, wanted.size)
+  const { file, size } = await writeBytes(backend, body, wanted)
   const [saved] = await backend.database.query<StoredFile>(
     `insert into app.files (bucket, name, file, store_id, person_id, agency_id, content_type, size, cache_seconds)
      values ($1, $2, $3, (select id from stores where id = $4), $5, $6, $7, $8, $9)
@@ -193,4 +195,13 @@ export async function removeFiles(backend: Backend, files: StoredFile[]): Promis
   for (const file of gone) await rm(diskPath(backend, file.file), { force: true })
   const asked = new Set(files.map((file) => file.id))
   return gone.filter((file) => asked.has(file.id))
+}
+
+/** Deletes a file without looking for rows that refer to it. */
+export async function discardFile(backend: Backend, bucket: Bucket, name: string): Promise<void> {
+  const [gone] = await backend.database.query<{ file: string }>(
+    'delete from app.files where bucket = $1 and name = $2 returning file',
+    [bucket, name],
+  )
+  if (gone) await rm(diskPath(backend, gone.file), { force: true })
 }

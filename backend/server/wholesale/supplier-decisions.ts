@@ -1,8 +1,9 @@
 import { hashOfLink, makeToken } from '../auth/codes.ts'
 import type { Queries } from '../database/database.ts'
-import { type EdgeCall, type EdgeFunction, HttpError, requireUserId } from '../edge-function.ts'
+import { type EdgeCall, type EdgeFunction, HttpError } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
 import { renderMail } from '../mail/mail-template.ts'
+import { requireOperator } from '../operator/require-operator.ts'
 import { siteOf } from '../sites.ts'
 
 const DAYS = 7
@@ -117,11 +118,7 @@ async function mailInvitation({ backend }: EdgeCall, { email, business }: Invite
 /** What operators decide about suppliers and their invitations. */
 export const decideOnSupplier: EdgeFunction = async (call) => {
   const { backend, body, sender, request } = call
-  const operator = requireUserId(call)
-  const [may] = await call.asCaller((inside) =>
-    inside.query<{ yes: boolean }>(`select app.is_operator('merchant_admin') as yes`),
-  )
-  if (!may?.yes) throw new HttpError('not_allowed', 'This is for operators who look after merchants.', 403)
+  const operator = await requireOperator(call, 'merchant_admin')
   const decision = Object.entries(DECISIONS).find(([name]) => name === body.action)?.[1]
   if (!decision) throw new HttpError('unknown_action', 'There is no such action')
 

@@ -66,7 +66,7 @@ export function ProductPickerModal({
         <SearchField
           label="Search products"
           placeholder="Search products by name or SKU..."
-          className="w-full"
+          className="sm:w-full"
           value={search}
           onValueChange={setSearch}
         />
@@ -95,7 +95,7 @@ export function ProductPickerModal({
                 <ProductPicture url={product.image_url} className="w-12" />
                 <span className="grid flex-1 *:truncate">
                   <span className="font-medium">{product.product_name}</span>
-                  <span className="text-ink-soft text-xs tabular-nums">
+                  <span className="whitespace-normal! text-ink-soft text-xs tabular-nums">
                     {product.sku && <span className="mr-2">{`SKU: ${product.sku}`}</span>}
                     {`${formatPrice(product.price)} • ${product.stock} in stock`}
                   </span>

@@ -8,6 +8,7 @@ import type {
   DashboardSales,
 } from '@/services/reports/dashboard-service'
 import { capitaliseWords } from '@/shared/receipts/receipt-rules'
+import { shortName } from '@/shared/reports/short-name'
 import { Chart } from '@/ui/chart'
 import type { ChartProps, ChartRow } from '@/ui/chart-types'
 import { IconButton } from '@/ui/icon-button'
@@ -36,7 +37,6 @@ const DAY_LABELS = {
   category: (date: string) => date.slice(5),
   heading: (date: string) => formatStoreDate(date),
 }
-const shortName = (name: string) => (name.length > 18 ? `${name.slice(0, 17)}…` : name)
 
 const inPalette = (rows: ChartRow[]) =>
   rows.map((row, index) => ({
@@ -174,7 +174,7 @@ export function NewVsReturningCustomersChart(props: CardProps<DashboardSales>) {
       title="New vs Returning Customers"
       description="By order day, within range"
       kind="area"
-      height={252}
+      height={272}
       category="date"
       series={[
         { key: 'new', label: 'New', colour: BLUE },
@@ -196,7 +196,7 @@ export function RevenueByCategoryChart(props: CardProps<DashboardProducts>) {
       title="Revenue by Category"
       description="Paid orders in range"
       emptyHint="Revenue appears once paid orders have categorised products."
-      height={280}
+      height={300}
       category="name"
       colourKey="colour"
       series={[{ key: 'revenue', label: 'Revenue' }]}

@@ -34,7 +34,7 @@ export function DashboardStatCard({ title, value, error, caption, icon }: Dashbo
         ) : (
           <p
             title={value}
-            className="truncate font-semibold text-[clamp(0.875rem,11.5cqw,1.75rem)] text-ink tracking-tight tabular-nums"
+            className="truncate font-semibold text-[clamp(0.875rem,11.5cqw,1.75rem)] text-ink leading-9 tracking-tight tabular-nums"
           >
             {value}
           </p>

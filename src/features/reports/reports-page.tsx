@@ -14,10 +14,12 @@ import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { PageHeader } from '@/ui/page-header'
 import { TabPanel, Tabs } from '@/ui/tabs'
+import { DailyReportsView } from './daily/daily-reports-view'
 import { ExportReportModal } from './export/export-report-modal'
 import { SalesOverviewView } from './overview/sales-overview-view'
 import { ProfitAnalysisView } from './profit/profit-analysis-view'
 import { ReportSkeleton } from './report-parts'
+import { TrendAnalysisView } from './trends/trend-analysis-view'
 
 const PERIODS = [
   { value: 'today', label: 'Today' },
@@ -31,6 +33,8 @@ const PERIODS = [
 const TABS = [
   { value: 'overview', label: 'Sales Overview' },
   { value: 'profit', label: 'Profit Analysis' },
+  { value: 'daily', label: 'Daily Reports' },
+  { value: 'trends', label: 'Trends & Seasonality' },
 ] as const
 
 export default function ReportsPage() {
@@ -92,6 +96,14 @@ export default function ReportsPage() {
         </TabPanel>
         <TabPanel value="profit">
           <ProfitAnalysisView channel={channel} />
+        </TabPanel>
+        <TabPanel value="daily">
+          <DailyReportsView key={channel} channel={channel} />
+        </TabPanel>
+        <TabPanel value="trends">
+          {withReport((report) => (
+            <TrendAnalysisView report={report} period={period} />
+          ))}
         </TabPanel>
       </Tabs>
       <ExportReportModal isOpen={isExportOpen} onClose={() => setIsExportOpen(false)} report={report} />

@@ -27,10 +27,12 @@ function section(load: () => Promise<ComponentType>, editableWith?: string[]): C
 // biome-ignore format: single lines merge without conflicts.
 export const SECTION_BODIES: Record<string, ComponentType> = {
   'custom-fields': section(async () => (await import('./custom-fields/custom-fields-settings')).CustomFieldsSettings),
+  'data-export': section(async () => (await import('./export/data-export-settings-tab')).DataExportSettingsTab),
   general: section(async () => (await import('./general/general-section')).GeneralSection),
   notifications: section(async () => (await import('./notifications/notification-preferences-tab')).NotificationPreferencesTab),
   payment: section(async () => (await import('./payment/payment-settings-tab')).PaymentSettingsTab, PAYMENT_EDITORS),
   printer: section(async () => (await import('./printer/printer-settings-tab')).PrinterSettingsTab),
   support: section(async () => (await import('./support/support-section')).SupportSection),
   tax: section(async () => (await import('./tax/tax-settings-tab')).TaxSettingsTab, [MANAGE_SETTINGS]),
+  webhooks: section(async () => (await import('./webhooks/webhooks-settings-tab')).WebhooksSettingsTab),
 }

@@ -23,6 +23,8 @@ export interface ClientSettings {
   siteOrigin: string
   /** The domain of the mailboxes that the public site names. */
   mailDomain: string
+  /** The address that the platform's own mails come from. */
+  mailSender: string
   /** The domain under which agencies get their addresses. */
   agencyDomain: string
   // The public site leaves out what belongs to one of these four while it is empty.
@@ -30,6 +32,8 @@ export interface ClientSettings {
   statusPageUrl: string
   companyLegalName: string
   analyticsMeasurementId: string
+  /** The outside helpdesk's list of tickets; empty when there is none. */
+  helpdeskTicketsUrl: string
   /** Where Paystack's payment window comes from. */
   paystackScriptsUrl: string
   /** Given to payment providers that ask for an address where the customer has none. */
@@ -68,8 +72,10 @@ export const settings: ClientSettings = {
   quarroSiteUrl: given.quarroSiteUrl ?? built.VITE_QUARRO_SITE_URL ?? '',
   siteOrigin,
   mailDomain: given.mailDomain ?? built.VITE_MAIL_DOMAIN ?? siteDomain,
+  mailSender: given.mailSender ?? built.VITE_MAIL_SENDER ?? `no-reply@${siteDomain}`,
   agencyDomain: given.agencyDomain ?? built.VITE_AGENCY_DOMAIN ?? siteDomain,
   docsUrl: given.docsUrl ?? built.VITE_DOCS_URL ?? '',
+  helpdeskTicketsUrl: given.helpdeskTicketsUrl ?? built.VITE_HELPDESK_TICKETS_URL ?? '',
   statusPageUrl: given.statusPageUrl ?? built.VITE_STATUS_PAGE_URL ?? '',
   companyLegalName: given.companyLegalName ?? built.VITE_COMPANY_LEGAL_NAME ?? '',
   analyticsMeasurementId: given.analyticsMeasurementId ?? built.VITE_ANALYTICS_MEASUREMENT_ID ?? '',

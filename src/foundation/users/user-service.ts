@@ -24,6 +24,7 @@ export interface StoreUser
     | 'status'
     | 'avatar'
     | 'last_active'
+    | 'last_login_at'
     | 'created_at'
     | 'updated_at'
     | 'vendor_id'
@@ -65,6 +66,7 @@ function atWork(
     status,
     avatar,
     last_active,
+    last_login_at,
     created_at,
     updated_at,
     vendor_id,
@@ -88,7 +90,19 @@ function atWork(
     store,
   }
   return {
-    ...{ id, name, email, status, avatar, last_active, created_at, updated_at, vendor_id, is_vendor },
+    ...{
+      id,
+      name,
+      email,
+      status,
+      avatar,
+      last_active,
+      last_login_at,
+      created_at,
+      updated_at,
+      vendor_id,
+      is_vendor,
+    },
     role,
     permissions,
     stores: membership ? [membership] : [],
@@ -123,7 +137,7 @@ export async function getUsersByStore(storeId: string): Promise<StoreUser[]> {
     .from('user_stores')
     .select(
       `role, permissions, is_active,
-       user:users!user_stores_user_id_fkey(id, name, email, status, avatar, last_active, created_at, updated_at, vendor_id, is_vendor),
+       user:users!user_stores_user_id_fkey(id, name, email, status, avatar, last_active, last_login_at, created_at, updated_at, vendor_id, is_vendor),
        store:stores!user_stores_store_id_fkey(id, store_name, store_code, business_type, is_active)`,
     )
     .eq('store_id', storeId)

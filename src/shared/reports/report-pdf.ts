@@ -1,5 +1,6 @@
 import { PageSizes, PDFDocument, type PDFPage, type RGB, rgb } from '@cantoo/pdf-lib'
 import { formatStoreDateTime, utcToday } from '@/foundation/locale/dates'
+import { loadLogo } from '@/shared/pdf/document-images'
 import { createTextSetter, type SetLine, type SetText } from '@/shared/pdf/pdf-text'
 import { wrapText } from '@/shared/pdf/wrap-text'
 import type { ReportContext } from './report-files'
@@ -80,15 +81,31 @@ export class ReportPdf {
     return new ReportPdf(document, await createTextSetter(document))
   }
 
-  /** With the heading that all accounting reports share; leaves `y` at the rule under it. */
-  static async start({ storeName, timeZone }: ReportContext, title: string, subtitle: string) {
+  /** With the store's heading, and a `note` as its last line; leaves `y` at the rule under it. */
+  static async start(
+    { storeName, timeZone }: ReportContext,
+    title: string,
+    subtitle: string,
+    { logoUrl, note }: { logoUrl?: string | null; note?: string } = {},
+  ) {
     const pdf = await ReportPdf.blank()
     const generated = `Generated: ${formatStoreDateTime(new Date(), timeZone)}`
-    await pdf.text(storeName || 'Your Business Store', MARGIN, 20, { size: 16, bold: true, room: 105 })
+    const logo = await loadLogo(pdf.document, logoUrl)
+    if (logo) {
+      const size = logo.scaleToFit(18 * MM, 18 * MM)
+      pdf.page.drawImage(logo, { x: MARGIN * MM, y: (HEIGHT - 14) * MM - size.height, ...size })
+    }
+    const indent = logo ? 24 : 0
+    await pdf.text(storeName || 'Your Business Store', MARGIN + indent, 20, {
+      size: 16,
+      bold: true,
+      room: 105 - indent,
+    })
     await pdf.text(generated, WIDTH - MARGIN, 20, { size: 10, align: 'right' })
     await pdf.text(title, WIDTH / 2, 35, { size: 20, bold: true, color: INK.black, align: 'center' })
     await pdf.text(subtitle, WIDTH / 2, 43, { size: 12, color: INK.subtitle, align: 'center' })
-    pdf.y = 58
+    if (note) await pdf.text(note, WIDTH / 2, 50, { size: 10, color: ink(120), align: 'center' })
+    pdf.y = note ? 62 : 58
     pdf.box(MARGIN, pdf.y - 0.4, WIDTH - 2 * MARGIN, 0.8, { fill: INK.rule })
     return pdf
   }
@@ -105,6 +122,14 @@ export class ReportPdf {
     const size = Math.min(style.size, (room * MM) / line.width)
     const shift = align ? (line.width * size) / (align === 'center' ? 2 : 1) : 0
     line.draw(this.page, x * MM - shift, (HEIGHT - y) * MM, size, color)
+  }
+
+  /** Wraps between the margins, from the baseline `y` on; leaves `y` a line further down. */
+  async paragraph(text: string, { size, leading }: { size: number; leading: number }) {
+    for (const line of await wrapText(this.setLine, text, { size }, (WIDTH - 2 * MARGIN) * MM)) {
+      line.draw(this.page, MARGIN * MM, (HEIGHT - this.y) * MM, size, INK.text)
+      this.y += leading
+    }
   }
 
   box(

@@ -53,7 +53,7 @@ const WAYS_ON: (NavItem & { text: string })[] = [
   },
 ]
 
-/** An area of the back office that has no page yet. Owners begin on one, so it leads to the work that they can do. */
+/** An area of the back office that has no page yet. It leads to the work that the user can do. */
 export default function AreaToComePage() {
   const { pathname } = useLocation()
   const { hasPermission } = usePermissions()

@@ -48,7 +48,7 @@ export function CategoryIconPicker({
         <SearchField
           label="Search icons"
           placeholder="Search icons..."
-          className="w-full"
+          className="sm:w-full"
           value={search}
           onValueChange={setSearch}
         />

@@ -61,7 +61,7 @@ export function LookbookPickerModal({ selectedLookbooks, onSelect, onClose }: Lo
       <SearchField
         label="Search lookbooks"
         placeholder="Search lookbooks..."
-        className="w-full"
+        className="sm:w-full"
         value={search}
         onValueChange={setSearch}
       />

@@ -7,8 +7,8 @@ import {
 } from '@/foundation/money/money'
 import type { Collection } from '@/services/receivables/receivables-service'
 import type { InvoiceSettings } from '@/services/settings/store-settings-service'
+import { loadItemPictures, loadLogo } from '@/shared/pdf/document-images'
 import { grey } from '@/shared/receipts/pdf-sheet'
-import { loadItemPictures, loadLogo } from './document-images'
 import {
   type CustomerDetails,
   type DocumentLineItem,

@@ -2,9 +2,9 @@ import { rgb } from '@cantoo/pdf-lib'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { type CurrencyDescriptor, DEFAULT_CURRENCY, formatMoney } from '@/foundation/money/money'
 import type { Collection } from '@/services/receivables/receivables-service'
+import { loadItemPictures, loadLogo } from '@/shared/pdf/document-images'
 import { lettersOf } from '@/shared/pdf/letters'
 import { grey } from '@/shared/receipts/pdf-sheet'
-import { loadItemPictures, loadLogo } from './document-images'
 import {
   type CustomerDetails,
   type DocumentLineItem,

@@ -11,7 +11,7 @@ import type {
   TopCustomerRow,
   TopProductRow,
 } from '@/services/reports/reports-service'
-import { capitaliseWords } from '@/shared/receipts/receipt-rules'
+import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
 import { StatCard, StatGrid } from '@/ui/stat-card'
@@ -75,6 +75,9 @@ export function SalesOverviewView({
   )
 }
 
+/** Receipts call both kinds of M-Pesa the same; here each has a row of its own. */
+const methodName = (method: string) => (method === 'mpesa_c2b' ? 'M-Pesa C2B' : paymentMethodLabel(method))
+
 function PaymentMethods({ methods }: { methods: PaymentMethodRow[] }) {
   const { formatPrice } = useCurrency()
   return (
@@ -83,7 +86,7 @@ function PaymentMethods({ methods }: { methods: PaymentMethodRow[] }) {
         {methods.map(({ method, revenue, percentage, count }) => (
           <FigureRow
             key={method}
-            name={capitaliseWords(method)}
+            name={methodName(method)}
             value={formatPrice(revenue)}
             valueDetail={`${percentText(percentage)} • ${formatCount(count, 'transaction')}`}
           />
@@ -162,7 +165,7 @@ function InventoryOverview({ inventory }: { inventory: InventorySnapshot }) {
         <Figure
           label="Total Value"
           value={formatPrice(inventory.totalValue)}
-          valueClassName="text-success-ink"
+          valueClassName="text-success-ink max-sm:text-base"
         />
       </div>
       {inventory.topCategories.length > 0 && (

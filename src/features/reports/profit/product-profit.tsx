@@ -1,6 +1,7 @@
 import { useCurrency } from '@/foundation/money/use-currency'
 import type { ProductProfitRow, ProfitAnalysis } from '@/services/reports/profit-service'
 import { PaginatedList } from '@/shared/reports/paginated-list'
+import { shortName } from '@/shared/reports/short-name'
 import { Badge, type Tone } from '@/ui/badge'
 import { Chart } from '@/ui/chart'
 import { percentText } from '../figure-texts'
@@ -37,6 +38,7 @@ export function ProductProfit({ analysis }: { analysis: ProfitAnalysis }) {
             title="Monthly Profit Trends"
             description="Revenue, COGS, and profit over time"
             kind="line"
+            height={272}
             category="month"
             rows={monthly.map((row) => ({ ...row, month: monthFormat.format(new Date(row.first_day)) }))}
             series={[
@@ -53,8 +55,9 @@ export function ProductProfit({ analysis }: { analysis: ProfitAnalysis }) {
           <Chart
             title="Top Performing Products"
             description="Products with highest profit contribution"
-            height={268}
+            height={300}
             category="sku"
+            labels={{ category: shortName }}
             rows={topPerforming.slice(0, 8)}
             series={[{ key: 'total_profit', label: 'Profit', colour: '#8884d8' }]}
             format={formatPrice}

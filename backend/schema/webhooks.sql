@@ -1,0 +1,104 @@
+-- Outbound webhooks. See backend/server/webhooks/README.md.
+
+create table webhook_endpoints (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  url text not null,
+  events text[] not null,
+  enabled boolean not null default true,
+  metadata jsonb,
+  last_success_at timestamptz,
+  last_failure_at timestamptz,
+  consecutive_failures integer not null default 0,
+  disabled_reason text,
+  disabled_at timestamptz,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+  deleted_at timestamptz,
+  secret_vault_id uuid,
+  unique (store_id, id)
+);
+
+create table webhook_events (
+  id uuid primary key default gen_random_uuid(),
+  environment text not null default 'production',
+  store_id uuid not null,
+  type text not null,
+  payload jsonb not null,
+  created_at timestamptz not null default now(),
+  unique (store_id, id)
+);
+
+create table webhook_deliveries (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  event_id uuid not null,
+  endpoint_id uuid not null,
+  attempt_number integer not null,
+  status_code integer,
+  response_body text,
+  latency_ms integer,
+  success boolean not null,
+  attempted_at timestamptz not null default now()
+);
+
+-- == keys and policies ==
+
+alter table webhook_endpoints add foreign key (store_id) references stores (id) on delete cascade;
+alter table webhook_events add foreign key (store_id) references stores (id) on delete cascade;
+alter table webhook_deliveries
+  add foreign key (store_id) references stores (id) on delete cascade,
+  add foreign key (store_id, event_id) references webhook_events (store_id, id) on delete cascade,
+  add foreign key (store_id, endpoint_id) references webhook_endpoints (store_id, id) on delete cascade;
+
+create index on webhook_events (store_id, created_at desc);
+create index on webhook_events (store_id, type, created_at desc);
+create index on webhook_deliveries (store_id, event_id);
+create index on webhook_deliveries (store_id, endpoint_id, success);
+
+-- Payloads hold customers and takings, and a URL may hold a token: seeing the settings is not enough.
+select app.members('webhook_endpoints', '{manage_settings,manage_integrations}',
+  '{manage_settings,manage_integrations}', rights => 'update');
+select app.hide('webhook_endpoints', 'secret_vault_id');
+select app.settable('webhook_endpoints', 'url', 'events', 'enabled', 'consecutive_failures', 'disabled_reason',
+  'disabled_at', 'updated_at', 'deleted_at');
+select app.members('webhook_events', '{manage_settings,manage_integrations}');
+select app.members('webhook_deliveries', '{manage_settings,manage_integrations}');
+
+-- == procedures ==
+
+select app.audited('webhook_endpoints');
+
+-- Every type, so that the event log also shows what no endpoint has subscribed to.
+select app.consumes('webhooks.fan-out', $$select store_id, '*' from webhook_endpoints where deleted_at is null$$);
+
+create function app.check_webhook_endpoint(url text, events text[]) returns void language plpgsql as $$
+begin
+  if url !~ '^https://\S+$' or length(url) > 2000 then raise exception 'URL must use HTTPS (https://...)'; end if;
+  if cardinality(events) = 0 then raise exception 'Select at least one event type'; end if;
+  if length(events::text) > 5000 then raise exception 'There are too many event types.'; end if;
+end $$;
+
+create function app.guard_webhook_endpoint() returns trigger language plpgsql as $$
+begin
+  if old.deleted_at is not null then raise exception 'This endpoint has been deleted.' using errcode = 'P0002'; end if;
+  perform app.check_webhook_endpoint(new.url, new.events);
+  return new;
+end $$;
+create trigger guard before update on webhook_endpoints for each row
+  when ((new.url, new.events) is distinct from (old.url, old.events) or old.deleted_at is not null and new.deleted_at is null)
+  execute function app.guard_webhook_endpoint();
+
+/** The secret arrives encrypted under its name. Answers the row without the reference to the vault. */
+create function app.add_webhook_endpoint(store uuid, endpoint jsonb, secret_name text, secret text) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  added webhook_endpoints := jsonb_populate_record(null::webhook_endpoints, endpoint);
+begin
+  perform app.require(store, 'manage_settings', 'manage_integrations');
+  perform app.check_webhook_endpoint(added.url, added.events);
+  insert into webhook_endpoints (id, store_id, url, events, enabled, metadata, secret_vault_id)
+  values (added.id, store, added.url, added.events, added.enabled, added.metadata, app.keep_secret(secret_name, secret))
+  returning * into added;
+  return to_jsonb(added) - 'secret_vault_id';
+end $$;

@@ -1,0 +1,103 @@
+import { BROADCAST_KINDS } from '../../../src/services/notices/broadcast-kinds.ts'
+import type { Backend } from '../backend.ts'
+import { logFailure } from '../log.ts'
+import { renderMail } from '../mail/mail-template.ts'
+import { isRejectedRecipient } from '../mail/rejected-recipient.ts'
+import { siteOf } from '../sites.ts'
+import { renderNoticeBody } from './notice-markup.ts'
+
+const BATCH = 25
+/** Five minutes apart, which outlasts two hours without a mail server. */
+const ATTEMPTS = 25
+
+interface Notice {
+  preset: string
+  type_label: string | null
+  subject: string
+  body: string
+  sent_at: string
+  agency_name: string | null
+}
+
+export interface DeliveryProgress {
+  sent: number
+  failed: number
+  pending: number
+  /** Whether a pending recipient can be tried right now. */
+  isDue: boolean
+}
+
+/** Takes a lease on one recipient, so that nobody else sends to it meanwhile. */
+async function claimRecipient({ database }: Backend, broadcastId: string) {
+  const [recipient] = await database.query<{ id: string; email: string; attempts: number }>(
+    `update app.broadcast_recipients set attempts = attempts + 1, retry_at = app.now() + interval '5 minutes'
+     where id = (
+       select id from app.broadcast_recipients
+       where broadcast_id = $1 and status = 'pending' and (retry_at is null or retry_at <= app.now())
+       limit 1 for update skip locked)
+     returning id, email, attempts`,
+    [broadcastId],
+  )
+  return recipient
+}
+
+function recordProgress({ database }: Backend, broadcastId: string): Promise<DeliveryProgress> {
+  return database.transaction(async (inside) => {
+    // Counted under the lock, so that an older count never overwrites a newer one.
+    await inside.query('select from broadcasts where id = $1 for update', [broadcastId])
+    const [progress] = await inside.query<DeliveryProgress>(
+      `with tally as (
+         select count(*) filter (where status = 'sent')::integer as sent,
+           count(*) filter (where status = 'failed')::integer as failed,
+           count(*) filter (where status = 'pending')::integer as pending,
+           count(*) filter (where status = 'pending' and coalesce(retry_at <= app.now(), true)) > 0 as "isDue"
+         from app.broadcast_recipients where broadcast_id = $1
+       ), recorded as (
+         update broadcasts set sent_count = sent, failed_count = failed,
+           status = case when pending > 0 then 'sending' when sent > 0 then 'sent' else 'failed' end
+         from tally where id = $1 and status = 'sending'
+       )
+       select * from tally`,
+      [broadcastId],
+    )
+    if (!progress) throw new Error('The recipients were not counted')
+    return progress
+  })
+}
+
+/** Mails a notice to its next recipients. Several callers may do so at once. */
+export async function deliverNoticeBatch(backend: Backend, broadcastId: string): Promise<DeliveryProgress> {
+  const [notice] = await backend.database.query<Notice>(
+    `select b.preset, b.type_label, b.subject, b.body, b.sent_at,
+       coalesce(nullif(a.brand ->> 'brand_name', ''), a.name) as agency_name
+     from broadcasts b left join agencies a on a.id = b.agency_id where b.id = $1 and b.status = 'sending'`,
+    [broadcastId],
+  )
+  if (!notice) return recordProgress(backend, broadcastId)
+  const letter = {
+    from: notice.agency_name ?? (await siteOf(backend, null)).name,
+    eyebrow: notice.type_label ?? BROADCAST_KINDS.find(({ value }) => value === notice.preset)?.label,
+    subject: notice.subject.trim(),
+    ...renderNoticeBody(notice.body),
+  }
+  for (let count = 0; count < BATCH; count++) {
+    const recipient = await claimRecipient(backend, broadcastId)
+    if (!recipient) break
+    let status = 'sent'
+    try {
+      // After a crash between the mail and its record, the retry is the same message, not a second one.
+      const identity = { id: `notice${recipient.id}`, date: new Date(notice.sent_at) }
+      await backend.sendMail(renderMail({ ...letter, to: recipient.email }), identity)
+    } catch (failure) {
+      logFailure('A notice was not delivered', failure)
+      status = isRejectedRecipient(failure) || recipient.attempts >= ATTEMPTS ? 'failed' : 'pending'
+    }
+    await backend.database.query(
+      `update app.broadcast_recipients set status = $2 where id = $1 and status = 'pending'`,
+      [recipient.id, status],
+    )
+    // The mail server is down: the others would wait for the same timeout.
+    if (status === 'pending') break
+  }
+  return recordProgress(backend, broadcastId)
+}

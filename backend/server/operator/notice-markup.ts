@@ -1,0 +1,33 @@
+import { escaped, PARAGRAPH } from '../mail/mail-template.ts'
+
+/** Only a web address becomes a link; anything else stays as it was typed. */
+const LINK = /\[([^[\]\n]+)\]\((https?:\/\/[^\s()*]+)\)/g
+
+const inline = (text: string) =>
+  escaped(text)
+    .replace(/\*\*(?!\s)(.+?)\*\*/g, '<strong>$1</strong>')
+    .replace(/\*(?!\s)([^*]+)\*/g, '<em>$1</em>')
+    .replace(LINK, '<a href="$2">$1</a>')
+
+/** A paragraph's runs of bullets and of plain lines. */
+function blocks(paragraph: string): string[] {
+  return paragraph.split(/((?:^- .*\n?)+)/m).flatMap((run) => {
+    const text = run.trimEnd()
+    if (!text) return []
+    if (!text.startsWith('- ')) return `<p style="${PARAGRAPH}">${inline(text)}</p>`
+    const items = text.split('\n').map((line) => `<li>${inline(line.slice(2))}</li>`)
+    return `<ul style="${PARAGRAPH}">${items.join('')}</ul>`
+  })
+}
+
+/** A notice's light markup as the two parts of a mail. */
+export function renderNoticeBody(body: string): { text: string[]; textHtml: string } {
+  const paragraphs = body
+    .replaceAll('\r', '')
+    .trim()
+    .split(/\n\s*\n/)
+  return {
+    text: paragraphs.map((one) => one.replace(LINK, '$1 ($2)')),
+    textHtml: paragraphs.flatMap(blocks).join(''),
+  }
+}

@@ -1,0 +1,55 @@
+import { z } from 'zod'
+import { defineConsumer } from '../events/store-events.ts'
+import { Continuation, defineJob } from '../jobs/job.ts'
+import { deliver } from './deliver.ts'
+import { subscribersOf } from './endpoints.ts'
+
+const RETRY_MINUTES = [1, 5, 30, 120, 360, 720]
+
+/** A receiver's failure is not the job's, so retries are continuations and stay out of the error log. */
+export const deliverJob = defineJob({
+  name: 'webhooks.deliver',
+  payload: z.object({ eventId: z.string(), endpointId: z.string(), failures: z.number().default(0) }),
+  run: async ({ eventId, endpointId, failures }, { backend }) => {
+    const { database } = backend
+    const owed = await database.query(
+      `select from webhook_endpoints p where p.id = $2 and p.enabled and not exists (
+         select from webhook_deliveries d
+         where d.store_id = p.store_id and d.event_id = $1 and d.endpoint_id = p.id and d.success)`,
+      [eventId, endpointId],
+    )
+    const attempt = owed.length > 0 && (await deliver(backend, eventId, endpointId))
+    if (!attempt || attempt.success) return undefined
+
+    const minutes = RETRY_MINUTES[failures]
+    if (minutes) {
+      const payload = { eventId, endpointId, failures: failures + 1 }
+      return new Continuation({ payload, afterSeconds: minutes * 60 })
+    }
+    // By time and not by count alone: a busy store would run up any count in a short outage.
+    await database.query(
+      `update webhook_endpoints set enabled = false, disabled_at = app.now(),
+         disabled_reason = format('Disabled after %s failed deliveries in a row.', consecutive_failures)
+       where id = $2 and enabled and consecutive_failures > $3
+         and coalesce(last_success_at, '-infinity') < (select created_at from webhook_events where id = $1)`,
+      [eventId, endpointId, RETRY_MINUTES.length],
+    )
+    return undefined
+  },
+})
+
+export const fanOut = defineConsumer({
+  name: 'webhooks.fan-out',
+  run: ({ id, store_id: storeId, type, payload, created_at }, { backend }) =>
+    backend.database.transaction(async (inside) => {
+      const recorded = await inside.query(
+        `insert into webhook_events (id, store_id, type, payload, created_at)
+         values ($1, $2, $3, $4::text::jsonb, $5::text::timestamptz) on conflict do nothing returning id`,
+        [id, storeId, type, JSON.stringify(payload), created_at],
+      )
+      if (recorded.length === 0) return
+      for (const endpointId of await subscribersOf(inside, storeId, type)) {
+        await deliverJob.enqueue(inside, { eventId: id, endpointId }, { storeId })
+      }
+    }),
+})

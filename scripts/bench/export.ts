@@ -1,0 +1,64 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { strFromU8, unzipSync } from 'fflate'
+import { openTestBackend } from '../../backend/testing/backend.ts'
+import { runJobs } from '../../backend/testing/jobs.ts'
+import prepare from '../../backend/testing/prepare.ts'
+import { openShop } from '../../backend/testing/shops.ts'
+import fillCustomers from './large-store/customers.ts'
+import fillInventory from './large-store/inventory.ts'
+import fillSales from './large-store/sales.ts'
+import fillWebhooks from './large-store/webhooks.ts'
+
+const SALES = 'Sales and returns/sales.csv'
+const since = (began: number) => Math.round(performance.now() - began)
+
+/** The export of a store with 100,000 sales, and how long other requests wait meanwhile. */
+export async function benchExport(): Promise<string[]> {
+  await prepare()
+  const backend = await openTestBackend()
+  try {
+    const { database } = backend
+    const { id: storeId, token } = await openShop(backend, 'Bench')
+    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
+    for (const fill of [fillCustomers, fillInventory, fillSales, fillWebhooks])
+      await fill({ database, storeId })
+    await database.script('analyze')
+
+    const client = backend.client(token)
+    const asked = performance.now()
+    await client
+      .from('webhook_events')
+      .select('*')
+      .eq('store_id', storeId)
+      .order('created_at', { ascending: false })
+      .limit(50)
+      .throwOnError()
+    const eventLog = since(asked)
+
+    await client.functions.invoke('export-store-data', { body: { store_id: storeId } })
+    const began = performance.now()
+    let took = 0
+    let longestWait = 0
+    const building = runJobs(backend).finally(() => {
+      took = since(began)
+    })
+    while (!took) {
+      const sent = performance.now()
+      await sleep(1)
+      await client.from('products').select('id').eq('store_id', storeId).limit(1).throwOnError()
+      longestWait = Math.max(longestWait, since(sent))
+    }
+    await building
+
+    const { data } = await client.from('data_export_jobs').select('download_url').single().throwOnError()
+    const archive = new Uint8Array(await (await backend.fetch(data.download_url ?? '')).arrayBuffer())
+    const sales = unzipSync(archive, { filter: ({ name }) => name === SALES })[SALES] ?? new Uint8Array()
+    return [
+      `The webhook event log: ${eventLog} ms`,
+      `The export: ${took} ms, ${(archive.length / 1e6).toFixed(1)} MB, ${strFromU8(sales).split('\r\n').length - 2} sales`,
+      `The longest wait of another request: ${longestWait} ms`,
+    ]
+  } finally {
+    await backend.close()
+  }
+}

@@ -1,0 +1,35 @@
+import { formatStoreDate } from '@/foundation/locale/dates'
+import type { ReportChannel } from '@/services/reports/report-periods'
+import type { ComprehensiveReport } from '@/services/reports/reports-service'
+import type { ReportContext } from '@/shared/reports/report-files'
+
+export type DailyReportType = 'general' | 'comprehensive'
+
+/** What the CSV and the PDF are written from. */
+export interface DailyReport extends ReportContext {
+  type: DailyReportType
+  channel: ReportChannel
+  report: ComprehensiveReport
+}
+
+/** How many products and customers are listed. */
+export const TOP_COUNT = 5
+
+export const titleOf = ({ type }: DailyReport) =>
+  type === 'general' ? 'Daily General Report' : 'Daily Comprehensive Report'
+
+/** The period that was loaded, whatever the controls have been set to since. */
+export const periodOf = ({ report: { dateRange }, timeZone }: DailyReport) =>
+  `${formatStoreDate(dateRange.start, timeZone)} to ${formatStoreDate(dateRange.end, timeZone)}`
+
+/** No counters of use are kept for campaigns and automation rules. */
+export const UNCOUNTED_OFFERS = {
+  totalActive: 0,
+  transactionCount: 0,
+  totalDiscount: 0,
+  totalRevenue: 0,
+  discountPercentage: 0,
+  topPerformer: 'None',
+}
+
+export const MARKETING_HEADING = 'MARKETING PERFORMANCE SUMMARY (ALL TIME)'

@@ -1,0 +1,123 @@
+import * as z from 'zod'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { formatCount } from '@/foundation/text/plural'
+import { CheckboxField, FieldError, TextField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { Checkbox } from '@/ui/checkbox'
+import { Notice } from '@/ui/notice'
+import { useWebhookEventGroups } from './event-catalogue'
+import { type EndpointValues, type WebhookEndpoint, webhookEndpointService } from './webhook-service'
+
+const schema = z.object({
+  url: z
+    .string()
+    .trim()
+    .startsWith('https://', 'URL must use HTTPS (https://...)')
+    .refine((url) => URL.canParse(url), 'This is not a web address.'),
+  events: z.array(z.string()).min(1, 'Select at least one event type'),
+  enabled: z.boolean(),
+})
+
+function WebhookEventPicker({
+  selected,
+  onChange,
+}: {
+  selected: string[]
+  onChange: (types: string[]) => void
+}) {
+  const groups = useWebhookEventGroups()
+  const isAll = selected.includes('*')
+  return (
+    <div className="relative max-h-72 overflow-y-auto rounded-md border border-line p-3">
+      <Checkbox label="All events" checked={isAll} onCheckedChange={(isOn) => onChange(isOn ? ['*'] : [])} />
+      {!isAll && (
+        <div className="mt-3 grid gap-4 sm:grid-cols-2">
+          {groups.map(({ heading, types }) => (
+            <fieldset key={heading} className="flex min-w-0 flex-col gap-1.5">
+              <legend className="mb-1.5 font-semibold text-ink-soft text-xs">{heading}</legend>
+              {types.map((type) => (
+                <Checkbox
+                  key={type}
+                  label={<code className="font-mono text-xs">{type}</code>}
+                  checked={selected.includes(type)}
+                  onCheckedChange={(isOn) =>
+                    onChange(isOn ? [...selected, type] : selected.filter((other) => other !== type))
+                  }
+                />
+              ))}
+            </fieldset>
+          ))}
+        </div>
+      )}
+    </div>
+  )
+}
+
+interface WebhookEndpointFormProps {
+  /** Left out for a new one. */
+  endpoint?: WebhookEndpoint
+  onSecret: (secret: string) => void
+  onClose: () => void
+}
+
+export function WebhookEndpointForm({ endpoint, onSecret, onClose }: WebhookEndpointFormProps) {
+  const save = useStoreMutation({
+    mutationFn: async (storeId, values: EndpointValues) => {
+      if (!endpoint) return (await webhookEndpointService.create(storeId, values)).signing_secret
+      await webhookEndpointService.update(storeId, { ...values, id: endpoint.id })
+      return undefined
+    },
+    invalidates: [['webhooks']],
+    errorToast: false,
+  })
+  const { url = '', events = ['order.paid', 'order.fulfilled'], enabled = true } = endpoint ?? {}
+  const form = useZodForm({
+    schema,
+    defaultValues: { url, events, enabled },
+    onSubmit: async (values) => {
+      const secret = await save.mutateAsync(values)
+      onClose()
+      if (secret) onSecret(secret)
+    },
+  })
+  const selected = form.watch('events')
+
+  return (
+    <FormDialog
+      form={form}
+      size="lg"
+      title={endpoint ? 'Edit Webhook Endpoint' : 'Add Webhook Endpoint'}
+      submitLabel={endpoint ? 'Save Changes' : 'Create Endpoint'}
+      onClose={onClose}
+    >
+      {save.error && <Notice tone="danger">{getErrorMessage(save.error, 'Failed to save endpoint')}</Notice>}
+      <TextField
+        form={form}
+        name="url"
+        type="url"
+        label="Endpoint URL"
+        required
+        placeholder="https://your-domain.com/webhooks"
+        hint="Must be a publicly accessible HTTPS URL"
+      />
+      <fieldset className="flex min-w-0 flex-col gap-1.5">
+        <legend className="mb-1.5 font-medium text-ink text-sm">
+          Events to subscribe <span className="text-danger-ink">*</span>
+        </legend>
+        <WebhookEventPicker
+          selected={selected}
+          onChange={(types) =>
+            form.setValue('events', types, { shouldDirty: true, shouldValidate: form.formState.isSubmitted })
+          }
+        />
+        {selected.length > 0 && !selected.includes('*') && (
+          <p className="text-ink-faint text-xs">{formatCount(selected.length, 'event')} selected</p>
+        )}
+        <FieldError>{form.formState.errors.events?.message}</FieldError>
+      </fieldset>
+      <CheckboxField form={form} name="enabled" label="Enable endpoint immediately" />
+    </FormDialog>
+  )
+}

@@ -1,0 +1,112 @@
+export interface PermissionModule {
+  id: string
+  label: string
+  description: string
+  permissions: string[]
+}
+
+export const PERMISSION_MODULES: PermissionModule[] = [
+  {
+    id: 'dashboard',
+    label: 'Dashboard module access',
+    description: 'Can view the main business overview dashboard.',
+    permissions: ['view_dashboard'],
+  },
+  {
+    id: 'inventory',
+    label: 'Inventory module access',
+    description: 'Can manage products, stock, categories, and specifications.',
+    permissions: ['view_inventory', 'manage_inventory'],
+  },
+  {
+    id: 'returns',
+    label: 'Returns module access',
+    description: 'Can view and process returns.',
+    permissions: ['view_returns', 'manage_returns'],
+  },
+  {
+    id: 'customers',
+    label: 'Customers module access',
+    description: 'Can view and manage customers.',
+    permissions: ['view_customers', 'manage_customers'],
+  },
+  {
+    id: 'reports',
+    label: 'Reports module access',
+    description: 'Can view analytical and financial reports.',
+    permissions: ['view_reports'],
+  },
+  {
+    id: 'expenses',
+    label: 'Expenses module access',
+    description: 'Can view and manage expenses.',
+    permissions: ['view_expenses', 'manage_expenses'],
+  },
+  {
+    id: 'accounting',
+    label: 'Accounting module access',
+    description: 'Can view accounting, journal entries, and financial statements.',
+    permissions: ['view_accounting'],
+  },
+  {
+    id: 'marketing',
+    label: 'Marketing module access',
+    description: 'Can view and manage campaigns and promotions.',
+    permissions: ['view_campaigns', 'manage_campaigns'],
+  },
+  {
+    id: 'gift_cards',
+    label: 'Gift cards module access',
+    description: 'Can view and manage gift cards and automation rules.',
+    permissions: ['view_gift_cards', 'manage_gift_cards'],
+  },
+  {
+    id: 'collections',
+    label: 'Collections module access',
+    description: 'Can view and manage collections and payment plans.',
+    permissions: ['view_collections', 'manage_collections'],
+  },
+  {
+    id: 'ecommerce',
+    label: 'E-commerce module access',
+    description: 'Can view and manage the online store and orders.',
+    permissions: ['view_ecommerce', 'manage_ecommerce'],
+  },
+  {
+    id: 'stores',
+    label: 'Stores module access',
+    description: 'Can view and manage stores and switch between them.',
+    permissions: ['view_stores', 'manage_stores', 'switch_stores'],
+  },
+  {
+    id: 'users',
+    label: 'Users module access',
+    description: 'Can view and manage users and roles, and see activity log.',
+    permissions: ['view_users', 'manage_users', 'manage_roles', 'view_activity_log'],
+  },
+  {
+    id: 'settings',
+    label: 'Settings module access',
+    description: 'Can view and manage store settings and integrations.',
+    permissions: ['view_settings', 'manage_settings'],
+  },
+]
+
+export const moduleGranted = (held: string[], { permissions }: PermissionModule) =>
+  held.includes('all') || permissions.every((permission) => held.includes(permission))
+
+const without = (list: string[], others: string[]) => list.filter((value) => !others.includes(value))
+
+/** A module that is held only in part is completed. */
+export function toggleModule(held: string[], module: PermissionModule): string[] {
+  if (held.includes('all')) return held
+  return moduleGranted(held, module)
+    ? without(held, module.permissions)
+    : [...held, ...without(module.permissions, held)]
+}
+
+export function describeChanges(before: string[], after: string[]): string[] {
+  return Object.entries({ Added: without(after, before), Removed: without(before, after) })
+    .filter(([, values]) => values.length > 0)
+    .map(([change, values]) => `${change}: ${values.join(', ')}`)
+}

@@ -1,0 +1,43 @@
+import type { Role } from '@/foundation/backend/records'
+
+const isOwnerOrAdmin = (role: string | null) => role === 'owner' || role === 'admin'
+
+/** What the page shows. `ownPermissions` count where the store lacks the actor's role. */
+export function staffRights(
+  actorRole: string | null,
+  roles: Pick<Role, 'name' | 'permissions'>[],
+  ownPermissions: string[],
+) {
+  const leads = isOwnerOrAdmin(actorRole)
+  const role = roles.find(({ name }) => name === actorRole)
+  const held = role ? (role.permissions ?? []) : ownPermissions
+  const has = (permission: string) =>
+    roles.length === 0 ? leads : actorRole === 'owner' || held.includes('all') || held.includes(permission)
+  return {
+    users: has('manage_users') || has('view_users'),
+    roles: leads || has('manage_roles'),
+    activity: leads || has('view_activity_log'),
+    invites: has('manage_users'),
+  }
+}
+
+const OUT_OF_REACH: Record<string, string[]> = { admin: ['admin'], manager: ['admin', 'manager'] }
+
+/** The roles that the actor may give, when adding and when editing. */
+export function assignableRoles<R extends Pick<Role, 'name' | 'hierarchy_level'>>(
+  roles: R[],
+  actorRole: string | null,
+): R[] {
+  const actorLevel = roles.find(({ name }) => name === actorRole)?.hierarchy_level
+  return roles.filter(({ name, hierarchy_level: level }) => {
+    if (name === 'owner') return false
+    return actorLevel && level ? level < actorLevel : !OUT_OF_REACH[actorRole ?? '']?.includes(name)
+  })
+}
+
+export function canModifyRole(name: string, actorRole: string | null): boolean {
+  if (name === 'owner') return false
+  return name === 'admin' ? actorRole === 'owner' : isOwnerOrAdmin(actorRole)
+}
+
+export const CORE_SYSTEM_ROLES = ['owner', 'admin', 'manager', 'developer', 'marketing', 'cashier', 'staff']

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest'
+import { describeAuditAction, describeAuditActor, formatAuditValue } from './activity/audit-labels'
+import { describeChanges, toggleModule } from './permission-modules'
+import { assignableRoles, canModifyRole, staffRights } from './staff-rights'
+
+const ROLES = [
+  { name: 'owner', hierarchy_level: 5, permissions: ['all'] },
+  { name: 'admin', hierarchy_level: 4, permissions: ['view_users'] },
+  { name: 'manager', hierarchy_level: 3, permissions: ['view_users'] },
+  { name: 'cashier', hierarchy_level: 2, permissions: [] },
+  { name: 'custom', hierarchy_level: null, permissions: ['manage_users'] },
+]
+
+test.each([
+  ['owner', ROLES, 'users roles activity invites'],
+  ['admin', ROLES, 'users roles activity'],
+  ['manager', ROLES, 'users'],
+  ['custom', ROLES, 'users invites'],
+  ['cashier', ROLES, ''],
+  ['unknown', ROLES, 'activity'],
+  ['admin', [], 'users roles activity invites'],
+  ['manager', [], ''],
+])('the tabs of %s (case %#)', (role, roles, tabs) => {
+  const rights = Object.entries(staffRights(role, roles, ['view_activity_log']))
+  expect(rights.flatMap(([tab, isShown]) => (isShown ? tab : [])).join(' ')).toBe(tabs)
+})
+
+test('roles are given and changed only from above', () => {
+  expect(assignableRoles(ROLES, 'manager').map(({ name }) => name)).toEqual(['cashier', 'custom'])
+  const changedBy = (actor: string) =>
+    ROLES.map(({ name }) => name).filter((name) => canModifyRole(name, actor))
+  expect(changedBy('owner')).toEqual(['admin', 'manager', 'cashier', 'custom'])
+  expect(changedBy('admin')).toEqual(['manager', 'cashier', 'custom'])
+  expect(changedBy('manager')).toEqual([])
+})
+
+test('a module held in part is completed, then removed, and other permissions stay', () => {
+  const module = { id: '', label: '', description: '', permissions: ['view', 'manage'] }
+  const completed = toggleModule(['sell', 'view'], module)
+  expect(describeChanges(['sell', 'view'], completed)).toEqual(['Added: manage'])
+  expect(toggleModule(completed, module)).toEqual(['sell'])
+  expect(toggleModule(['all'], module)).toEqual(['all'])
+})
+
+test.each([
+  [describeAuditAction({ action: 'gift_cards.update', entity_type: 'gift_cards' }), 'updated gift card'],
+  [describeAuditAction({ action: 'signed_in', entity_type: null }), 'signed in'],
+  [describeAuditActor({ actor_type: 'ai', actor_email: 'a@b.c', metadata: {} }), 'AI assistant'],
+  [describeAuditActor({ actor_type: 'system', actor_email: 'a@b.c', metadata: {} }), 'a@b.c'],
+  [
+    describeAuditActor({ actor_type: 'legacy', actor_email: null, metadata: { legacy_user_name: 'Jo' } }),
+    'Jo',
+  ],
+  [formatAuditValue(false), 'off'],
+  [formatAuditValue(0), '0'],
+  [formatAuditValue('x'.repeat(61)), `${'x'.repeat(60)}…`],
+])('audit label %#', (label, expected) => expect(label).toBe(expected))

@@ -1,0 +1,61 @@
+import { queryOptions } from '@tanstack/react-query'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import type { Role } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
+import { getAuditLog } from '@/foundation/users/audit-log-service'
+import { createUserInvitation, getEmployeeInvitationsByStore } from '@/foundation/users/invitation-service'
+import { getRoleLevelFromRole } from '@/foundation/users/role-levels'
+import { getRoles } from '@/foundation/users/role-service'
+import { checkUserExists, createUser, getUsersByStore } from '@/foundation/users/user-service'
+
+// People join and act from other devices, so every visit loads afresh.
+const staffQuery =
+  <Data>(name: string, load: (storeId: string) => Promise<Data>) =>
+  (storeId: string) =>
+    queryOptions({ queryKey: [storeId, 'staff', name], queryFn: () => load(storeId), staleTime: 0 })
+
+export const usersQuery = staffQuery('users', getUsersByStore)
+export const rolesQuery = staffQuery('roles', async (storeId) =>
+  (await getRoles(storeId)).sort(
+    (a, b) => getRoleLevelFromRole(b) - getRoleLevelFromRole(a) || a.name.localeCompare(b.name),
+  ),
+)
+export const activityQuery = staffQuery('activity', getAuditLog)
+export const invitationsQuery = staffQuery('invitations', getEmployeeInvitationsByStore)
+
+export const notificationProviderQuery = staffQuery('sender', async (storeId) => {
+  await setStoreContext(storeId)
+  const settings = backendClient.from('integration_settings').select('notification_provider')
+  return unwrap(await settings.eq('store_id', storeId).maybeSingle())?.notification_provider ?? null
+})
+
+export const accountQuery = (storeId: string, email: string) =>
+  queryOptions({ queryKey: [storeId, 'account', email], queryFn: () => checkUserExists(email), staleTime: 0 })
+
+export type Invitation = Awaited<ReturnType<typeof getEmployeeInvitationsByStore>>[number]
+
+export interface UserValues {
+  name: string
+  email: string
+  role: string
+  avatar: string | null
+}
+
+export type RoleValues = Pick<Role, 'name' | 'label' | 'description' | 'permissions'>
+
+/** Someone with an account joins at once; anyone else is invited. */
+export async function addUser(storeId: string, values: UserValues, roles: Role[]) {
+  await setStoreContext(storeId)
+  if ((await checkUserExists(values.email)).exists) {
+    await createUser({
+      ...values,
+      status: 'active',
+      permissions: roles.find(({ name }) => name === values.role)?.permissions ?? [],
+      last_active: new Date().toISOString(),
+      store_id: storeId,
+    })
+    return 'joined'
+  }
+  const { emailed } = await createUserInvitation(storeId, values.email, values.role)
+  return emailed ? 'invited' : 'not-emailed'
+}

@@ -1,0 +1,152 @@
+import { useQuery } from '@tanstack/react-query'
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import { Link } from 'react-router'
+import * as z from 'zod'
+import type { Role } from '@/foundation/backend/records'
+import { settings } from '@/foundation/runtime/settings'
+import { useStoreId } from '@/foundation/store/use-store'
+import type { StoreUser } from '@/foundation/users/user-service'
+import { SelectField, TextField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { emailAddress, optionalText, requiredText } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { IconButton } from '@/ui/icon-button'
+import { Notice } from '@/ui/notice'
+import { Spinner } from '@/ui/spinner'
+import { QuickRoleDialog } from './roles/quick-role-dialog'
+import { assignableRoles } from './staff-rights'
+import { accountQuery, notificationProviderQuery } from './staff-service'
+import { useAddUser, useUpdateUser } from './use-staff-actions'
+
+const schema = z.object({
+  name: requiredText('Name is required'),
+  email: emailAddress('Invalid email address', 'Email is required'),
+  role: requiredText('Role is required'),
+  avatar: optionalText(),
+})
+
+function SenderNotice() {
+  const provider = useQuery(notificationProviderQuery(useStoreId()))
+  if (provider.isPending) return null
+  return (
+    <p className="text-ink-soft text-xs">
+      {provider.data === 'resend' ? (
+        'The invitation will be sent from your configured email sender.'
+      ) : (
+        <>
+          The invitation will be sent from {settings.mailSender}. To send it from your own email address,
+          configure an email provider in{' '}
+          <Link to="/settings/integrations" className="text-brand-700 underline">
+            Settings → Integration
+          </Link>{' '}
+          before inviting your store users.
+        </>
+      )}
+    </p>
+  )
+}
+
+interface UserFormModalProps {
+  /** Left out when adding. */
+  user?: StoreUser
+  roles: Role[]
+  currentUserRole: string | null
+  onClose: () => void
+}
+
+export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFormModalProps) {
+  const add = useAddUser(roles)
+  const update = useUpdateUser()
+  const [isAddingRole, setIsAddingRole] = useState(false)
+  const choices = assignableRoles(roles, currentUserRole)
+  const firstRole = user?.role ?? 'cashier'
+  const form = useZodForm({
+    schema,
+    defaultValues: {
+      name: user?.name ?? '',
+      email: user?.email ?? '',
+      role: choices.some(({ name }) => name === firstRole) ? firstRole : '',
+      avatar: user?.avatar ?? '',
+    },
+    onSubmit: async (values) => {
+      await (user ? update.mutateAsync({ ...values, id: user.id }) : add.mutateAsync(values))
+      onClose()
+    },
+  })
+
+  const email = form.watch('email').trim()
+  const [checkedEmail, setCheckedEmail] = useState('')
+  const isNewAddress = !user && email.includes('@')
+  const account = useQuery({
+    ...accountQuery(useStoreId(), email),
+    enabled: isNewAddress && email === checkedEmail,
+  })
+  const existingUser = isNewAddress ? account.data?.user : undefined
+
+  return (
+    <>
+      <FormDialog
+        form={form}
+        title={user ? 'Edit User' : 'Add New User'}
+        submitLabel={user ? 'Update User' : existingUser ? 'Add to Store' : 'Send Invitation'}
+        onClose={onClose}
+      >
+        <TextField form={form} name="name" label="Name" placeholder="Enter user's name" />
+        <TextField
+          form={form}
+          name="email"
+          type="email"
+          label="Email"
+          placeholder="Enter email address"
+          disabled={user !== undefined}
+          trailing={<span>{account.isFetching && <Spinner />}</span>}
+          onBlurCapture={() => setCheckedEmail(email)}
+        />
+        {existingUser ? (
+          <Notice title="User Already Exists">
+            <p>
+              User with {existingUser.email} will be added to your store and can login with their existing
+              password.
+            </p>
+            <p>ℹ️ No need to set a password - they'll use their current credentials.</p>
+          </Notice>
+        ) : (
+          isNewAddress && (
+            // It keeps its place during the check, or the buttons would move from under the pointer.
+            <Notice title="New User" className={account.isFetching ? 'invisible' : undefined}>
+              This email is not registered. A new account will be created.
+            </Notice>
+          )
+        )}
+        <div className="flex items-end gap-2">
+          <SelectField
+            form={form}
+            name="role"
+            label="Role"
+            className="min-w-0 flex-1"
+            placeholder="Choose a role"
+            options={choices.map(({ name, label, hierarchy_level: level }) => ({
+              value: name,
+              label: `${label ?? name}${level ? ` (Level ${level})` : ''}`,
+            }))}
+          />
+          <IconButton
+            label="Add Role"
+            variant="secondary"
+            icon={<Plus />}
+            onClick={() => setIsAddingRole(true)}
+          />
+        </div>
+        <TextField
+          form={form}
+          name="avatar"
+          label="Avatar URL"
+          placeholder="Enter avatar image URL (optional)"
+        />
+        {!user && !existingUser && <SenderNotice />}
+      </FormDialog>
+      {isAddingRole && <QuickRoleDialog onClose={() => setIsAddingRole(false)} />}
+    </>
+  )
+}

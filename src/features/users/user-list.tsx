@@ -1,0 +1,147 @@
+import { Lock, Pencil, Trash2, Users } from 'lucide-react'
+import { useAuth } from '@/foundation/auth/use-auth'
+import type { Role } from '@/foundation/backend/records'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import { canManageUser, type ManagementRight } from '@/foundation/users/role-levels'
+import type { StoreUser } from '@/foundation/users/user-service'
+import { UserAvatar } from '@/shared/avatars/user-avatar'
+import { Badge, StatusBadge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { IconButton } from '@/ui/icon-button'
+import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useDeleteUser, useUpdateUser } from './use-staff-actions'
+
+interface UserListProps {
+  users: StoreUser[]
+  roles: Role[]
+  actorRole: string | null
+  onEdit: (user: StoreUser) => void
+}
+
+const SIGNED_OUT: ManagementRight = { canEdit: false, canDelete: false, reason: 'Not authenticated' }
+
+function ByWidth({ narrow, wide }: { narrow: string; wide: string }) {
+  return (
+    <>
+      <span className="md:hidden">{narrow}</span>
+      <span className="max-md:hidden">{wide}</span>
+    </>
+  )
+}
+
+function LastLogin({ user }: { user: StoreUser }) {
+  const at = new Date(user.last_login_at ?? user.last_active ?? Number.NaN)
+  if (Number.isNaN(at.getTime())) return 'Never'
+  return <ByWidth narrow={at.toLocaleDateString()} wide={at.toLocaleString()} />
+}
+
+function Person({ user }: { user: StoreUser }) {
+  return (
+    <span className="flex min-w-0 items-center gap-3">
+      <UserAvatar avatar={user.avatar} name={user.name} email={user.email} />
+      <span className="min-w-0">
+        <span className="block truncate font-medium text-ink">{user.name}</span>
+        <span className="block truncate font-normal text-ink-soft text-xs">{user.email}</span>
+      </span>
+    </span>
+  )
+}
+
+export function UserList({ users, roles, actorRole, onEdit }: UserListProps) {
+  const { user: actor } = useAuth()
+  const ownerId = useCurrentStore().store?.owner_id ?? null
+  const { confirm, dialog } = useConfirmDialog()
+  const update = useUpdateUser()
+  const remove = useDeleteUser()
+
+  const rightsOver = (user: StoreUser) =>
+    actor ? canManageUser({ id: actor.id, role: actorRole }, user, ownerId, roles) : SIGNED_OUT
+
+  async function askToDelete(user: StoreUser) {
+    const title = `Delete ${user.name || user.email}'s account?`
+    const message = 'This action cannot be undone.'
+    if (await confirm({ title, message, confirmLabel: 'Delete', tone: 'danger' })) remove.mutate(user)
+  }
+
+  const role = (user: StoreUser) => (
+    <Badge tone={user.id === ownerId ? 'brand' : 'neutral'}>
+      {roles.find(({ name }) => name === user.role)?.label ?? user.role}
+    </Badge>
+  )
+
+  function status(user: StoreUser) {
+    const isActive = user.status === 'active'
+    const badge = (
+      <StatusBadge tone={isActive ? 'success' : 'neutral'} className="capitalize">
+        {user.status}
+      </StatusBadge>
+    )
+    if (!rightsOver(user).canEdit) return badge
+    return (
+      <Button
+        size="sm"
+        title={isActive ? 'Deactivate' : 'Activate'}
+        busy={update.pendingInput?.id === user.id}
+        onClick={() => update.mutate({ id: user.id, status: isActive ? 'inactive' : 'active' })}
+      >
+        {badge}
+      </Button>
+    )
+  }
+
+  function actions(user: StoreUser) {
+    const { canEdit, canDelete, reason } = rightsOver(user)
+    if (!canEdit && !canDelete) {
+      const isOwner = user.id === ownerId
+      return (
+        <span
+          title={isOwner ? 'Store owner is protected' : reason}
+          className="inline-flex items-center gap-1.5 whitespace-nowrap text-ink-faint text-xs"
+        >
+          <Lock aria-hidden="true" className="size-3.5" />
+          {isOwner ? (
+            <ByWidth narrow="Protected Owner" wide="Protected" />
+          ) : (
+            <ByWidth narrow="No Permission" wide="No Access" />
+          )}
+        </span>
+      )
+    }
+    return (
+      <>
+        <IconButton label="Edit user" icon={<Pencil />} disabled={!canEdit} onClick={() => onEdit(user)} />
+        <IconButton
+          label="Delete user"
+          icon={<Trash2 />}
+          disabled={!canDelete}
+          busy={remove.pendingInput?.id === user.id}
+          onClick={() => askToDelete(user)}
+        />
+      </>
+    )
+  }
+
+  return (
+    <>
+      <ResponsiveDataList
+        label="Users"
+        items={users}
+        rowKey={({ id }) => id}
+        columns={[
+          { key: 'user', header: 'User', mobile: 'hidden', cell: (user) => <Person user={user} /> },
+          { key: 'role', header: 'Role', mobile: 'hidden', cell: role },
+          { key: 'status', header: 'Status', mobile: 'meta', cell: status },
+          { key: 'login', header: 'Last Login', mobile: 'meta', cell: (user) => <LastLogin user={user} /> },
+        ]}
+        primary={(user) => <Person user={user} />}
+        trailing={role}
+        actions={actions}
+        actionsHeader="Actions"
+        empty={<EmptyState icon={<Users />} title="No users found" />}
+      />
+      {dialog}
+    </>
+  )
+}

@@ -1,0 +1,107 @@
+import { useQuery } from '@tanstack/react-query'
+import { History, Mail, Plus, Shield, Users } from 'lucide-react'
+import { useState } from 'react'
+import { useAuth } from '@/foundation/auth/use-auth'
+import type { Role } from '@/foundation/backend/records'
+import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
+import type { StoreUser } from '@/foundation/users/user-service'
+import { QueryState } from '@/shared/lists/query-state'
+import { useTabParam } from '@/shared/lists/use-tab-param'
+import { Button } from '@/ui/button'
+import { PageHeader } from '@/ui/page-header'
+import { PageSkeleton } from '@/ui/page-skeleton'
+import { TabPanel, Tabs } from '@/ui/tabs'
+import { ActivityLog } from './activity/activity-log'
+import { InvitationsTab } from './invitations-tab'
+import { RoleManagement } from './roles/role-management'
+import { staffRights } from './staff-rights'
+import { activityQuery, rolesQuery } from './staff-service'
+import { UserFormModal } from './user-form-modal'
+import { UsersTab } from './users-tab'
+
+const TABS = [
+  { value: 'users', label: 'Users', icon: <Users aria-hidden="true" /> },
+  { value: 'roles', label: 'Roles & Permissions', shortLabel: 'Roles', icon: <Shield aria-hidden="true" /> },
+  { value: 'activity', label: 'Activity Log', shortLabel: 'Activity', icon: <History aria-hidden="true" /> },
+  { value: 'invites', label: 'Invited Users', shortLabel: 'Invites', icon: <Mail aria-hidden="true" /> },
+] as const
+
+function ActivityTab() {
+  return (
+    <QueryState query={useQuery(activityQuery(useStoreId()))} errorTitle="Failed to load data">
+      {(entries) => <ActivityLog entries={entries} />}
+    </QueryState>
+  )
+}
+
+function StaffArea({ roles }: { roles: Role[] }) {
+  const storeId = useStoreId()
+  const { store } = useCurrentStore()
+  const { user, getUserRoleInStore } = useAuth()
+  const [wanted, setTab] = useTabParam(TABS)
+  const [form, setForm] = useState<{ user?: StoreUser } | null>(null)
+
+  const atHome = user?.store_id === storeId ? user : null
+  const actorRole =
+    store?.owner_id === user?.id ? 'owner' : (getUserRoleInStore(storeId) ?? atHome?.role ?? null)
+  const rights = staffRights(actorRole, roles, atHome?.permissions ?? [])
+  const tabs = TABS.filter(({ value }) => rights[value])
+  const tab = rights[wanted] ? wanted : tabs[0]?.value
+
+  return (
+    <>
+      <PageHeader
+        title="User Management"
+        actions={
+          tab === 'users' &&
+          rights.invites && (
+            <Button variant="primary" icon={<Plus />} onClick={() => setForm({})}>
+              <span>
+                Add<span className="max-sm:sr-only"> User</span>
+              </span>
+            </Button>
+          )
+        }
+      />
+      {tab && (
+        <Tabs label="User Management" items={tabs} value={tab} onValueChange={setTab}>
+          <TabPanel value="users">
+            <UsersTab roles={roles} actorRole={actorRole} onEdit={(edited) => setForm({ user: edited })} />
+          </TabPanel>
+          <TabPanel value="roles">
+            <RoleManagement roles={roles} currentUserRole={actorRole} />
+          </TabPanel>
+          <TabPanel value="activity">
+            <ActivityTab />
+          </TabPanel>
+          <TabPanel value="invites">
+            <InvitationsTab />
+          </TabPanel>
+        </Tabs>
+      )}
+      {form && (
+        <UserFormModal
+          user={form.user}
+          roles={roles}
+          currentUserRole={actorRole}
+          onClose={() => setForm(null)}
+        />
+      )}
+    </>
+  )
+}
+
+export default function UsersPage() {
+  const roles = useQuery(rolesQuery(useStoreId()))
+  return (
+    <div className="mx-auto flex max-w-6xl flex-col gap-4">
+      <QueryState
+        query={roles}
+        loading={<PageSkeleton statCards={0} body="table" />}
+        errorTitle="Failed to load data"
+      >
+        {(loaded) => <StaffArea roles={loaded} />}
+      </QueryState>
+    </div>
+  )
+}

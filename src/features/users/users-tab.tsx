@@ -1,0 +1,57 @@
+import { useQuery } from '@tanstack/react-query'
+import type { Role } from '@/foundation/backend/records'
+import { useStoreId } from '@/foundation/store/use-store'
+import type { StoreUser } from '@/foundation/users/user-service'
+import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
+import { plainText } from '@/ui/matches-search'
+import { pageCount } from '@/ui/pagination'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { SearchField } from '@/ui/search-field'
+import { Toolbar } from '@/ui/toolbar'
+import { usersQuery } from './staff-service'
+import { UserList } from './user-list'
+
+interface UsersTabProps {
+  roles: Role[]
+  actorRole: string | null
+  onEdit: (user: StoreUser) => void
+}
+
+export function UsersTab(props: UsersTabProps) {
+  const query = useQuery(usersQuery(useStoreId()))
+  const list = useListState({ filters: { search: '' }, pageSize: 10 })
+  const sought = plainText(list.filters.search.trim())
+  const users = (query.data ?? [])
+    .filter(({ name, email, role }) =>
+      [name, email, role].some((text) => plainText(text ?? '').includes(sought)),
+    )
+    .sort((a, b) => (a.name || a.email).localeCompare(b.name || b.email))
+  const shown = list.pageOf(users)
+  const skipped = Math.max(0, Math.min(list.page, pageCount(users.length, list.pageSize)) - 1) * list.pageSize
+
+  return (
+    <QueryState query={query} errorTitle="Failed to load data">
+      {() => (
+        <div ref={list.topRef} className="flex flex-col gap-3">
+          <Toolbar
+            end={
+              <p className="text-ink-soft text-sm tabular-nums">
+                Showing {shown.length > 0 ? skipped + 1 : 0}-{skipped + shown.length} of {users.length} users
+              </p>
+            }
+          >
+            <SearchField
+              label="Search users"
+              placeholder="Search users..."
+              value={list.filters.search}
+              onValueChange={(search) => list.setFilters({ search })}
+            />
+          </Toolbar>
+          <UserList {...props} users={shown} />
+          <PaginationFooter {...list.pagination(users.length)} label="users" />
+        </div>
+      )}
+    </QueryState>
+  )
+}

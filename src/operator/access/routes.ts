@@ -1,0 +1,3 @@
+import type { OperatorRoute } from '../operator-route'
+
+export default [{ path: 'admins', load: () => import('./access-control-page') }] satisfies OperatorRoute[]

@@ -1,0 +1,61 @@
+import { queryOptions } from '@tanstack/react-query'
+import { backendClient } from '@/foundation/backend/backend-client'
+import type { Json } from '@/foundation/backend/database'
+import type { PageRequest } from '@/foundation/backend/page-request'
+import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+
+/**
+ * Records a change that was made by a plain table write, and never fails it. A procedure records its own with
+ * `app.audit_operator`, as do changes of access.
+ */
+export async function writeOperatorAudit(
+  action: string,
+  targetTable: string,
+  targetId: string | null,
+  payload: Json = {},
+): Promise<void> {
+  const user = (await backendClient.auth.getSession()).data.session?.user
+  if (!user) return
+  const { error } = await backendClient.from('super_admin_audit').insert({
+    actor_user_id: user.id,
+    actor_email_at_time: user.email ?? '',
+    action,
+    target_table: targetTable,
+    target_id: targetId,
+    payload,
+  })
+  if (error) console.warn('Failed to write super_admin_audit:', error.message)
+}
+
+async function listAuditEntries({ filters, from, to }: PageRequest<{ search: string }>) {
+  const entries = backendClient.from('super_admin_audit').select('*', { count: 'exact' })
+  const matching = filters.search ? entries.eq('action', filters.search) : entries
+  return unwrapPage(await matching.order('created_at', { ascending: false }).order('id').range(from, to))
+}
+
+// Never fresh: nearly every write in the console adds an entry.
+export const auditEntriesQuery = (request: PageRequest<{ search: string }>) =>
+  queryOptions({
+    queryKey: ['operator', 'audit', request],
+    queryFn: () => listAuditEntries(request),
+    staleTime: 0,
+  })
+
+function localMidnight(daysAgo: number): string {
+  const now = new Date()
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysAgo).toISOString()
+}
+
+async function getAuditStats() {
+  return unwrap(
+    await backendClient
+      .rpc('operator_audit_stats', { p_today: localMidnight(0), p_week: localMidnight(7) })
+      .single(),
+  )
+}
+
+export const auditStatsQuery = queryOptions({
+  queryKey: ['operator', 'audit', 'stats'],
+  queryFn: getAuditStats,
+  staleTime: 0,
+})

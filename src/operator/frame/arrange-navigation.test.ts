@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { DEPLOYMENT_MODE_DEFAULTS } from '@/foundation/deployment/deployment-flags'
+import { arrangeNavigation, navItemAt, requiredFlag } from './arrange-navigation'
+
+const labels = (entries: { label: string }[]) => entries.map(({ label }) => label)
+
+test.each([
+  ['/super/profile', undefined, undefined],
+  ['/super/merchants/abc', 'merchant_admin', undefined],
+  ['/super/merchantsx', undefined, undefined],
+  ['/super/ADMINS/', 'operator_admin', undefined],
+  ['/super/agencies', 'agency_admin', undefined],
+  ['/super/quarro/users/x', 'quarro_admin', 'quarro.enabled'],
+  ['/super/infra', 'observability', 'infra.show_health_metrics'],
+])('%s asks for the capability %s and the flag %s', (path, capability, flag) => {
+  const item = navItemAt(path)
+  expect([item?.capability, requiredFlag(item)]).toEqual([capability, flag])
+})
+
+test('a group that flags leave with one entry becomes a plain link, after the ungrouped ones', () => {
+  const flags = { ...DEPLOYMENT_MODE_DEFAULTS.marketplace, 'infra.show_health_metrics': false }
+  const { pinned, groups, loose } = arrangeNavigation(['all'], flags)
+  expect(labels(pinned)).toEqual(['Dashboard', 'Merchants'])
+  expect(labels(groups[0]?.items ?? [])).toEqual(['Applications', 'Onboarding Templates', 'Listing Reviews'])
+  expect(labels(loose)).toEqual(['Support', 'Wholesale Conversions', 'Developer Apps'])
+})
+
+test('while the capabilities load, only the dashboard shows', () => {
+  const { pinned, groups, loose } = arrangeNavigation(null, DEPLOYMENT_MODE_DEFAULTS.marketplace)
+  expect(labels([...pinned, ...groups, ...loose])).toEqual(['Dashboard'])
+})

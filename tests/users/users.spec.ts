@@ -1,0 +1,190 @@
+import { randomBytes } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import type { Page } from '@playwright/test'
+import { strFromU8, unzipSync } from 'fflate'
+import { openStandIn } from '../../backend/testing/stand-in.ts'
+import { connect, expect, expectAccessible, mailTo, openStore, signIn, test } from '../support/fixtures.ts'
+import { standInForPrintDialog } from '../support/print-dialog.ts'
+import { scan } from '../support/scanner.ts'
+import { hireCashier, openTill, shelve } from '../support/shop.ts'
+
+const PASSWORD = 'Sunny-day-42'
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const openTab = (page: Page, name: string) => page.getByRole('tab', { name }).click()
+
+const newAddress = () => `grace-${randomBytes(3).toString('hex')}@e2e.co.ke`
+
+async function acceptInvitation(email: string) {
+  const token = (await mailTo(email)).text?.match(/token=(\S+)/)?.[1]
+  const body = { action: 'accept', token, name: 'Grace', password: PASSWORD }
+  expect((await connect().functions.invoke('user-invitations', { body })).error).toBeNull()
+}
+
+async function fillInUser(page: Page, email: string) {
+  await press(page, 'Add User')
+  await page.getByLabel('Name', { exact: true }).fill('Grace')
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Email').blur()
+}
+
+test('a cashier is invited, sells, loses rights and is switched off, and the log shows each step', async ({
+  page,
+  browser,
+  baseURL,
+}) => {
+  const store = await openTill()
+  await shelve(store, [{ name: 'Soap', price: 100, barcode: '6001000000001' }])
+  const email = newAddress()
+  await signIn(page, store, '/users')
+  await fillInUser(page, email)
+  await press(page, 'Send Invitation')
+  await expect(page.getByText('Invitation sent')).toBeVisible()
+
+  await acceptInvitation(email)
+  const cashier = connect()
+  await cashier.auth.signInWithPassword({ email, password: PASSWORD })
+  const till = await browser.newPage({ baseURL })
+  await standInForPrintDialog(till)
+  await signIn(till, { email, password: PASSWORD }, '/sales/new')
+  await expect(till.getByRole('table', { name: 'Products' })).toBeVisible()
+  await scan(till, '6001000000001')
+  await expect(till.getByRole('region', { name: 'Shopping Cart' })).toContainText('Soap')
+  await till.keyboard.press('Enter')
+  await expect(till.getByLabel('Cash Amount')).toHaveValue('100.00')
+  await till.getByRole('button', { name: 'Complete Payment' }).click()
+  const visibleSales = async () =>
+    (await cashier.from('sales').select('id').eq('store_id', store.id)).data?.length
+  await expect.poll(visibleSales).toBe(1)
+  await till.close()
+
+  await openTab(page, 'Roles & Permissions')
+  await page.getByRole('button', { name: /^Cashier/ }).click()
+  await page.getByLabel('Gift cards module access').check()
+  await page.getByLabel('Gift cards module access').uncheck()
+  await expectAccessible(page)
+  await press(page, 'Save Settings')
+  await expect(page.getByRole('dialog')).toContainText('Removed: view_gift_cards')
+  await press(page, 'Confirm')
+  await expect(page.getByRole('dialog')).toBeHidden()
+
+  await page.getByRole('tab', { name: 'Users', exact: true }).click()
+  const row = page.getByRole('row', { name: email })
+  await row.getByRole('button', { name: 'active' }).click()
+  await expect(row).toContainText('inactive')
+  expect(await visibleSales()).toBeFalsy()
+
+  await openTab(page, 'Activity Log')
+  await expect(page.getByRole('list', { name: 'Activity' }).locator('> li')).toContainText([
+    'active → inactive',
+    'Removed: view_gift_cards',
+    `${email} joined`,
+    `created user invitation ${email}`,
+  ])
+  await expectAccessible(page)
+})
+
+test('an existing account joins at once, and a role that it holds cannot be deleted', async ({ page }) => {
+  const [store, other] = [await openStore(), await openStore()]
+  const email = newAddress()
+  const body = { action: 'create', store_id: other.id, email, role: 'cashier' }
+  await other.client.functions.invoke('user-invitations', { body })
+  await acceptInvitation(email)
+  await signIn(page, store, '/users?tab=roles')
+  await press(page, 'Add New Role')
+  await page.getByLabel('Role Name').fill('Night Shift')
+  await page.getByLabel('Display Label').fill('Nights')
+  await press(page, 'Create Role')
+  await page.getByRole('tab', { name: 'Users', exact: true }).click()
+  await fillInUser(page, email.toUpperCase())
+  await page.getByLabel('Role', { exact: true }).selectOption('night_shift')
+  await press(page, 'Add to Store')
+  const row = page.getByRole('row', { name: email })
+  await expect(row).toContainText('Nights')
+
+  await openTab(page, 'Roles & Permissions')
+  await press(page, 'Delete role')
+  await press(page, 'Delete Role')
+  await expect(page.getByText('This role is still assigned to someone.')).toBeVisible()
+
+  await page.getByRole('tab', { name: 'Users', exact: true }).click()
+  await row.getByRole('button', { name: 'Edit user' }).click()
+  await page.getByLabel('Role', { exact: true }).selectOption('manager')
+  await press(page, 'Update User')
+  await expect(row).toContainText('Store Manager')
+  await row.getByRole('button', { name: 'Delete user' }).click()
+  await press(page, 'Delete')
+  await expect(page.getByText('User deleted')).toBeVisible()
+  await expect(row).toBeHidden()
+})
+
+test('a cashier changes name, picture and password', async ({ page }) => {
+  const cashier = await hireCashier(await openStore())
+  await signIn(page, cashier, '/profile')
+  await page.getByLabel('Full Name').fill('Kip Keino')
+  const chooser = page.waitForEvent('filechooser')
+  await press(page, 'Upload Image')
+  await (await chooser).setFiles('backend/demo/goods/pictures/crane-mug.webp')
+  await expect(page.locator('img[src^="data:image/webp"]').first()).toBeVisible()
+  await press(page, 'Save Changes')
+  await expect(page.getByRole('textbox', { name: 'Image URL' })).toHaveValue(/\/storage\//)
+  await expect(page.getByLabel('Full Name')).toHaveValue('Kip Keino')
+  await expectAccessible(page)
+
+  await openTab(page, 'Password')
+  await page.getByLabel('Current Password').fill('wrong')
+  await page.getByLabel('New Password', { exact: true }).fill(PASSWORD)
+  await page.getByLabel('Confirm New Password').fill(PASSWORD)
+  await press(page, 'Change Password')
+  await expect(page.getByText('Failed to change password')).toBeVisible()
+  await page.getByLabel('Current Password').fill(cashier.password)
+  await press(page, 'Change Password')
+  await expect(page.getByText('Password changed successfully')).toBeVisible()
+  expect((await connect().auth.signInWithPassword({ ...cashier, password: PASSWORD })).error).toBeNull()
+})
+
+test('a webhook endpoint is added, tested and followed in the event log', async ({ page }) => {
+  const store = await openStore()
+  const receiver = await openStandIn({ 'ALL *': () => ({ signature_verified: false }) })
+  await signIn(page, store, '/settings/webhooks')
+  await press(page, 'Add your first endpoint')
+  await page.getByLabel('Endpoint URL').fill(receiver.httpsUrl)
+  await page.getByLabel('product.created').check()
+  await press(page, 'Create Endpoint')
+  await expect(page.getByRole('dialog')).toContainText('whsec_')
+  await page.getByLabel('I have copied').check()
+  await press(page, "Done — I've saved it")
+
+  await press(page, 'Send test event')
+  await press(page, 'Send Test')
+  await expect(page.getByRole('dialog')).toContainText(/Delivered successfully.*signature mismatch/)
+  await page.keyboard.press('Escape')
+  await press(page, 'Details')
+  await expect(page.getByRole('definition')).toHaveText(['1', '1', '0'])
+  await expectAccessible(page)
+
+  await shelve(store, [{ name: 'Soap', price: 100 }])
+  await expect.poll(() => receiver.requests.length).toBe(2)
+  await openTab(page, 'Event Log')
+  await page.getByRole('row', { name: 'product.created' }).getByRole('button', { name: 'Retry' }).click()
+  await expect(page.getByRole('dialog')).toContainText('Attempt #2')
+  await page.keyboard.press('Escape')
+  await openTab(page, 'Endpoints')
+  await press(page, 'Delete endpoint')
+  await press(page, 'Delete')
+  await expect(page.getByText('No webhook endpoints yet')).toBeVisible()
+  await receiver.close()
+})
+
+test('the owner downloads the store as a ZIP archive', async ({ page }) => {
+  const store = await openStore()
+  await shelve(store, [{ name: 'Soap', price: 100 }])
+  await signIn(page, store, '/settings/data-export')
+  const started = page.waitForEvent('download')
+  await press(page, 'Export my data')
+  const download = await started
+  expect(download.suggestedFilename()).toBe('merovant-data-export.zip')
+  const files = unzipSync(readFileSync(await download.path()))
+  expect(strFromU8(files['Products and inventory/products.csv'] ?? new Uint8Array())).toContain('Soap')
+  await expect(page.getByRole('link', { name: 'Download' })).toBeVisible()
+  await expectAccessible(page)
+})
