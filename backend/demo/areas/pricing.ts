@@ -1,11 +1,6 @@
 import type { Demo } from '../demo-context.ts'
 
 const STATEMENTS = [
-  `with rule as (
-     insert into pricing_rules (store_id, name, description, rule_type, discount_value, priority, applies_to)
-     values ($1, 'Gold members', 'A standing thank-you to our regulars', 'percentage', 10, 2, 'all') returning id)
-   insert into pricing_rule_conditions (store_id, rule_id, condition_type, value)
-   select $1, id, 'customer_tier', 'Gold' from rule`,
   `insert into pricing_rules (store_id, name, rule_type, discount_value, priority, applies_to, is_active,
      has_time_restrictions, apply_to_days)
    values ($1, 'Weekend sale', 'percentage', 5, 4, 'all', false, true, '{saturday,sunday}')`,

@@ -48,6 +48,7 @@ export function OverridesToolbar({
         onValueChange={(search) => list.setFilters({ search })}
       />
       <Select
+        className="sm:w-44"
         aria-label="Category"
         value={list.filters.category}
         onValueChange={(category) => list.setFilters({ category })}
@@ -57,6 +58,7 @@ export function OverridesToolbar({
         ]}
       />
       <Select
+        className="sm:w-44"
         aria-label="Rule"
         value={list.filters.rule}
         onValueChange={(rule) => list.setFilters({ rule })}
@@ -69,6 +71,7 @@ export function OverridesToolbar({
       />
       {choices.currencies.length > 1 && (
         <Select
+          className="sm:w-44"
           aria-label="Display prices in"
           title="Display prices in"
           value={state.viewCurrency ?? choices.baseCurrency}

@@ -90,12 +90,14 @@ export function RulesTab({ rules, list, onEdit }: RulesTabProps) {
           onValueChange={(search) => list.setFilters({ search })}
         />
         <Select
+          className="sm:w-44"
           aria-label="Status"
           options={STATUSES}
           value={status}
           onValueChange={(status) => list.setFilters({ status })}
         />
         <Select
+          className="sm:w-44"
           aria-label="Priority"
           options={PRIORITIES}
           value={priority}

@@ -156,6 +156,7 @@ export function SearchRulesPanel() {
                     onValueChange={(search) => list.setFilters({ search })}
                   />
                   <Select
+                    className="sm:w-44"
                     aria-label="Status"
                     options={STATUSES}
                     value={status}
