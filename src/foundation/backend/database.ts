@@ -240,9 +240,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'api_keys_operator_user_id_fkey'; columns: ["operator_user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'api_keys_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       api_status_checks: {
-        Row: { checked_at: string; id: string; latency_ms: number | null; overall: string; results: Json }
-        Insert: { checked_at?: string; id?: string; latency_ms?: number | null; overall: string; results: Json }
-        Update: { checked_at?: string; id?: string; latency_ms?: number | null; overall?: string; results?: Json }
+        Row: { checked_at: string; id: string; latency_ms: number | null; overall: "ok" | "degraded" | "down"; results: { workers?: Record<string, { status: string; latency_ms: number | null }> } }
+        Insert: { checked_at?: string; id?: string; latency_ms?: number | null; overall: "ok" | "degraded" | "down"; results: { workers?: Record<string, { status: string; latency_ms: number | null }> } }
+        Update: { checked_at?: string; id?: string; latency_ms?: number | null; overall?: "ok" | "degraded" | "down"; results?: { workers?: Record<string, { status: string; latency_ms: number | null }> } }
         Relationships: []
       }
       assistant_conversations: {
@@ -438,9 +438,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'campaigns_budget_account_id_fkey'; columns: ["store_id","budget_account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'campaigns_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cart_abandoned_emitted: {
-        Row: { environment: string; id: string; store_id: string }
-        Insert: { environment?: string; id?: string; store_id: string }
-        Update: { environment?: string; id?: string; store_id?: string }
+        Row: { environment: string; id: string; session_id: string; store_id: string }
+        Insert: { environment?: string; id?: string; session_id: string; store_id: string }
+        Update: { environment?: string; id?: string; session_id?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'cart_abandoned_emitted_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       categories: {
@@ -999,7 +999,7 @@ export interface Database {
         Row: { condition_type: string; created_at: string; id: string; operator: string; rule_id: string; store_id: string; value: string | null; value_array: string[] | null }
         Insert: { condition_type: string; created_at?: string; id?: string; operator?: string; rule_id: string; store_id: string; value?: string | null; value_array?: string[] | null }
         Update: { condition_type?: string; created_at?: string; id?: string; operator?: string; rule_id?: string; store_id?: string; value?: string | null; value_array?: string[] | null }
-        Relationships: [{ foreignKeyName: 'pricing_rule_conditions_rule_id_fkey'; columns: ["rule_id"]; isOneToOne: false; referencedRelation: 'pricing_rules'; referencedColumns: ["id"] }, { foreignKeyName: 'pricing_rule_conditions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'pricing_rule_conditions_rule_id_fkey'; columns: ["store_id","rule_id"]; isOneToOne: false; referencedRelation: 'pricing_rules'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'pricing_rule_conditions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       pricing_rules: {
         Row: { applies_to: string | null; apply_to_days: string[] | null; created_at: string; created_by: string | null; currency_code: string | null; deleted_at: string | null; description: string | null; discount_value: number; end_date: string | null; end_time: string | null; environment: string; has_time_restrictions: boolean | null; id: string; is_active: boolean | null; name: string; priority: number | null; rule_type: string; start_date: string | null; start_time: string | null; store_id: string; target_ids: string[] | null; updated_at: string | null }
@@ -1435,6 +1435,9 @@ export interface Database {
     Functions: {
       activate_subcategory_with_ancestors: { Args: { p_id: string | null; p_store_id: string | null }; Returns: number }
       add_order_status_note: { Args: { p_store_id: string | null; p_order_id: string | null; p_note_id: string | null; p_note: Json | null }; Returns: (Database['public']['Tables']['order_status_notes']['Row'])[] }
+      ads_search_rule_performance: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: { rule_id: string; matched_searches: number;
+  featured_clicks: number | null; featured_carts: number | null; click_through: number | null;
+  matched_cart_rate: number | null; baseline_cart_rate: number | null }[] }
       approve_recurring_expense: { Args: { p_store_id: string | null; p_instance_id: string | null }; Returns: string }
       approve_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_actor?: string | null }; Returns: undefined }
       approve_return_items: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_ids: string[] | null; p_actor?: string | null }; Returns: number }
@@ -1558,6 +1561,15 @@ export interface Database {
   refundReturns: number; exchangeReturns: number; storeCreditReturns: number
 } }
       get_review_stats: { Args: { p_store_id: string | null }; Returns: { total: number; pending: number; approved: number; rejected: number; average_rating: number }[] }
+      get_shopping_conversion: { Args: { p_store_id: string | null }; Returns: {
+  funnel: { cartSessions: number; checkoutsReserved: number; paidOrders: number }; cartAbandonmentRate: number;
+  checkoutAbandonmentRate: number; cartToOrderRate: number; recoverableCartValue: number; paidRevenue: number;
+  daily: { date: string; newCarts: number; abandonedCheckouts: number; paidOrders: number }[] } }
+      get_shopping_summary: { Args: { p_store_id: string | null; p_today: string | null; p_yesterday: string | null }; Returns: { totalCarts: number; totalCartValue: number; abandonedCarts: number;
+  activeCarts: number; idleSinceYesterday: number; newCarts: number; uniqueCustomers: number;
+  averageCartValue: number; totalWishlists: number; newWishlists: number; abandonedCheckouts: number;
+  abandonedCheckoutsToday: number; topProducts: { product_id: string; product_name: string; cart_count: number;
+  wishlist_count: number; total_quantity: number }[] } }
       get_store_analytics: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null }; Returns: {
   totals: Record<string, number> | null
   days: { day: string; sessions: number; pageviews: number; orders: number; revenue: number }[]
@@ -1584,6 +1596,12 @@ export interface Database {
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
       is_within_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: boolean }
       issue_gift_card: { Args: { p_store_id: string | null; p_card: Json | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
+      list_abandoned_checkouts: { Args: { p_store_id: string | null }; Returns: { id: string; variant_id: string; quantity: number;
+  customer_id: string | null; session_id: string | null; expires_at: string; created_at: string; updated_at: string;
+  customer_name: string | null; customer_email: string | null; product_name: string }[] }
+      list_cart_lines: { Args: { p_store_id: string | null }; Returns: { id: string; session_id: string; customer_id: string | null;
+  quantity: number; total_price: number; updated_at: string; customer_name: string | null;
+  customer_email: string | null; product_name: string }[] }
       list_operator_admins: { Args: Record<PropertyKey, never>; Returns: { user_id: string; role: string; capabilities: string[] }[] }
       list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
@@ -1591,10 +1609,17 @@ export interface Database {
   unit_price: number; returnable_quantity: number
 }[] }
       list_sellers: { Args: { p_store_id: string | null }; Returns: { user_id: string; name: string; role: string | null }[] }
+      list_system_errors: { Args: { p_resolved?: boolean | null; p_source?: string | null; p_limit?: number | null; p_offset?: number | null }; Returns: {
+  id: string; source: string; error_code: string | null; message: string | null; occurrence_count: number
+  first_seen_at: string; last_seen_at: string; resolved_at: string | null; store_id: string | null
+  environment: string; sample_detail: Json | null }[] }
       list_user_invitations: { Args: { p_store_id: string | null }; Returns: { id: string; email: string; role: string; status: string; created_at: string
   accepted_at: string | null; expires_at: string | null }[] }
       list_website_product_states: { Args: { p_store_id: string | null; p_filters: Json | null }; Returns: { id: string; productId: string; websiteEnabled: boolean; featured: boolean }[] }
       list_website_products: { Args: { p_store_id: string | null; p_filters: Json | null; p_offset: number | null; p_limit: number | null }; Returns: { total: number; rows: (Omit<Database['public']['Views']['inventory_view']['Row'], 'cost_price'> & { description: string | null; total_quantity_sold: number })[] } }
+      list_wishlist_entries: { Args: { p_store_id: string | null }; Returns: { id: string; customer_id: string; created_at: string;
+  customer_name: string | null; customer_email: string | null; product_name: string;
+  product_price: number | null }[] }
       list_zero_priced_online_products: { Args: { p_store_id: string | null }; Returns: { product_id: string; name: string; sku: string; effective_price: number; primary_media_url: string | null }[] }
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
@@ -1638,6 +1663,14 @@ export interface Database {
 }[] }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
+      platform_get_throttle_config: { Args: Record<PropertyKey, never>; Returns: { mode: "off" | "log" | "enforce"; write_limit_per_min: number; read_limit_per_min: number } }
+      platform_saturation_metrics: { Args: Record<PropertyKey, never>; Returns: {
+  connections_held: number; max_connections: number; pct_held: number | null; connections_active: number
+  idle_in_transaction: number; longest_txn_seconds: number; queue_depth: number | null } }
+      platform_set_throttle_config: { Args: { p_mode?: string | null; p_write_limit?: number | null; p_read_limit?: number | null; p_otp_code?: string | null }; Returns: { mode: "off" | "log" | "enforce"; write_limit_per_min: number; read_limit_per_min: number } }
+      platform_throttle_metrics: { Args: { p_hours?: number | null }; Returns: {
+  store_id: string; store_name: string; verb_class: string; peak_per_min: number; limit_per_min: number
+  pct_of_limit: number | null; exceeded_count: number }[] }
       post_campaign_budget_journal: { Args: { p_store_id: string | null; p_campaign_id: string | null; p_change: number | null; p_is_increase: boolean | null }; Returns: string }
       post_collection_journal: { Args: { p_store_id: string | null; p_collection_id: string | null }; Returns: string }
       post_expense_journal: { Args: { p_store_id: string | null; p_expense_id: string | null }; Returns: string }
@@ -1713,9 +1746,11 @@ export interface Database {
       resolve_order_status_preset: { Args: { p_order_id: string | null; p_to_status: string | null; p_from_status?: string | null }; Returns: (Database['public']['Tables']['order_status_note_presets']['Row'])[] }
       resolve_store_logo: { Args: { p_store_id: string | null; p_placement?: string | null }; Returns: { url: string | null; usage_note: string | null } | null }
       resolve_storefront_builder: { Args: { p_store_id: string | null }; Returns: { url: string; label: string; logo_url: string | null; source: string }[] }
+      resolve_system_error: { Args: { p_id: string | null; p_resolved?: boolean | null }; Returns: undefined }
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string; taken?: string } }
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
       save_collection: { Args: { p_store_id: string | null; p_collection_id: string | null; p_values: Json | null; p_items: Json | null }; Returns: string }
+      save_pricing_rule: { Args: { p_store_id: string | null; p_rule_id: string | null; p_changes: Json | null; p_conditions?: Json | null }; Returns: undefined }
       save_specification_template: { Args: { p_store_id: string | null; p_template_id: string | null; p_template: Json | null; p_fields?: Json | null }; Returns: undefined }
       save_store_details: { Args: { p_store_id: string | null; p_store_name: string | null; p_phone: string | null; p_website: string | null; p_full_address: string | null; p_city: string | null; p_timezone: string | null; p_currency?: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_market_rate?: number | null }; Returns: undefined }
       search_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null; p_search: string | null; p_offset: number | null; p_limit: number | null }; Returns: { total: number; rows: (Database["public"]["Tables"]["expenses"]["Row"] & { category_name: string | null; approver_name: string | null })[] } }
@@ -1736,6 +1771,7 @@ export interface Database {
       set_website_products: { Args: { p_store_id: string | null; p_product_ids: string[] | null; p_online?: boolean | null; p_featured?: boolean | null }; Returns: string[] }
       settle_product_save: { Args: { p_store_id: string | null; p_save_key: string | null }; Returns: ({ product_id: string; variant_ids: string[]; refused_fields?: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[] | null }
       soft_delete_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string } }
+      status_daily_uptime: { Args: { p_days?: number | null }; Returns: { day: string; total: number; ok_count: number; worst: "ok" | "degraded" | "down" }[] }
       store_defaults: { Args: Record<PropertyKey, never>; Returns: {
   roles: { name: string; label: string; hierarchy_level: number; can_manage_subordinates: boolean; description: string; permissions: string[] }[]
   account_types: { id: string; name: string; category: string; normal_balance: string; description: string }[]
@@ -1758,6 +1794,7 @@ export interface Database {
       super_admin_role_clear: { Args: { p_user_id: string | null }; Returns: undefined }
       super_admin_role_set: { Args: { p_user_id: string | null; p_role: string | null; p_capabilities?: string[] | null }; Returns: undefined }
       sync_customer_statistics: { Args: { p_store_id: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string | null }[] }
+      system_error_summary: { Args: Record<PropertyKey, never>; Returns: { unique_unresolved: number; total_occurrences: number; top_source: string | null } }
       update_gift_card: { Args: { p_store_id: string | null; p_gift_card_id: string | null; p_changes: Json | null; p_balance_mode?: string | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
       update_online_order: { Args: { p_store_id: string | null; p_order_id: string | null; p_changes: Json | null }; Returns: (Database['public']['Tables']['online_orders']['Row'])[] }
       update_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null; p_save_key?: string | null }; Returns: { product_id: string; variant_ids: string[] } }
