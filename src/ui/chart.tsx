@@ -42,7 +42,7 @@ export function Chart({
           colour: colourKey ? String(row[colourKey]) : seriesColour(index),
         }))
       : series.map((one, index) => ({
-          label: one.label,
+          label: one.legend ?? one.label,
           amount: '',
           colour: one.colour ?? seriesColour(index),
         }))
@@ -57,7 +57,7 @@ export function Chart({
           <ChartSkeleton height={height} />
         </div>
       ) : isEmpty ? (
-        <div className="grid place-items-center" style={{ height }}>
+        <div className="grid place-items-center rounded-lg bg-line-soft/50" style={{ height }}>
           <EmptyState icon={<ChartColumn />} title={empty} description={emptyHint} className="py-0" />
         </div>
       ) : (
