@@ -57,7 +57,7 @@ export function Chart({
           <ChartSkeleton height={height} />
         </div>
       ) : isEmpty ? (
-        <div className="grid place-items-center rounded-lg bg-line-soft/50" style={{ height }}>
+        <div className="grid place-items-center" style={{ height }}>
           <EmptyState icon={<ChartColumn />} title={empty} description={emptyHint} className="py-0" />
         </div>
       ) : (
