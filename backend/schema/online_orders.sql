@@ -196,7 +196,9 @@ begin
 
   if to_status = 'cancelled' then
     perform app.set_order_stock(was.id, false);
-  elsif to_payment = 'paid' or to_status in ('shipped', 'delivered') then
+  elsif to_payment = 'paid' or to_status in ('shipped', 'delivered')
+    -- Reopening books the cost of the goods again, so they leave stock again too.
+    or was.order_status = 'cancelled' and was.paid_at is not null then
     perform app.set_order_stock(was.id, true);
   end if;
 

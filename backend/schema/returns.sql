@@ -291,10 +291,21 @@ begin
   select * into bought from online_orders
   where id = request.online_order_id and store_id = request.store_id and environment = 'production' for no key update;
   if not found then raise exception 'Order not found'; end if;
-  if bought.order_status = 'cancelled' or bought.payment_status not in ('paid', 'partially_refunded') then
-    raise exception 'This order is unpaid, cancelled or already refunded.';
+  if bought.order_status = 'cancelled' or not coalesce(bought.payment_status = 'paid'
+    or bought.payment_status in ('partially_refunded', 'refunded') and bought.paid_at is not null, false) then
+    raise exception 'This order is unpaid or cancelled.';
   end if;
   return coalesce(bought.delivered_at, bought.order_date, bought.created_at);
+end $$;
+
+/** Marking an order refunded pays back all that is left, so its open returns have only goods to bring back. */
+create function app.is_order_refunded(request returns) returns boolean language sql stable set search_path = public as $$
+  select exists (select from online_orders where id = request.online_order_id and payment_status = 'refunded')
+$$;
+
+create function app.require_not_refunded(request returns) returns void language plpgsql stable as $$
+begin
+  if app.is_order_refunded(request) then raise exception 'This order was already refunded.'; end if;
 end $$;
 
 /** Whom to write to about a return; no row without an e-mail address. */
@@ -338,6 +349,7 @@ begin
   request.original_sale_id := p_sale_id;
   request.online_order_id := p_online_order_id;
   perform app.require_return_window(p_store_id, app.lock_purchase(request));
+  perform app.require_not_refunded(request);
 
   insert into returns (store_id, channel, original_sale_id, online_order_id, return_type, reason_code,
     reason_description, notes, idempotency_key, customer_id, return_number)
@@ -381,6 +393,12 @@ select app.callable('create_return');
 
 -- == deciding ==
 
+/** An order is locked before its returns, here as in a status move, so that the two can't deadlock. */
+create function app.lock_order_of_return(wanted uuid) returns void language plpgsql set search_path = public as $$
+begin
+  perform from online_orders where id = (select online_order_id from returns where id = wanted) for no key update;
+end $$;
+
 /** Authorises the caller and locks a return that is still open and not waiting for its customer. */
 create function app.open_return(store uuid, wanted uuid) returns returns
 language plpgsql set search_path = public as $$
@@ -388,6 +406,7 @@ declare
   request returns;
 begin
   perform app.require(store, 'view_returns');
+  perform app.lock_order_of_return(wanted);
   select * into request from returns where id = wanted and store_id = store and environment = 'production' for update;
   if not found then raise exception 'Return not found'; end if;
   if request.status not in ('pending', 'approved') then
@@ -520,14 +539,9 @@ language sql set search_path = public as $$
   where id = request.id;
 $$;
 
-/**
- * Restocks the approved, sellable items and reverses revenue, tax and cost of goods. The value is credited to
- * `account`, but for `to_gift_card`. Answers how many items were restocked.
- */
-create function app.take_back(request returns, account text, memo text, to_gift_card numeric default 0)
-returns integer language plpgsql set search_path = public as $$
+/** Restocks the approved, sellable items and reverses their cost. Answers how many items were restocked. */
+create function app.restock_return(request returns) returns integer language plpgsql set search_path = public as $$
 declare
-  due record := app.approved_value(request);
   item return_items;
   lines integer := 0;
   cost numeric := 0;
@@ -541,14 +555,26 @@ begin
     lines := lines + 1;
     cost := cost + item.quantity_returned * (select greatest(0, cost_price) from product_variants where id = item.inventory_id);
   end loop;
+  perform app.post_transfer(request.store_id, 'RETURN_COGS', request.id, 'RET', 'the return',
+    'Returned goods restocked ' || request.return_number, cost,
+    '{1201,Inventory increase}', '{5001,Cost of returned goods}');
+  return lines;
+end $$;
+
+/** Restocks, and reverses revenue and tax. The value is credited to `account`, but for `to_gift_card`. */
+create function app.take_back(request returns, account text, memo text, to_gift_card numeric default 0)
+returns integer language plpgsql set search_path = public as $$
+declare
+  due record := app.approved_value(request);
+  lines integer;
+begin
+  perform app.require_not_refunded(request);
+  lines := app.restock_return(request);
   perform app.post_return_entry(request.store_id, 'RETURN', request.id, 'Return ' || request.return_number,
     jsonb_build_array('4004', due.amount - due.tax, 'Goods returned by customer'),
     jsonb_build_array('2101', due.tax, 'Sales tax reversed'),
     jsonb_build_array(account, to_gift_card - due.amount, memo),
     jsonb_build_array('2003', -to_gift_card, 'Refund to gift card'));
-  perform app.post_transfer(request.store_id, 'RETURN_COGS', request.id, 'RET', 'the return',
-    'Returned goods restocked ' || request.return_number, cost,
-    '{1201,Inventory increase}', '{5001,Cost of returned goods}');
   return lines;
 end $$;
 
@@ -607,30 +633,36 @@ declare
   amount numeric := (app.approved_value(request)).amount;
   method text := app.refund_method(request);
   is_posted boolean := app.returns_enabled(p_store_id);
+  was_refunded boolean := app.is_order_refunded(request);
   to_gift_card numeric := 0;
   lines integer := 0;
 begin
-  if p_process_type = 'store_credit' then
+  if coalesce(p_process_type, '') not in ('refund', 'store_credit') then
+    raise exception 'A return is processed as a refund or as store credit.';
+  elsif was_refunded then
+    amount := 0;
+    if is_posted then lines := app.restock_return(request); end if;
+    perform app.close_return(request, amount, 'refunded_with_order');
+  elsif p_process_type = 'store_credit' then
     perform app.require_returns_enabled(p_store_id);
     if request.credit_offer_status = 'refund_requested' then
       raise exception 'The customer declined store credit and asked for a refund.';
     end if;
     lines := app.issue_return_credit(request);
-  elsif p_process_type = 'refund' then
+  else
     if is_posted then
       to_gift_card := app.refund_gift_card(request, amount);
       lines := app.take_back(request, app.cash_or_bank(method), 'Refund via ' || method, to_gift_card);
     end if;
     perform app.close_return(request, amount, method);
-  else
-    raise exception 'A return is processed as a refund or as store credit.';
   end if;
   return jsonb_build_object('restocked_items', lines, 'refund_amount', amount, 'gift_card_refund', to_gift_card,
-    'is_posted', is_posted);
+    'is_posted', is_posted, 'was_refunded', was_refunded);
 end $$;
 select app.callable('process_return');
-comment on function process_return is
-  '{{ restocked_items: number; refund_amount: number; gift_card_refund: number; is_posted: boolean }}';
+comment on function process_return is '{{
+  restocked_items: number; refund_amount: number; gift_card_refund: number; is_posted: boolean; was_refunded: boolean
+}}';
 
 /**
  * Swaps the approved items for {variant_id, quantity} of the same value at today's prices. Tax that was charged on
@@ -702,6 +734,7 @@ declare
   amount numeric := (app.approved_value(request)).amount;
 begin
   perform app.require_returns_enabled(p_store_id);
+  perform app.require_not_refunded(request);
   if request.credit_offer_status is not null then raise exception 'Store credit was already offered.'; end if;
   if amount <= 0 or round(p_amount, 2) <> amount then
     raise exception 'The approved items come to %.', app.money_text(p_store_id, amount);
@@ -722,11 +755,27 @@ language plpgsql set search_path = public as $$
 declare
   request returns;
 begin
+  perform app.lock_order_of_return(wanted);
   update returns set credit_offer_status = case when accepts then 'accepted' else 'refund_requested' end
   where id = wanted and status = 'approved' and credit_offer_status = 'pending'
   returning * into request;
   if found and accepts then perform app.issue_return_credit(request); end if;
 end $$;
+
+/**
+ * A cancellation puts all of an order's goods back, which ends its open returns. It also withdraws an unanswered
+ * offer, as a refund does: the customer can't have both.
+ */
+create function app.settle_open_returns() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update returns set credit_offer_status = null, credit_offer_amount = null
+  where online_order_id = new.id and credit_offer_status = 'pending';
+  update returns set status = 'cancelled'
+  where online_order_id = new.id and status in ('pending', 'approved') and new.order_status = 'cancelled';
+  return null;
+end $$;
+create trigger settle_open_returns after update of order_status, payment_status on online_orders for each row
+  when (new.order_status = 'cancelled' or new.payment_status = 'refunded') execute function app.settle_open_returns();
 
 -- == figures ==
 

@@ -20,7 +20,6 @@ export default {
     { path: 'shopping', permission: PERMISSIONS.VIEW_SOURCING, load },
     { path: 'dynamic-pricing', permission: PERMISSIONS.VIEW_PRICING_RULES, load },
     { path: 'recommendations', permission: PERMISSIONS.MANAGE_DISCOVERY, load },
-    { path: 'integrations', permission: PERMISSIONS.VIEW_INTEGRATIONS, load, only: 'app' },
   ],
   standalone: [
     { path: '/connect/authorize', load: loadStandalone },

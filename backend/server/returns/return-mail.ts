@@ -40,7 +40,9 @@ const TEMPLATES = {
       text: [
         refund_method === 'store_credit'
           ? `We issued ${refund} of store credit in your name.`
-          : `We are refunding ${refund} to you.`,
+          : refund_method === 'refunded_with_order'
+            ? 'We have taken your items back. They were refunded with your order.'
+            : `We are refunding ${refund} to you.`,
       ],
     }),
   },

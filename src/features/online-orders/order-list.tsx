@@ -157,6 +157,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
         <SearchField
           label="Search orders"
           placeholder="Search by order number, customer or email..."
+          className="sm:w-96 sm:max-w-none"
           value={filters.search}
           onValueChange={(search) => setFilters({ search })}
         />

@@ -21,6 +21,7 @@ import {
   type OrderStatus,
   PAYMENT_STATUSES,
 } from '@/services/online-orders/order-statuses'
+import { refreshProductCatalog } from '@/services/products/product-catalog'
 import { toast } from '@/ui/toast'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { OrderDetailDialog } from './order-detail-dialog'
@@ -55,8 +56,9 @@ export function useOrderActions() {
   const write = useStoreMutation({
     mutationFn: async (storeId, { order, changes }: { order: OnlineOrder; changes: OrderChanges }) => {
       if (!(await OnlineOrdersService.update(order.id, changes, storeId))) throw new Error('Order not found')
+      await refreshProductCatalog(storeId)
     },
-    invalidates: [['online-orders']],
+    invalidates: [['online-orders'], ['products'], ['variant-units'], ['returns']],
     successToast: (_, { order }) => `Order ${order.order_number} updated.`,
     errorToast: ({ message }) => ({
       title: WRITE_FAILED,

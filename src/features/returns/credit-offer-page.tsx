@@ -21,12 +21,12 @@ export default function CreditOfferPage() {
   const offer = answer.data ?? query.data
   const page = { documentTitle: 'Store credit', eyebrow: offer?.storeName }
 
-  if (hasCode(query.error, 'invalid_token'))
+  if (hasCode(query.error ?? answer.error, 'invalid_token'))
     return (
       <AuthLayout
         {...page}
         title="This link is not valid"
-        subtitle="Open the link in your email again, or contact the store."
+        subtitle="The offer may have been withdrawn. Open the link in your email again, or contact the store."
       />
     )
   if (!offer) {

@@ -76,7 +76,7 @@ export async function processReturn(storeId: string, returnId: string, processTy
   const result = answerOf(response, 'process_return', 'Failed to process return')
   await refreshProductCatalog(storeId)
   const isNotified = await sendReturnEmail(storeId, returnId, 'return_processed')
-  if (processType === 'refund' && result.is_posted) {
+  if ((processType === 'refund' || result.was_refunded) && result.is_posted) {
     await reverseReturnTax(storeId, returnId).catch((error) =>
       console.error('Avalara return reversal failed (non-blocking):', error),
     )

@@ -10,6 +10,8 @@ const { backendClient } = await import('@/foundation/backend/backend-client')
 const { createReturn, findSalesToReturn, listReturnableSaleItems } = await import('./new-return-service')
 const decide = await import('./return-decisions-service')
 const returns = await import('./returns-service')
+const { runPostingTick } = await import('@/services/accounting/posting-queue')
+const { OnlineOrdersService: orders } = await import('@/services/online-orders/online-orders-service')
 const credits = await import('./store-credits-service')
 
 const sql = <Row = { id: string }>(text: string, ...values: unknown[]) =>
@@ -81,7 +83,7 @@ async function setUp() {
   async function onlineReturn() {
     const order = await idOf(
       `insert into online_orders (store_id, customer_id, order_number, subtotal, shipping_amount, tax_amount, total_amount,
-         payment_status, payment_method) values ($1, $2, gen_random_uuid(), 100, 7, 10, 117, 'paid', 'stripe')`,
+         payment_method) values ($1, $2, gen_random_uuid(), 100, 7, 10, 117, 'stripe')`,
       id,
       customer,
     )
@@ -92,6 +94,7 @@ async function setUp() {
       order,
       kettle,
     )
+    await orders.update(order, { payment_status: 'paid' }, id)
     const { data } = await backendClient
       .rpc('create_return', {
         p_store_id: id,
@@ -104,14 +107,19 @@ async function setUp() {
       .throwOnError()
     return data
   }
-  /** What returns and exchanges have posted, by account: debits above 0. */
-  async function books() {
+  async function moveOrder(changes: Parameters<typeof orders.update>[1]) {
+    const [order] = await orders.getAll(id)
+    await orders.update(order?.id ?? '', changes, id)
+  }
+  /** What has been posted, by account: debits above 0. By default, what returns and exchanges have. */
+  async function books(kinds = '^(RETURN|SALE)') {
     const rows = await sql<{ code: string; amount: number }>(
       `select a.account_code as code, sum(l.debit_amount - l.credit_amount)::float as amount
        from journal_entry_lines l join chart_of_accounts a on a.id = l.account_id
-       join journal_entries e on e.id = l.journal_entry_id and e.reference_type ~ '^(RETURN|SALE)'
+       join journal_entries e on e.id = l.journal_entry_id and e.reference_type ~ $2
        where l.store_id = $1 group by 1 having sum(l.debit_amount - l.credit_amount) <> 0`,
       id,
+      kinds,
     )
     return Object.fromEntries(rows.map(({ code, amount }) => [code, amount]))
   }
@@ -133,6 +141,7 @@ async function setUp() {
     bringBack,
     approved,
     onlineReturn,
+    moveOrder,
     books,
     mails,
     offerToken,
@@ -287,7 +296,7 @@ test('credit offered on an online return is accepted once by the mailed link', a
   await expect(decide.processReturn(id, returnId, 'refund')).rejects.toThrow('already processed')
 
   expect(await books()).toEqual({ 2300: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
-  expect(await stockOf(kettle)).toBe(11)
+  expect(await stockOf(kettle)).toBe(9)
   expect(await credits.getStoreCreditSummary(id)).toEqual({
     outstanding: 55,
     issued: 55,
@@ -318,6 +327,87 @@ test('an offer is mailed later when the mail server was down, and a declined one
   await expect(decide.processReturn(id, returnId, 'store_credit')).rejects.toThrow('asked for a refund')
   expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ isNotified: true })
   expect(await books()).toMatchObject({ 1002: -55 })
+})
+
+const WHOLE_ORDER = '^(ONLINE_ORDER|RETURN)'
+
+const orderings = (steps: string[]): string[][] =>
+  steps.length < 2
+    ? [steps]
+    : steps.flatMap((step) => orderings(steps.filter((one) => one !== step)).map((rest) => [step, ...rest]))
+
+test.each(orderings(['post', 'return', 'refund', 'cancel']))(
+  'stock and books end where they began: %s, %s, %s, %s',
+  async (...steps) => {
+    const { id, kettle, onlineReturn, moveOrder, books } = await setUp()
+    const returnId = await onlineReturn()
+    await decide.approveReturn(id, returnId)
+    const isCancelledFirst = steps.indexOf('cancel') < steps.indexOf('return')
+    for (const step of steps) {
+      if (step === 'post') await runPostingTick()
+      else if (step === 'refund') await moveOrder({ payment_status: 'refunded' })
+      else if (step === 'cancel') await moveOrder({ order_status: 'cancelled' })
+      else if (!isCancelledFirst) await decide.processReturn(id, returnId, 'refund')
+      else await expect(decide.processReturn(id, returnId, 'refund')).rejects.toThrow('already cancelled')
+    }
+    expect(await books('^ONLINE_ORDER$')).toMatchObject({ 1002: 117 })
+    expect(await books(WHOLE_ORDER)).toEqual({ 4001: -107, 4004: 107 })
+    expect(await stockOf(kettle)).toBe(10)
+  },
+)
+
+test('refunding an order withdraws its offer and leaves its return only the goods; reopening takes the rest again', async () => {
+  const { id, kettle, stock, onlineReturn, moveOrder, books, mails, offerToken } = await setUp()
+  const returnId = await onlineReturn()
+  await runPostingTick()
+  await decide.approveReturn(id, returnId)
+  await decide.offerStoreCredit(id, returnId)
+  await moveOrder({ payment_status: 'refunded' })
+
+  await expect(credits.openCreditOffer(offerToken(), 'accept')).rejects.toMatchObject({
+    code: 'invalid_token',
+  })
+  await expect(decide.offerStoreCredit(id, returnId)).rejects.toThrow('already refunded')
+  const swap = [{ variant_id: await stock('Pot', 50), quantity: 1 }]
+  await expect(decide.processExchange(id, returnId, swap)).rejects.toThrow('already refunded')
+  expect(await decide.processReturn(id, returnId, 'store_credit')).toMatchObject({
+    refund_amount: 0,
+    restocked_items: 1,
+  })
+  expect(mails().at(-1)?.text).toContain('refunded with your order')
+  const oneKept = [{ 4001: -107, 4004: 107, 5001: 20, 1201: -20 }, 9]
+  expect([await books(WHOLE_ORDER), await stockOf(kettle)]).toEqual(oneKept)
+
+  await moveOrder({ order_status: 'cancelled' })
+  await moveOrder({ order_status: 'processing' })
+  expect([await books(WHOLE_ORDER), await stockOf(kettle)]).toEqual(oneKept)
+})
+
+test("a return's mail is sent only for its store's staff, while it is true, to its own customer", async () => {
+  const { shop, id, onlineReturn, mails } = await setUp()
+  const returnId = await onlineReturn()
+  const data = { returnNumber: 'RET-00001', recipientEmail: 'thief@example.test', refundAmount: 999 }
+  async function ask(token: string | undefined, type: string, storeId = id) {
+    const body = { storeId, type, data }
+    const answer = await backend.client(token).functions.invoke('email-notifications', { body })
+    return answer.error?.context.status ?? answer.data.sent
+  }
+  expect(await ask(shop.token, 'return_processed')).toBe(false)
+  await decide.approveReturn(id, returnId)
+  await decide.processReturn(id, returnId, 'refund')
+  const rival = await openShop(backend, 'Rival')
+  const before = mails().length
+
+  expect([
+    await ask(undefined, 'return_processed'),
+    await ask(await addEmployee(backend, shop, 'staff'), 'return_processed'),
+    await ask(rival.token, 'return_processed'),
+    await ask(rival.token, 'return_processed', rival.id),
+    await ask(shop.token, 'no_such_mail'),
+    await ask(shop.token, '../email-notification'),
+    await ask(shop.token, 'return_processed'),
+  ]).toEqual([401, 403, 403, 404, 400, 400, true])
+  expect(mails().slice(before)).toMatchObject([{ text: expect.stringContaining('$55.00') }])
 })
 
 test("the store's window and switch are obeyed", async () => {

@@ -13,6 +13,8 @@ import { deletePendingReturn } from './returns-service'
 
 const NOTIFIED = 'The customer has been notified.'
 
+const PROCESSED = { refund: 'Refund processed', store_credit: 'Store credit issued' }
+
 const SETTLED = [['returns'], ['store-credits'], ['products'], ['variant-units'], ['sales'], ['gift-cards']]
 
 const success = (title: string, ...sentences: (string | false)[]) =>
@@ -34,10 +36,14 @@ export function useReturnActions() {
     mutationFn: (storeId, { id, type }: { id: string; type: ProcessType }) =>
       processReturn(storeId, id, type),
     invalidates: SETTLED,
-    successToast: ({ restocked_items, refund_amount, gift_card_refund, is_posted, isNotified }, { type }) =>
+    successToast: (
+      { restocked_items, refund_amount, gift_card_refund, is_posted, was_refunded, isNotified },
+      { type },
+    ) =>
       success(
-        type === 'refund' ? 'Refund processed' : 'Store credit issued',
+        was_refunded ? 'Return closed' : PROCESSED[type],
         `${restocked_items} item(s) restocked${refund_amount ? ` · ${formatPrice(refund_amount)}` : ''}.`,
+        was_refunded && 'The order was already refunded, so nothing more is owed.',
         gift_card_refund > 0 && `${formatPrice(gift_card_refund)} of it went back onto the gift card.`,
         !is_posted && 'Returns automation is off, so stock and books were not changed.',
         isNotified && NOTIFIED,

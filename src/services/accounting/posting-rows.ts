@@ -74,7 +74,8 @@ export async function fetchPendingOnlineOrders(limit = 10) {
         'id, store_id, total_amount, subtotal, tax_amount, discount_amount, shipping_amount, payment_method, marketplace_order_group_id, accounting_retry_count, last_retry_at, gift_card_discount:attribution->discount_breakdown->>gift_card_discount',
       ),
   )
-    .eq('payment_status', 'paid')
+    // An order refunded before its turn is posted too: its refund and its returns reverse that entry.
+    .or('payment_status.eq.paid,and(payment_status.in.(refunded,partially_refunded),paid_at.not.is.null)')
     .or(dueRows())
     .lt('accounting_retry_count', FAILURES_ALLOWED)
     .order('created_at')

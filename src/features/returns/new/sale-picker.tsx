@@ -48,6 +48,7 @@ export function SalePicker({ search, onSearch, onChoose }: SalePickerProps) {
       <SearchField
         label="Search sales"
         placeholder="Search sales by id, customer or amount..."
+        className="sm:w-96 sm:max-w-none"
         value={search}
         onValueChange={onSearch}
       />

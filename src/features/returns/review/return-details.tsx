@@ -64,7 +64,8 @@ export function ReturnDetails({ record, onExchanged }: { record: ReturnView; onE
   const hasSeveral = items.length > 1
   const isActionable =
     (status === 'pending' || status === 'approved') && record.credit_offer_status !== 'pending'
-  const isUnsettled = status === 'approved' && !record.credit_offer_status
+  const isRefunded = order?.payment_status === 'refunded'
+  const isUnsettled = status === 'approved' && !record.credit_offer_status && !isRefunded
   const positive = (amount: number | null) => Number(amount) > 0 && formatPrice(amount)
 
   return (
@@ -115,7 +116,11 @@ export function ReturnDetails({ record, onExchanged }: { record: ReturnView; onE
         </ul>
       </Section>
 
-      <OfferBanner record={record} />
+      {isActionable && isRefunded ? (
+        <Notice>The order was already refunded. Processing this return only takes its goods back.</Notice>
+      ) : (
+        <OfferBanner record={record} />
+      )}
       {isUnsettled && record.return_type === 'exchange' && approved.value > 0 && (
         <Section title="Set up exchange (even swap)">
           <ExchangeSetup

@@ -38,6 +38,17 @@ function NextStep({ record, onClose }: { record: ReturnView; onClose: () => void
       </Button>
     )
   }
+  if (status === 'approved' && record.online_order?.payment_status === 'refunded') {
+    return (
+      <Button
+        variant="primary"
+        busy={process.isPending}
+        onClick={() => process.mutate({ id, type: 'refund' }, { onSettled: onClose })}
+      >
+        Process return
+      </Button>
+    )
+  }
   // A walk-in can't be given credit, so a refund is the only way out of an exchange that finds no replacement.
   const isExchangeOnly = record.return_type === 'exchange' && record.customer_id !== null
   if (status !== 'approved' || isExchangeOnly || record.credit_offer_status) return null
