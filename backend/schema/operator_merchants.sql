@@ -6,7 +6,7 @@ create index on online_orders (created_at desc) where marketplace_order_group_id
 
 /** Every merchant's store with the classes that the console filters by. */
 create view app.merchant_stores as
-select s.id, s.store_name, s.agency_id, s.created_at,
+select s.id, s.store_name, s.currency, s.agency_id, s.created_at,
   case when s.b2b_enabled then 'wholesale' else 'retail' end as store_type,
   case when s.agency_id is null then 'mv_native' else 'agency' end as source,
   not s.is_active or s.marketplace_status is not distinct from 'suspended' as is_suspended
@@ -40,7 +40,7 @@ select v.id, p.id as product_id, p.name, p.store_id, m.store_name, c.name as cat
   coalesce((select i.url from product_media i where i.product_id = p.id and i.variant_id is null and i.is_primary
     order by i.created_at desc limit 1), p.image) as primary_media_url,
   v.price as selling_price, coalesce(t.stock, 0) as stock, t.threshold, p.is_active, v.sku, p.brand,
-  p.created_at
+  p.created_at, m.currency
 from products p
 join product_variants v on v.store_id = p.store_id and v.product_id = p.id and v.deleted_at is null
 left join inventory_tracking t on t.variant_id = v.id

@@ -17,9 +17,6 @@ export default {
     { path: 'b2b/approvals', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
     { path: 'b2b/catalogs', permission: PERMISSIONS.VIEW_B2B, load, wholesale: true },
     { path: 'procurement', permission: PERMISSIONS.VIEW_SOURCING, load },
-    { path: 'shopping', permission: PERMISSIONS.VIEW_SOURCING, load },
-    { path: 'dynamic-pricing', permission: PERMISSIONS.VIEW_PRICING_RULES, load },
-    { path: 'recommendations', permission: PERMISSIONS.MANAGE_DISCOVERY, load },
   ],
   standalone: [
     { path: '/connect/authorize', load: loadStandalone },

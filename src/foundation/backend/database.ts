@@ -438,9 +438,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'campaigns_budget_account_id_fkey'; columns: ["store_id","budget_account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'campaigns_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cart_abandoned_emitted: {
-        Row: { environment: string; id: string; store_id: string }
-        Insert: { environment?: string; id?: string; store_id: string }
-        Update: { environment?: string; id?: string; store_id?: string }
+        Row: { environment: string; id: string; session_id: string; store_id: string }
+        Insert: { environment?: string; id?: string; session_id: string; store_id: string }
+        Update: { environment?: string; id?: string; session_id?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'cart_abandoned_emitted_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       categories: {
@@ -999,7 +999,7 @@ export interface Database {
         Row: { condition_type: string; created_at: string; id: string; operator: string; rule_id: string; store_id: string; value: string | null; value_array: string[] | null }
         Insert: { condition_type: string; created_at?: string; id?: string; operator?: string; rule_id: string; store_id: string; value?: string | null; value_array?: string[] | null }
         Update: { condition_type?: string; created_at?: string; id?: string; operator?: string; rule_id?: string; store_id?: string; value?: string | null; value_array?: string[] | null }
-        Relationships: [{ foreignKeyName: 'pricing_rule_conditions_rule_id_fkey'; columns: ["rule_id"]; isOneToOne: false; referencedRelation: 'pricing_rules'; referencedColumns: ["id"] }, { foreignKeyName: 'pricing_rule_conditions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'pricing_rule_conditions_rule_id_fkey'; columns: ["store_id","rule_id"]; isOneToOne: false; referencedRelation: 'pricing_rules'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'pricing_rule_conditions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       pricing_rules: {
         Row: { applies_to: string | null; apply_to_days: string[] | null; created_at: string; created_by: string | null; currency_code: string | null; deleted_at: string | null; description: string | null; discount_value: number; end_date: string | null; end_time: string | null; environment: string; has_time_restrictions: boolean | null; id: string; is_active: boolean | null; name: string; priority: number | null; rule_type: string; start_date: string | null; start_time: string | null; store_id: string; target_ids: string[] | null; updated_at: string | null }
@@ -1408,7 +1408,7 @@ export interface Database {
         Relationships: []
       }
       operator_products: {
-        Row: { brand: string | null; category_name: string | null; created_at: string | null; id: string; is_active: boolean | null; name: string | null; primary_media_url: string | null; product_id: string | null; selling_price: number | null; sku: string | null; stock: number | null; store_id: string | null; store_name: string | null; threshold: number | null }
+        Row: { brand: string | null; category_name: string | null; created_at: string | null; currency: string | null; id: string; is_active: boolean | null; name: string | null; primary_media_url: string | null; product_id: string | null; selling_price: number | null; sku: string | null; stock: number | null; store_id: string | null; store_name: string | null; threshold: number | null }
         Relationships: []
       }
       pos_inventory_view: {
@@ -1435,6 +1435,9 @@ export interface Database {
     Functions: {
       activate_subcategory_with_ancestors: { Args: { p_id: string | null; p_store_id: string | null }; Returns: number }
       add_order_status_note: { Args: { p_store_id: string | null; p_order_id: string | null; p_note_id: string | null; p_note: Json | null }; Returns: (Database['public']['Tables']['order_status_notes']['Row'])[] }
+      ads_search_rule_performance: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: { rule_id: string; matched_searches: number;
+  featured_clicks: number | null; featured_carts: number | null; click_through: number | null;
+  matched_cart_rate: number | null; baseline_cart_rate: number | null }[] }
       approve_recurring_expense: { Args: { p_store_id: string | null; p_instance_id: string | null }; Returns: string }
       approve_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_actor?: string | null }; Returns: undefined }
       approve_return_items: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_ids: string[] | null; p_actor?: string | null }; Returns: number }
@@ -1558,6 +1561,15 @@ export interface Database {
   refundReturns: number; exchangeReturns: number; storeCreditReturns: number
 } }
       get_review_stats: { Args: { p_store_id: string | null }; Returns: { total: number; pending: number; approved: number; rejected: number; average_rating: number }[] }
+      get_shopping_conversion: { Args: { p_store_id: string | null }; Returns: {
+  funnel: { cartSessions: number; checkoutsReserved: number; paidOrders: number }; cartAbandonmentRate: number;
+  checkoutAbandonmentRate: number; cartToOrderRate: number; recoverableCartValue: number; paidRevenue: number;
+  daily: { date: string; newCarts: number; abandonedCheckouts: number; paidOrders: number }[] } }
+      get_shopping_summary: { Args: { p_store_id: string | null; p_today: string | null; p_yesterday: string | null }; Returns: { totalCarts: number; totalCartValue: number; abandonedCarts: number;
+  activeCarts: number; idleSinceYesterday: number; newCarts: number; uniqueCustomers: number;
+  averageCartValue: number; totalWishlists: number; newWishlists: number; abandonedCheckouts: number;
+  abandonedCheckoutsToday: number; topProducts: { product_id: string; product_name: string; cart_count: number;
+  wishlist_count: number; total_quantity: number }[] } }
       get_store_analytics: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null }; Returns: {
   totals: Record<string, number> | null
   days: { day: string; sessions: number; pageviews: number; orders: number; revenue: number }[]
@@ -1584,6 +1596,12 @@ export interface Database {
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
       is_within_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: boolean }
       issue_gift_card: { Args: { p_store_id: string | null; p_card: Json | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
+      list_abandoned_checkouts: { Args: { p_store_id: string | null }; Returns: { id: string; variant_id: string; quantity: number;
+  customer_id: string | null; session_id: string | null; expires_at: string; created_at: string; updated_at: string;
+  customer_name: string | null; customer_email: string | null; product_name: string }[] }
+      list_cart_lines: { Args: { p_store_id: string | null }; Returns: { id: string; session_id: string; customer_id: string | null;
+  quantity: number; total_price: number; updated_at: string; customer_name: string | null;
+  customer_email: string | null; product_name: string }[] }
       list_operator_admins: { Args: Record<PropertyKey, never>; Returns: { user_id: string; role: string; capabilities: string[] }[] }
       list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
@@ -1599,6 +1617,9 @@ export interface Database {
   accepted_at: string | null; expires_at: string | null }[] }
       list_website_product_states: { Args: { p_store_id: string | null; p_filters: Json | null }; Returns: { id: string; productId: string; websiteEnabled: boolean; featured: boolean }[] }
       list_website_products: { Args: { p_store_id: string | null; p_filters: Json | null; p_offset: number | null; p_limit: number | null }; Returns: { total: number; rows: (Omit<Database['public']['Views']['inventory_view']['Row'], 'cost_price'> & { description: string | null; total_quantity_sold: number })[] } }
+      list_wishlist_entries: { Args: { p_store_id: string | null }; Returns: { id: string; customer_id: string; created_at: string;
+  customer_name: string | null; customer_email: string | null; product_name: string;
+  product_price: number | null }[] }
       list_zero_priced_online_products: { Args: { p_store_id: string | null }; Returns: { product_id: string; name: string; sku: string; effective_price: number; primary_media_url: string | null }[] }
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
@@ -1729,6 +1750,7 @@ export interface Database {
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string; taken?: string } }
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
       save_collection: { Args: { p_store_id: string | null; p_collection_id: string | null; p_values: Json | null; p_items: Json | null }; Returns: string }
+      save_pricing_rule: { Args: { p_store_id: string | null; p_rule_id: string | null; p_changes: Json | null; p_conditions?: Json | null }; Returns: undefined }
       save_specification_template: { Args: { p_store_id: string | null; p_template_id: string | null; p_template: Json | null; p_fields?: Json | null }; Returns: undefined }
       save_store_details: { Args: { p_store_id: string | null; p_store_name: string | null; p_phone: string | null; p_website: string | null; p_full_address: string | null; p_city: string | null; p_timezone: string | null; p_currency?: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_market_rate?: number | null }; Returns: undefined }
       search_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null; p_search: string | null; p_offset: number | null; p_limit: number | null }; Returns: { total: number; rows: (Database["public"]["Tables"]["expenses"]["Row"] & { category_name: string | null; approver_name: string | null })[] } }

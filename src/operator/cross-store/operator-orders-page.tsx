@@ -8,6 +8,7 @@ import { getOrderStatusLabel } from '@/services/online-orders/order-statuses'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { OrderStatusBadge, PAYMENT_STATUS_COLORS } from '@/shared/online-orders/order-status-badge'
+import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
 import { EmptyState } from '@/ui/empty-state'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
@@ -41,7 +42,7 @@ const columnsIn = (zone: string): DataListColumn<Order>[] => [
     cell: (order) => (
       <>
         {paymentBadge(order)}
-        <p className="text-xs">{order.payment_method || '—'}</p>
+        <p className="text-xs">{order.payment_method ? paymentMethodLabel(order.payment_method) : '—'}</p>
       </>
     ),
   },

@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { Package, PackagePlus, PackageX, TriangleAlert } from 'lucide-react'
 import type { Row } from '@/foundation/backend/records'
+import { getCurrencySymbol } from '@/foundation/money/currencies'
+import { formatMoney } from '@/foundation/money/money'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
@@ -59,7 +61,7 @@ const pictureAndName = (product: Product) => (
 )
 
 export default function OperatorProductsPage() {
-  const { formatPrice } = useCurrency()
+  const { currency: fallback } = useCurrency()
   const list = useListState<ProductFilters>({
     filters: { search: '', storeId: 'all', status: 'all' },
     pageSize: CROSS_STORE_PAGE_SIZE,
@@ -79,8 +81,12 @@ export default function OperatorProductsPage() {
       key: 'price',
       header: 'Price',
       numeric: true,
-      cell: ({ selling_price }) =>
-        selling_price === null ? '—' : formatPrice(selling_price, { decimals: 2 }),
+      cell: ({ selling_price, currency: code }) =>
+        selling_price === null
+          ? '—'
+          : formatMoney(selling_price, code ? { code, symbol: getCurrencySymbol(code) } : fallback, {
+              decimals: 2,
+            }),
     },
     {
       key: 'stock',

@@ -63,6 +63,7 @@ export default function ErrorLogsPage() {
   return (
     <>
       <PageHeader
+        className="mb-5"
         title="Error Logs"
         description="System failures (edge functions, render crashes, workers), deduplicated with frequency."
       />
@@ -87,7 +88,7 @@ export default function ErrorLogsPage() {
           value={summary?.top_source ?? '—'}
         />
       </div>
-      <Toolbar>
+      <Toolbar className="mb-3">
         <SearchField
           label="Search errors"
           placeholder="Search by message, code, or source..."
@@ -143,12 +144,14 @@ export default function ErrorLogsPage() {
               {
                 key: 'source',
                 header: 'Source',
+                mobile: 'hidden',
                 cell: (row) => <Badge className="font-mono">{row.source}</Badge>,
               },
-              { key: 'code', header: 'Code', cell: (row) => row.error_code || '—' },
+              { key: 'code', header: 'Code', mobile: 'hidden', cell: (row) => row.error_code || '—' },
               {
                 key: 'message',
                 header: 'Message',
+                mobile: 'hidden',
                 className: 'text-ink',
                 cell: (row) => (
                   <span className="flex min-w-48 items-start gap-1.5 [&>svg]:mt-0.5 [&>svg]:size-4 [&>svg]:shrink-0 [&>svg]:text-ink-faint">
@@ -157,7 +160,7 @@ export default function ErrorLogsPage() {
                   </span>
                 ),
               },
-              { key: 'frequency', header: 'Frequency', numeric: true, cell: frequencyOf },
+              { key: 'frequency', header: 'Frequency', mobile: 'hidden', numeric: true, cell: frequencyOf },
               {
                 key: 'seen',
                 header: 'Last seen',

@@ -72,8 +72,8 @@ export function RawChecksTable({ history }: { history: StatusCheck[] }) {
         primary={timeOf}
         trailing={overallOf}
         columns={[
-          { key: 'time', header: 'Time', cell: timeOf },
-          { key: 'overall', header: 'Overall', cell: overallOf },
+          { key: 'time', header: 'Time', mobile: 'hidden', cell: timeOf },
+          { key: 'overall', header: 'Overall', mobile: 'hidden', cell: overallOf },
           {
             key: 'latency',
             header: 'Gateway latency',

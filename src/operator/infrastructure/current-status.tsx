@@ -50,8 +50,8 @@ export function StatusServicesList({ workers }: Required<StatusCheck['results']>
         primary={nameOf}
         trailing={statusOf}
         columns={[
-          { key: 'service', header: 'Service', className: 'text-ink', cell: nameOf },
-          { key: 'status', header: 'Status', cell: statusOf },
+          { key: 'service', header: 'Service', mobile: 'hidden', className: 'text-ink', cell: nameOf },
+          { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },
           {
             key: 'latency',
             header: 'Latency',

@@ -34,6 +34,7 @@ export default function InfrastructureHealthPage() {
   return (
     <>
       <PageHeader
+        className="mb-5"
         title="Infrastructure Health"
         description={`API worker status across all ${Object.keys(API_WORKER_LABELS).length} public-facing services. Checked every 5 minutes — history retained for 90 days.`}
         actions={

@@ -68,6 +68,7 @@ export default function QuarroAgenciesPage() {
                 {
                   key: 'agency',
                   header: 'Agency',
+                  mobile: 'hidden',
                   cell: (agency) => <TwoLines detail={agency.ownerEmail}>{agency.name}</TwoLines>,
                 },
                 {

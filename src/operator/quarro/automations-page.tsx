@@ -36,8 +36,8 @@ function Proposals({
         primary={nameOf}
         trailing={proposalsOf}
         columns={[
-          { key: 'name', header: by, className: 'text-ink', cell: nameOf },
-          { key: 'proposals', header: 'Proposals', numeric: true, cell: proposalsOf },
+          { key: 'name', header: by, mobile: 'hidden', className: 'text-ink', cell: nameOf },
+          { key: 'proposals', header: 'Proposals', mobile: 'hidden', numeric: true, cell: proposalsOf },
         ]}
         empty={empty}
       />

@@ -26,7 +26,7 @@ export function QuarroPage<Data>({
   if (query.isPending) return <PageSkeleton showHeaderAction={false} {...skeleton} />
   return (
     <>
-      <PageHeader {...header} />
+      <PageHeader className="mb-5" {...header} />
       {query.isError ? (
         <Card>
           <FailedState

@@ -72,10 +72,17 @@ export default function StorefrontHealthPage() {
                 {
                   key: 'fault',
                   header: 'Fault',
+                  mobile: 'hidden',
                   className: 'whitespace-normal',
                   cell: (fault) => <TwoLines detail={fingerprintOf(fault)}>{titleOf(fault)}</TwoLines>,
                 },
-                { key: 'storefronts', header: 'Storefronts', numeric: true, cell: (fault) => reachOf(fault) },
+                {
+                  key: 'storefronts',
+                  header: 'Storefronts',
+                  mobile: 'hidden',
+                  numeric: true,
+                  cell: (fault) => reachOf(fault),
+                },
                 {
                   key: 'occurrences',
                   header: 'Occurrences',

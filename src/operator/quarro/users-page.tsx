@@ -59,6 +59,7 @@ export default function QuarroUsersPage() {
           </StatGrid>
           <div>
             <Toolbar
+              className="mb-3"
               end={
                 <span className="text-ink-soft text-sm">{`Showing ${users.length} of ${total.toLocaleString()}`}</span>
               }
@@ -80,6 +81,7 @@ export default function QuarroUsersPage() {
                 {
                   key: 'user',
                   header: 'User',
+                  mobile: 'hidden',
                   cell: (user) => <TwoLines detail={emailOf(user)}>{nameOf(user)}</TwoLines>,
                 },
                 {
@@ -95,7 +97,7 @@ export default function QuarroUsersPage() {
                   mobile: 'meta',
                   cell: (user) => user.storefrontCount.toLocaleString(),
                 },
-                { key: 'status', header: 'Status', cell: statusOf },
+                { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },
                 {
                   key: 'joined',
                   header: 'Joined',

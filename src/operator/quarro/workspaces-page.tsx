@@ -47,7 +47,7 @@ export default function QuarroWorkspacesPage() {
         )
         return (
           <div>
-            <Toolbar>
+            <Toolbar className="mb-3">
               <SearchField
                 label="Search workspaces on this page"
                 placeholder="Search this page by workspace or owner"
@@ -62,10 +62,16 @@ export default function QuarroWorkspacesPage() {
               primary={(row) => row.name}
               secondary={ownerOf}
               columns={[
-                { key: 'name', header: 'Workspace', cell: (row) => <TwoLines>{row.name}</TwoLines> },
+                {
+                  key: 'name',
+                  header: 'Workspace',
+                  mobile: 'hidden',
+                  cell: (row) => <TwoLines>{row.name}</TwoLines>,
+                },
                 {
                   key: 'owner',
                   header: 'Owner',
+                  mobile: 'hidden',
                   cell: (row) => <TwoLines detail={row.ownerName && row.ownerEmail}>{ownerOf(row)}</TwoLines>,
                 },
                 {

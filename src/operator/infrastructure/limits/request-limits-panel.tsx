@@ -78,20 +78,22 @@ function BusiestStores() {
             }
             trailing={shareOf}
             columns={[
-              { key: 'store', header: 'Store', className: 'text-ink', cell: storeOf },
+              { key: 'store', header: 'Store', mobile: 'hidden', className: 'text-ink', cell: storeOf },
               {
                 key: 'peak',
                 header: 'Peak / min',
+                mobile: 'hidden',
                 numeric: true,
                 cell: (row) => row.peak_per_min.toLocaleString(),
               },
               {
                 key: 'limit',
                 header: 'Limit',
+                mobile: 'hidden',
                 numeric: true,
                 cell: (row) => row.limit_per_min.toLocaleString(),
               },
-              { key: 'share', header: 'Of limit', numeric: true, cell: shareOf },
+              { key: 'share', header: 'Of limit', mobile: 'hidden', numeric: true, cell: shareOf },
               {
                 key: 'over',
                 header: 'Over limit',
