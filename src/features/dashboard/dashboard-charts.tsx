@@ -74,7 +74,7 @@ function ByDayChart({
   labels,
   ...chart
 }: CardProps<DashboardSales> &
-  Pick<ChartProps, 'title' | 'description' | 'series' | 'format' | 'look' | 'labels'> & {
+  Pick<ChartProps, 'title' | 'description' | 'emptyHint' | 'series' | 'format' | 'look' | 'labels'> & {
     initialKind: 'bar' | 'line'
   }) {
   const [kind, setKind] = useState(initialKind)
