@@ -6,7 +6,11 @@ const bodySchema = z.object({
   enabled: z.boolean(),
   testMode: z.boolean(),
   defaultCarrier: z.string().trim().max(100),
-  token: z.string().trim().regex(/^[!-~]{1,300}$/).optional(),
+  token: z
+    .string()
+    .trim()
+    .regex(/^[!-~]{1,300}$/)
+    .optional(),
 })
 
 const encryptShippoCredential: EdgeFunction = async (call) => {

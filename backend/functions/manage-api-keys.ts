@@ -14,7 +14,8 @@ const manageApiKeys: EdgeFunction = async (call) => {
   const body = parseBody(call, bodySchema)
   const { database } = call.backend
   if (body.action === 'list') return { pairs: await listKeyPairs(database, storeId) }
-  if (body.action === 'create') return database.transaction((inside) => createKeyPair(inside, storeId, body.environment))
+  if (body.action === 'create')
+    return database.transaction((inside) => createKeyPair(inside, storeId, body.environment))
   if (await revokeKeyPair(database, storeId, body.pair_id)) return { success: true }
   throw new HttpError('not_found', 'Key pair not found', 404)
 }

@@ -3,11 +3,19 @@ import { type EdgeFunction, HttpError, parseBody, storeOfCaller } from '../serve
 import { sendCustomerMessage } from '../server/mail/customer-message.ts'
 import { renderMail } from '../server/mail/mail-template.ts'
 import { sendWithResend } from '../server/messages/resend.ts'
-import { connectResend, connectTwilio, disconnectResend, disconnectTwilio } from '../server/messages/senders.ts'
+import {
+  connectResend,
+  connectTwilio,
+  disconnectResend,
+  disconnectTwilio,
+} from '../server/messages/senders.ts'
 import { readTemplates, TRIGGER_KEYS, TRIGGERS } from '../server/messages/templates.ts'
 import { sendSms } from '../server/messages/twilio.ts'
 
-const credential = z.string().trim().regex(/^[!-~]{1,300}$/)
+const credential = z
+  .string()
+  .trim()
+  .regex(/^[!-~]{1,300}$/)
 const email = z.email('Enter a valid email address.').max(254)
 const resendSchema = z.object({
   api_key: credential,
@@ -21,12 +29,18 @@ const twilioSchema = z.object({
   from_number: z
     .string()
     .transform((number) => number.replace(/[\s().-]/g, ''))
-    .pipe(z.string().regex(/^\+[1-9]\d{6,14}$/, 'Enter the sender number in E.164 format, such as +15551234567.')),
+    .pipe(
+      z.string().regex(/^\+[1-9]\d{6,14}$/, 'Enter the sender number in E.164 format, such as +15551234567.'),
+    ),
 })
 const templateKey = z.object({ trigger_key: z.enum(TRIGGER_KEYS), channel: z.enum(['email', 'sms']) })
 const templateSchema = templateKey.extend({
   subject: z.string().trim().max(200, 'The subject can have 200 characters at most.').nullish(),
-  tpl_body: z.string().trim().min(1, 'Enter a message.').max(5000, 'The message can have 5,000 characters at most.'),
+  tpl_body: z
+    .string()
+    .trim()
+    .min(1, 'Enter a message.')
+    .max(5000, 'The message can have 5,000 characters at most.'),
   enabled: z.boolean(),
 })
 
@@ -44,7 +58,8 @@ const outcomeOf = (sending: Promise<unknown>) =>
 const configureNotifications: EdgeFunction = async (call) => {
   const { backend, body } = call
   const { database } = backend
-  const readers = body.action === 'get_templates' || body.action === 'recent_activity' ? ['view_integrations'] : []
+  const readers =
+    body.action === 'get_templates' || body.action === 'recent_activity' ? ['view_integrations'] : []
   const storeId = await storeOfCaller(call, body.store_id, 'manage_integrations', ...readers)
 
   switch (body.action) {

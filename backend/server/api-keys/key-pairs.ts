@@ -1,5 +1,6 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
-import { DEFAULT_KEY_PREFIX, type KeyEnvironment, type KeyType, keyStart } from '../../../src/services/settings/api-key-format.ts'
+import { DEFAULT_KEY_PREFIX } from '../../../src/foundation/deployment/branding.ts'
+import { type KeyEnvironment, type KeyType, keyStart } from '../../../src/services/settings/api-key-format.ts'
 import type { Queries } from '../database/database.ts'
 
 const SCOPES: Record<KeyType, string[]> = { secret: ['read', 'write'], publishable: ['read'] }
@@ -17,11 +18,21 @@ export async function createKeyPair(inside: Queries, storeId: string, environmen
   const pairId = randomUUID()
   async function create(type: KeyType) {
     const id = randomUUID()
-    const key = keyStart(store?.prefix || DEFAULT_KEY_PREFIX, type, environment) + randomBytes(24).toString('hex')
+    const key =
+      keyStart(store?.prefix || DEFAULT_KEY_PREFIX, type, environment) + randomBytes(24).toString('hex')
     await inside.query(
       `insert into api_keys (id, store_id, pair_id, environment, name, key_hash, scope, key_type, scopes, permissions)
        values ($1, $2, $3, $4, $5, $6, 'store', $7, string_to_array($8, ','), '{}')`,
-      [id, storeId, pairId, environment, `${environment} ${type} key`, hashOfKey(key), type, SCOPES[type].join()],
+      [
+        id,
+        storeId,
+        pairId,
+        environment,
+        `${environment} ${type} key`,
+        hashOfKey(key),
+        type,
+        SCOPES[type].join(),
+      ],
     )
     return { id, api_key: key, scopes: SCOPES[type] }
   }

@@ -38,9 +38,16 @@ export async function verifyApiKey({ database }: Backend, request: Request, need
   if (!key.scopes.includes(needs.scope))
     throw new HttpError('insufficient_scope', `This key lacks the scope "${needs.scope}".`, 403)
   if (!needs.environments.includes(key.environment))
-    throw new HttpError('wrong_environment', `This request cannot be made with a ${key.environment} key.`, 403)
+    throw new HttpError(
+      'wrong_environment',
+      `This request cannot be made with a ${key.environment} key.`,
+      403,
+    )
 
-  await requestCounterOf(database).admitStore(key.store_id, ['GET', 'HEAD'].includes(request.method) ? 'read' : 'write')
+  await requestCounterOf(database).admitStore(
+    key.store_id,
+    ['GET', 'HEAD'].includes(request.method) ? 'read' : 'write',
+  )
   // To the minute, so that a busy key doesn't cost a write for each request.
   await database.query(
     `update api_keys set last_used_at = now() where id = $1 and coalesce(last_used_at < now() - interval '1 minute', true)`,

@@ -1,7 +1,12 @@
 import type { PingResultModel } from 'avatax/lib/models/PingResultModel.js'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
-import { keepCredential, readConnectorSettings, readCredential, saveConnectorSettings } from '../integrations/connector-settings.ts'
+import {
+  keepCredential,
+  readConnectorSettings,
+  readCredential,
+  saveConnectorSettings,
+} from '../integrations/connector-settings.ts'
 import { askProvider } from '../providers/ask-provider.ts'
 
 const TANGIBLE_GOODS = 'P0000000'
@@ -27,7 +32,8 @@ export async function connectAvalara(backend: Backend, storeId: string, connecti
     basic: [account, key],
     sandbox: connection.environment === 'sandbox',
   })
-  if (!authenticated) throw new HttpError('provider_refused', 'Avalara does not accept this Account ID and License Key.')
+  if (!authenticated)
+    throw new HttpError('provider_refused', 'Avalara does not accept this Account ID and License Key.')
   await saveConnectorSettings(backend.database, storeId, {
     avalara_enabled: connection.enabled,
     avalara_environment: connection.environment,

@@ -24,5 +24,6 @@ export const recordReturnJob = defineJob({
 export const pruneQuotes = defineSchedule({
   name: 'avalara.prune-quotes',
   every: 'day',
-  run: ({ backend }) => backend.database.query(`delete from app.tax_quotes where quoted_at < app.now() - interval '7 days'`),
+  run: ({ backend }) =>
+    backend.database.query(`delete from app.tax_quotes where quoted_at < app.now() - interval '7 days'`),
 })

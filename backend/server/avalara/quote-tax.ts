@@ -10,7 +10,11 @@ import { MANUAL_TAX, type TaxDocument, taxAnswerOf } from './tax-document.ts'
 /** A customer is waiting at the till. */
 const TIMEOUT_MS = 4000
 
-const text = z.string().max(500).nullish().transform((value) => value ?? undefined)
+const text = z
+  .string()
+  .max(500)
+  .nullish()
+  .transform((value) => value ?? undefined)
 
 const addressSchema = z.object({ line1: text, city: text, region: text, postalCode: text, country: text })
 
@@ -19,7 +23,15 @@ export const quoteSchema = z.object({
   customer_code: text,
   ship_to: addressSchema,
   lines: z
-    .array(z.object({ quantity: z.number(), amount: z.number(), item_code: z.string().max(50), category_name: text, description: text }))
+    .array(
+      z.object({
+        quantity: z.number(),
+        amount: z.number(),
+        item_code: z.string().max(50),
+        category_name: text,
+        description: text,
+      }),
+    )
     .min(1)
     .max(1000),
 })
@@ -48,7 +60,9 @@ export async function quoteTax(backend: Backend, storeId: string, cart: z.output
 
   // An address that can't be validated may still be good enough to tax.
   const resolved = account.validatesAddresses
-    ? await account.post<AddressResolutionModel>('addresses/resolve', cart.ship_to, timeoutMs).catch(() => null)
+    ? await account
+        .post<AddressResolutionModel>('addresses/resolve', cart.ship_to, timeoutMs)
+        .catch(() => null)
     : null
   const codes = new Map(store.codes)
   const document: TaxDocument = {
@@ -57,7 +71,9 @@ export async function quoteTax(backend: Backend, storeId: string, cart: z.output
     date: store.today,
     customerCode: cart.customer_code ?? 'MV-WALKIN',
     currencyCode: cart.currency ?? store.currency ?? undefined,
-    addresses: { singleLocation: addressSchema.safeParse(resolved?.validatedAddresses?.[0]).data ?? cart.ship_to },
+    addresses: {
+      singleLocation: addressSchema.safeParse(resolved?.validatedAddresses?.[0]).data ?? cart.ship_to,
+    },
     lines: cart.lines.map((line, index) => ({
       number: String(index + 1),
       quantity: line.quantity,
@@ -69,10 +85,12 @@ export async function quoteTax(backend: Backend, storeId: string, cart: z.output
       discounted: true,
     })),
   }
-  const quote = await account.post<TransactionModel>('transactions/create', document, timeoutMs).catch((error) => {
-    if (!(error instanceof ProviderError)) throw error
-    logFailure('avalara quote', error)
-  })
+  const quote = await account
+    .post<TransactionModel>('transactions/create', document, timeoutMs)
+    .catch((error) => {
+      if (!(error instanceof ProviderError)) throw error
+      logFailure('avalara quote', error)
+    })
   if (typeof quote?.totalTax !== 'number') return MANUAL_TAX
 
   await backend.database.query(

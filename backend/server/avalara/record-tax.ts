@@ -8,7 +8,9 @@ async function commit(backend: Backend, storeId: string, document: TaxDocument) 
   const account = await avalaraAccountOf(backend, storeId)
   if (!account) return MANUAL_TAX
   const createTransactionModel = { ...document, commit: true }
-  return taxAnswerOf(await account.post<TransactionModel>('transactions/createoradjust', { createTransactionModel }))
+  return taxAnswerOf(
+    await account.post<TransactionModel>('transactions/createoradjust', { createTransactionModel }),
+  )
 }
 
 /** Records a sale with the tax that was charged. */

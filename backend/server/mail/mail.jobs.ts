@@ -32,7 +32,10 @@ const withOrigin = (button: CustomerMessage['button'], origin: string) =>
   button && { ...button, url: new URL(button.url, origin).href }
 
 /** Only a recipient that the server rejects for good ends the retries; a wrong password can still be mended. */
-async function deliver(context: JobContext, send: (identity: MailIdentity) => Promise<unknown>): Promise<void> {
+async function deliver(
+  context: JobContext,
+  send: (identity: MailIdentity) => Promise<unknown>,
+): Promise<void> {
   try {
     await send({ id: `job${context.jobId}`, date: context.enqueuedAt })
   } catch (failure) {

@@ -89,8 +89,20 @@ export async function sendGiftCard(backend: Backend, storeId: string, email: Gif
     ],
   }
   const to = email.recipientEmail
-  if (!(await sendTemplate(backend, storeId, { trigger: 'gift_card', channel: 'email', to, variables, appendix }))) {
-    throw new HttpError('turned_off', 'Gift card emails are turned off under Integrations → Email & SMS.', 409)
+  if (
+    !(await sendTemplate(backend, storeId, {
+      trigger: 'gift_card',
+      channel: 'email',
+      to,
+      variables,
+      appendix,
+    }))
+  ) {
+    throw new HttpError(
+      'turned_off',
+      'Gift card emails are turned off under Integrations → Email & SMS.',
+      409,
+    )
   }
   await backend.database.query(`select app.queue_template($1, 'gift_card', null, $2, $3::text::jsonb)`, [
     storeId,

@@ -9,7 +9,9 @@ import { sendTemplate } from './send-template.ts'
 import { TRIGGER_KEYS } from './templates.ts'
 
 const isFinal = (error: unknown) =>
-  error instanceof ProviderError ? !error.isTemporary : error instanceof HttpError || isRejectedRecipient(error)
+  error instanceof ProviderError
+    ? !error.isTemporary
+    : error instanceof HttpError || isRejectedRecipient(error)
 
 /** Enqueued by `app.queue_template`. */
 export const templateJob = defineJob({
@@ -35,5 +37,7 @@ export const pruneActivity = defineSchedule({
   name: 'messages.prune-activity',
   every: 'day',
   run: ({ backend }) =>
-    backend.database.query(`delete from customer_message_activity where updated_at < app.now() - interval '90 days'`),
+    backend.database.query(
+      `delete from customer_message_activity where updated_at < app.now() - interval '90 days'`,
+    ),
 })

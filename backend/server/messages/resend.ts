@@ -16,9 +16,11 @@ export interface ResendSender {
 const SENDING_ONLY: ErrorResponse['name'] = 'restricted_api_key'
 
 export async function checkResendKey(backend: Backend, key: string): Promise<void> {
-  await askProvider<ListDomainsResponseSuccess>(backend, 'resend', '/domains', { bearer: key }).catch((error) => {
-    if (!(error instanceof ProviderError) || Object(error.answer).name !== SENDING_ONLY) throw error
-  })
+  await askProvider<ListDomainsResponseSuccess>(backend, 'resend', '/domains', { bearer: key }).catch(
+    (error) => {
+      if (!(error instanceof ProviderError) || Object(error.answer).name !== SENDING_ONLY) throw error
+    },
+  )
 }
 
 /** Null where the store's mail goes out through the platform. */
@@ -26,7 +28,8 @@ export async function resendSenderOf(backend: Backend, storeId: string): Promise
   const settings = await readConnectorSettings(backend.database, storeId)
   if (!settings?.email_enabled || !settings.resend_from_email) return null
   const key = await readCredential(backend, storeId, 'resend_api_key')
-  if (!key) throw new HttpError('provider_not_configured', 'The Resend API key is missing. Connect Resend again.')
+  if (!key)
+    throw new HttpError('provider_not_configured', 'The Resend API key is missing. Connect Resend again.')
   return {
     api_key: key,
     from_email: settings.resend_from_email,
@@ -35,7 +38,12 @@ export async function resendSenderOf(backend: Backend, storeId: string): Promise
   }
 }
 
-export async function sendWithResend(backend: Backend, sender: ResendSender, mail: Mail, idempotencyKey?: string) {
+export async function sendWithResend(
+  backend: Backend,
+  sender: ResendSender,
+  mail: Mail,
+  idempotencyKey?: string,
+) {
   const name = (sender.from_name || mail.fromName || '').replace(/["\\<>\r\n]/g, '')
   await askProvider<CreateEmailResponseSuccess>(backend, 'resend', '/emails', {
     bearer: sender.api_key,

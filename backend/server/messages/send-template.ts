@@ -35,7 +35,10 @@ export async function sendTemplate(
     await record('skipped', null, 'This message is turned off')
     return false
   }
-  const [store] = await database.query<{ store_name: string }>('select store_name from stores where id = $1', [storeId])
+  const [store] = await database.query<{ store_name: string }>(
+    'select store_name from stores where id = $1',
+    [storeId],
+  )
   const values = { customer_name: 'there', ...store, ...variables }
   const body = fillTemplate(template.body, values)
 
@@ -51,7 +54,11 @@ export async function sendTemplate(
   }
   const provider = await deliver().catch(async (error: unknown) => {
     // What the platform's mail server says is the operator's business.
-    await record('failed', null, error instanceof HttpError ? error.message : 'The mail server did not accept it')
+    await record(
+      'failed',
+      null,
+      error instanceof HttpError ? error.message : 'The mail server did not accept it',
+    )
     throw error
   })
   await record('sent', provider, null)

@@ -1,10 +1,18 @@
 import type { Backend } from '../backend.ts'
-import { forgetCredential, keepCredential, saveConnectorSettings } from '../integrations/connector-settings.ts'
+import {
+  forgetCredential,
+  keepCredential,
+  saveConnectorSettings,
+} from '../integrations/connector-settings.ts'
 import { checkResendKey, type ResendSender } from './resend.ts'
 import { checkTwilioAccount } from './twilio.ts'
 
 /** `notification_provider` names Resend whenever it is on, since the invitation form reads it as the mail's sender. */
-function saveSender({ database }: Backend, storeId: string, changes: Parameters<typeof saveConnectorSettings>[2]) {
+function saveSender(
+  { database }: Backend,
+  storeId: string,
+  changes: Parameters<typeof saveConnectorSettings>[2],
+) {
   return database.transaction(async (inside) => {
     await saveConnectorSettings(inside, storeId, changes)
     await inside.query(
@@ -26,7 +34,12 @@ export async function connectTwilio(
   await saveSender(backend, storeId, {
     sms_enabled: true,
     twilio_from_number: account.from_number,
-    twilio_account_sid_vault_id: await keepCredential(backend, storeId, 'twilio_account_sid', account.account_sid),
+    twilio_account_sid_vault_id: await keepCredential(
+      backend,
+      storeId,
+      'twilio_account_sid',
+      account.account_sid,
+    ),
   })
 }
 

@@ -58,7 +58,10 @@ interface Customised {
 
 /** Answers a lookup of the store's text for a trigger and channel: its own, else the default. */
 export async function readTemplates(inside: Queries, storeId: string) {
-  const rows = await inside.query<Customised>('select * from customer_message_templates where store_id = $1', [storeId])
+  const rows = await inside.query<Customised>(
+    'select * from customer_message_templates where store_id = $1',
+    [storeId],
+  )
   return (trigger: Trigger, channel: Channel) => {
     const own = rows.find((row) => row.trigger_key === trigger && row.channel === channel)
     return {

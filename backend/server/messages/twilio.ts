@@ -5,7 +5,10 @@ import { readConnectorSettings, readCredential } from '../integrations/connector
 import { askProvider } from '../providers/ask-provider.ts'
 
 /** Twilio's form fields are its SDK's options, capitalised. */
-type MessageForm = Record<Capitalize<keyof Pick<MessageListInstanceCreateOptions, 'to' | 'from' | 'body'>>, string>
+type MessageForm = Record<
+  Capitalize<keyof Pick<MessageListInstanceCreateOptions, 'to' | 'from' | 'body'>>,
+  string
+>
 
 const accountPath = (sid: string) => `/2010-04-01/Accounts/${encodeURIComponent(sid)}`
 

@@ -10,7 +10,11 @@ export interface Provider {
 /** One entry for each host, in alphabetical order. The setting `<NAME>_URL` replaces its address. */
 export const PROVIDERS = {
   assistant: { label: 'The assistant', url: 'https://api.anthropic.com' },
-  avalara: { label: 'Avalara', url: 'https://rest.avatax.com', sandboxUrl: 'https://sandbox-rest.avatax.com' },
+  avalara: {
+    label: 'Avalara',
+    url: 'https://rest.avatax.com',
+    sandboxUrl: 'https://sandbox-rest.avatax.com',
+  },
   mpesa: {
     label: 'M-Pesa',
     url: 'https://api.safaricom.co.ke',

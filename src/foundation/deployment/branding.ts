@@ -1,6 +1,7 @@
 import { backendClient } from '@/foundation/backend/backend-client'
 
 export const PRODUCT_NAME = 'Merovant'
+export const DEFAULT_KEY_PREFIX = 'brellix'
 
 /** An agency's look; each part may be missing. */
 export interface AppearanceOverrides {

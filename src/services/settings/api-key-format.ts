@@ -1,8 +1,6 @@
 export type KeyEnvironment = 'production' | 'sandbox'
 export type KeyType = 'secret' | 'publishable'
 
-export const DEFAULT_KEY_PREFIX = 'brellix'
-
 /** What stands before a key's random part, such as "brellix_sk_live_". */
 export function keyStart(prefix: string, type: KeyType, environment: string): string {
   return `${prefix}_${type === 'secret' ? 'sk' : 'pk'}_${environment === 'production' ? 'live' : 'test'}_`
