@@ -1,5 +1,5 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
-import { DEFAULT_KEY_PREFIX } from '../../../src/foundation/deployment/branding.ts'
+import { DEFAULT_KEY_PREFIX } from '../../../src/foundation/deployment/default-key-prefix.ts'
 import { type KeyEnvironment, type KeyType, keyStart } from '../../../src/services/settings/api-key-format.ts'
 import type { Queries } from '../database/database.ts'
 

@@ -1,7 +1,6 @@
 import { backendClient } from '@/foundation/backend/backend-client'
 
 export const PRODUCT_NAME = 'Merovant'
-export const DEFAULT_KEY_PREFIX = 'brellix'
 
 /** An agency's look; each part may be missing. */
 export interface AppearanceOverrides {

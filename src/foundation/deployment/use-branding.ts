@@ -1,10 +1,6 @@
 import { createContext, use } from 'react'
-import {
-  type AgencyBranding,
-  DEFAULT_KEY_PREFIX,
-  NON_AGENCY_BRANDING,
-  PRODUCT_NAME,
-} from '@/foundation/deployment/branding'
+import { type AgencyBranding, NON_AGENCY_BRANDING, PRODUCT_NAME } from '@/foundation/deployment/branding'
+import { DEFAULT_KEY_PREFIX } from '@/foundation/deployment/default-key-prefix'
 
 export interface BrandingState {
   branding: AgencyBranding
