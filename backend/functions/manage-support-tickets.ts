@@ -7,6 +7,8 @@ import {
   requireUserId,
   storeOfCaller,
 } from '../server/edge-function.ts'
+import { requireOperator } from '../server/operator/require-operator.ts'
+import { overseeTickets } from '../server/support/oversight.ts'
 import { addMessage, createTicket, listTickets, readTicket } from '../server/support/tickets.ts'
 
 const MESSAGES_IN_TEN_MINUTES = 20
@@ -29,6 +31,10 @@ const schema = z.discriminatedUnion('action', [
 
 /** A store's support requests, open to all its staff, and its deleted records, by the caller's own rights. */
 const manageSupportTickets: EdgeFunction = async (call) => {
+  if (call.body.action === 'list_operator') {
+    await requireOperator(call, 'support_desk')
+    return overseeTickets(call.backend.database)
+  }
   const storeId = await storeOfCaller(call, call.body.storeId)
   const author = { storeId, userId: requireUserId(call) }
   const body = parseBody(call, schema)

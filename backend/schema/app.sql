@@ -162,11 +162,14 @@ begin
   return coalesce((select array[one] from unnest(found) one where one::text = context), '{}');
 end $$;
 
-/** The store that a shopper or visitor is looking at; the platform's own without one. */
-create function app.shop() returns uuid language sql stable as $$
-  select case when app.store_context() ~ '^[0-9a-fA-F-]{36}$' then app.store_context()::uuid
-    else '00000000-0000-0000-0000-000000000001' end
-$$;
+/** The store that a shopper or visitor is looking at; the platform's own without one, none if it is suspended. */
+create function app.shop() returns uuid language plpgsql stable security definer set search_path = public as $$
+declare
+  named uuid := case when app.store_context() ~ '^[0-9a-fA-F-]{36}$' then app.store_context()::uuid
+    else '00000000-0000-0000-0000-000000000001' end;
+begin
+  return (select id from stores where id = named and is_active);
+end $$;
 
 /** Whether the caller may act in one store; for procedures, which are told the store and need no context. */
 create function app.may(store uuid, variadic needed text[] default '{}') returns boolean

@@ -228,20 +228,18 @@ select app.members('customer_tiers', '{}', '{view_customers}');
 select app.members('gift_cards', '{view_gift_cards,create_sales}');
 select app.members('gift_card_automation_rules', '{}');
 select app.members('promotions', '{}', '{view_campaigns}', rights := 'insert, update');
-select app.fixed('promotions', 'deleted_at', 'total_discount_given', 'attributed_revenue');
-select app.members('campaigns', '{}', '{view_campaigns,create_sales}', rights := 'update');
-select app.members('campaigns', null, '{view_campaigns}', rights := 'insert, delete');
-select app.fixed('campaigns', 'budget_spent', 'budget_posted');
+select app.fixed('promotions', 'deleted_at', 'usage_count', 'total_discount_given', 'attributed_revenue',
+  'revenue');
+select app.members('campaigns', '{}', '{view_campaigns}');
+select app.fixed('campaigns', 'budget_spent', 'budget_posted', 'reach', 'engagement', 'conversions',
+  'revenue');
 
 -- == procedures ==
 
-/** The till counts whom a campaign reached; the rest of it belongs to those who run campaigns, and its results to nobody. */
+/** A campaign stays in the store whose ledger holds its budget. */
 create function app.guard_campaign() returns trigger language plpgsql as $$
-declare
-  changed text[] := app.changes(to_jsonb(old), to_jsonb(new));
 begin
-  if app.is_direct() and (changed && '{store_id,budget_spent,conversions,revenue}'
-      or not changed <@ '{reach,engagement,updated_at}' and not app.may(old.store_id, 'view_campaigns')) then
+  if app.is_direct() and new.store_id <> old.store_id then
     perform app.refuse('not authorized to change this about the campaign');
   end if;
   return new;
@@ -315,10 +313,15 @@ language sql immutable as $$
     else 1 + below / ((total + 4) / 5) end)::integer
 $$;
 
-create function app.rfm_segment(r integer, f integer, m integer) returns text language sql immutable as $$
+/** Among fewer than five customers a low recency may mean yesterday, so nobody counts as slipping away. */
+create function app.rfm_segment(r integer, f integer, m integer, total bigint) returns text
+language sql immutable as $$
   select case
+    when total >= 5 and r = 1 and f >= 4 and m >= 4 then 'Cannot Lose Them'
+    when total >= 5 and r = 2 and f >= 4 and m >= 4 then 'At Risk'
     when r >= 4 and f >= 4 and m >= 4 then 'Champions'
     when f >= 4 and m >= 4 then 'Loyal Customers'
+    when total >= 5 and r = 3 and f >= 3 and m >= 3 then 'Need Attention'
     when r >= 4 and f >= 3 and m >= 3 then 'Potential Loyalists'
     when r >= 4 and f <= 2 then 'Recent Customers'
     when r >= 3 and f >= 2 and m >= 2 then 'Promising'
@@ -351,12 +354,12 @@ language sql stable set search_path = public as $$
     from measured
     window by_days as (order by days nulls last), by_purchases as (order by purchases), by_spent as (order by spent)
   ), scored as materialized (
-    select id, days, purchases, spent,
+    select id, days, purchases, spent, total,
       case when days is null then 1 else app.rfm_score(r_below, r_at_most, total, true) end as r,
       app.rfm_score(f_below, f_at_most, total, false) as f, app.rfm_score(m_below, m_at_most, total, false) as m
     from ranked
   )
-  select id, r, f, m, app.rfm_segment(r, f, m), days, purchases, spent from scored
+  select id, r, f, m, app.rfm_segment(r, f, m, total), days, purchases, spent from scored
 $$;
 
 /** In the order of the customer list, so that both are cut at the same customer by the row limit. */

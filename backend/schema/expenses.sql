@@ -212,12 +212,20 @@ select app.callable('sum_category_spending');
 
 -- == recurring expenses ==
 
-/** Days beyond the end of the target month carry over into the next. The client's `calculateNextDueDate` agrees. */
-create function app.next_due_date(due date, frequency text) returns date language sql immutable as $$
+/**
+ * A month that is too short is due on its last day, and the schedule then returns to the day it started on.
+ * The client's `calculateNextDueDate` agrees.
+ */
+create function app.next_due_date(due date, frequency text, started date) returns date
+language sql immutable as $$
   select case frequency when 'daily' then due + 1 when 'weekly' then due + 7
-    else (date_trunc('month', due::timestamp)
-      + make_interval(months => case frequency when 'quarterly' then 3 when 'yearly' then 12 else 1 end))::date
-      + extract(day from due)::integer - 1 end
+    else least(month::date + day::integer - 1, (month + interval '1 month')::date - 1) end
+  from (
+    select date_trunc('month', due::timestamp) + make_interval(
+        months => case frequency when 'quarterly' then 3 when 'yearly' then 12 else 1 end) as month,
+      greatest(extract(day from due),
+        case when extract(day from due + 1) = 1 then extract(day from started) end) as day
+  ) target
 $$;
 
 /** Clients set neither the author nor the due date, which is one period after the start whenever the schedule changes. */
@@ -226,7 +234,7 @@ begin
   if not app.is_direct() then return new; end if;
   new.created_by := case tg_op when 'INSERT' then app.user_id() else old.created_by end;
   new.next_due_date := case when (new.start_date, new.frequency) = (old.start_date, old.frequency)
-    then old.next_due_date else app.next_due_date(new.start_date, new.frequency) end;
+    then old.next_due_date else app.next_due_date(new.start_date, new.frequency, new.start_date) end;
   return new;
 end $$;
 create trigger schedule before insert or update on recurring_expense_templates
@@ -273,7 +281,7 @@ begin
     while exists (select from recurring_expense_instances
       where store_id = p_store_id and template_id = template.id and due_date = due)
     loop
-      due := app.next_due_date(due, template.frequency);
+      due := app.next_due_date(due, template.frequency, template.start_date);
     end loop;
     if due > today then
       update recurring_expense_templates set next_due_date = due where id = template.id;
@@ -284,7 +292,7 @@ begin
     begin
       insert into recurring_expense_instances (store_id, template_id, due_date, amount)
       values (p_store_id, template.id, due, template.amount) returning * into instance;
-      update recurring_expense_templates set next_due_date = app.next_due_date(due, frequency)
+      update recurring_expense_templates set next_due_date = app.next_due_date(due, frequency, start_date)
       where id = template.id;
       if template.amount <= template.auto_approve_threshold
         or template.approval_required is not true and coalesce(template.auto_approve_threshold, 0) = 0 then

@@ -38,3 +38,16 @@ end $$;
 select app.callable('marketing_figures');
 comment on function marketing_figures is
   '{{ active_campaigns: number; active_promotions: number; revenue: number; reach: number }}';
+
+/** The drafts that the assistant proposed, as opposed to those that a merchant saved. */
+create function proposed_promotion_ids(p_store_id uuid) returns uuid[]
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_campaigns');
+  return array(
+    select p.id from promotions p
+    where p.store_id = p_store_id and p.status = 'draft' and p.id in (
+      select a.target_id from ai_action_proposals a
+      where a.store_id = p_store_id and a.target_table = 'promotions' and a.status <> 'approved'));
+end $$;
+select app.callable('proposed_promotion_ids');

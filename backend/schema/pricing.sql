@@ -1,9 +1,3 @@
-create table cart_abandoned_emitted (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
 create table pricing_rules (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
@@ -26,7 +20,8 @@ create table pricing_rules (
   created_by uuid,
   deleted_at timestamptz,
   created_at timestamptz not null default now(),
-  updated_at timestamptz
+  updated_at timestamptz,
+  unique (store_id, id)
 );
 
 create table pricing_rule_conditions (
@@ -40,69 +35,160 @@ create table pricing_rule_conditions (
   created_at timestamptz not null default now()
 );
 
-create table search_rules (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  query_pattern text not null,
-  match_type text not null default 'contains' check (match_type in ('contains', 'exact')),
-  action text not null check (action in ('pin', 'bury', 'boost')),
-  target_product_ids uuid[] not null,
-  starts_on date,
-  ends_on date,
-  priority numeric default 0,
-  is_active boolean default true,
-  note text,
-  deleted_at timestamptz,
-  created_at timestamptz not null default now(),
-  updated_at timestamptz
-);
-
-create table shopping_carts (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production',
-  customer_id uuid,
-  product_id uuid not null,
-  session_id text not null,
-  quantity integer not null,
-  total_price numeric not null,
-  unit_price numeric not null,
-  created_at timestamptz not null default now(),
-  updated_at timestamptz not null default now()
-);
-
-create table wishlists (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production',
-  customer_id uuid not null,
-  product_id uuid not null,
-  created_at timestamptz not null default now(),
-  constraint wishlists_customer_id_store_id_product_id_environment_key unique (customer_id, store_id, product_id, environment)
-);
-
 -- == keys and policies ==
 
-alter table cart_abandoned_emitted add constraint cart_abandoned_emitted_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table pricing_rules add constraint pricing_rules_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table pricing_rule_conditions add constraint pricing_rule_conditions_rule_id_fkey foreign key (rule_id) references pricing_rules (id);
+alter table pricing_rule_conditions add constraint pricing_rule_conditions_rule_id_fkey foreign key (store_id, rule_id)
+  references pricing_rules (store_id, id) on delete cascade;
 alter table pricing_rule_conditions add constraint pricing_rule_conditions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table search_rules add constraint search_rules_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table shopping_carts add constraint shopping_carts_customer_id_fkey foreign key (customer_id) references marketplace_customers (id);
-alter table shopping_carts add constraint shopping_carts_product_id_fkey foreign key (product_id) references products (id);
-alter table shopping_carts add constraint shopping_carts_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table wishlists add constraint wishlists_customer_id_fkey foreign key (customer_id) references marketplace_customers (id);
-alter table wishlists add constraint wishlists_product_id_fkey foreign key (product_id) references products (id);
-alter table wishlists add constraint wishlists_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-
 create index on pricing_rules (store_id, created_at desc);
 create index on pricing_rule_conditions (store_id, created_at desc);
 create index on pricing_rule_conditions (rule_id);
-create index on search_rules (store_id, created_at desc);
-create index on shopping_carts (store_id, created_at desc);
-create index on shopping_carts (customer_id);
-create index on shopping_carts (product_id);
-create index on wishlists (store_id, created_at desc);
-create index on wishlists (product_id);
+
+-- Written only by save_pricing_rule and by soft deletion.
+select app.members('pricing_rules', '{view_pricing_rules,manage_pricing_rules}');
+select app.members('pricing_rule_conditions', '{view_pricing_rules,manage_pricing_rules}');
 
 -- == procedures ==
+
+/**
+ * Creates the rule of this id or changes the given fields, together with its conditions (null keeps them).
+ * The caller chooses a new rule's id, so a retry creates nothing twice.
+ */
+create function save_pricing_rule(p_store_id uuid, p_rule_id uuid, p_changes jsonb, p_conditions jsonb default null)
+returns void language plpgsql security definer set search_path = public as $$
+declare
+  stored pricing_rules;
+  wanted pricing_rules;
+begin
+  perform app.require(p_store_id, 'manage_pricing_rules', 'view_pricing_rules');
+  select * into stored from pricing_rules where id = p_rule_id for update;
+  if stored.store_id <> p_store_id or stored.deleted_at is not null or stored.environment <> 'production'
+    or (stored.id is null and not p_changes ? 'name') then
+    raise exception 'Rule not found' using errcode = 'P0002';
+  end if;
+  wanted := jsonb_populate_record(stored, p_changes);
+  if wanted.discount_value < 0 or wanted.discount_value = 'NaN' then
+    raise exception 'Please enter a valid discount value';
+  elsif wanted.priority not between 1 and 5 then
+    raise exception 'The priority must be between 1 and 5';
+  elsif wanted.start_time !~ '^(\d\d:\d\d)?$' or wanted.end_time !~ '^(\d\d:\d\d)?$' then
+    raise exception 'Times must be written as HH:MM';
+  end if;
+
+  insert into pricing_rules (id, store_id, name, rule_type, discount_value, created_by)
+  values (p_rule_id, p_store_id, wanted.name, wanted.rule_type, wanted.discount_value, app.user_id())
+  on conflict (id) do nothing;
+  update pricing_rules set name = wanted.name, description = wanted.description, rule_type = wanted.rule_type,
+    discount_value = wanted.discount_value, priority = wanted.priority, currency_code = wanted.currency_code,
+    is_active = coalesce(wanted.is_active, true), applies_to = coalesce(wanted.applies_to, 'all'),
+    target_ids = wanted.target_ids, start_date = wanted.start_date, end_date = wanted.end_date,
+    has_time_restrictions = coalesce(wanted.has_time_restrictions, false), start_time = wanted.start_time,
+    end_time = wanted.end_time, apply_to_days = wanted.apply_to_days, updated_at = now()
+  where id = p_rule_id and store_id = p_store_id;
+
+  if jsonb_typeof(p_conditions) = 'array' then
+    delete from pricing_rule_conditions where rule_id = p_rule_id;
+    -- Conditions are read in the order of their creation.
+    insert into pricing_rule_conditions (store_id, rule_id, condition_type, value, value_array, created_at)
+    select p_store_id, p_rule_id, c.condition_type, c.value, c.value_array, now() + c.ordinality * interval '1 us'
+    from jsonb_populate_recordset(null::pricing_rule_conditions, p_conditions) with ordinality c;
+  end if;
+end $$;
+select app.callable('save_pricing_rule');
+
+/** The store's customer record behind a customer's own id, or behind a shopper with a verified email address. */
+create function app.known_customer(store uuid, shopper uuid) returns customers
+language sql stable set search_path = public as $$
+  select c.* from customers c
+  where c.deleted_at is null and c.environment = 'production'
+    and (c.store_id = store
+      or c.id in (select l.customer_id from customer_stores l where l.store_id = store and l.status = 'active'))
+    and (c.id = shopper or lower(c.email) =
+      (select lower(m.email) from marketplace_customers m where m.id = shopper and m.verified_email))
+  order by c.id = shopper desc, c.store_id = store desc, c.created_at
+  limit 1
+$$;
+
+/** The rules that hold now for this shopper and order currency, the winner first, amounts in the base currency. */
+create function app.shopper_rules(store uuid, shopper uuid, order_currency text) returns pricing_rules[]
+language plpgsql stable set search_path = public as $$
+declare
+  clock timestamp := app.now() at time zone app.store_time_zone(store);
+  base text := coalesce((select nullif(s.currency, '') from stores s where s.id = store),
+    (select c.currency_code from store_currencies c where c.store_id = store and c.is_default limit 1), 'USD');
+  customer customers;
+  segment text;
+  one pricing_rules;
+  rules pricing_rules[] := '{}';
+begin
+  if shopper is not null then customer := app.known_customer(store, shopper); end if;
+  -- Segments rank all of the store's customers, so they are computed only when a rule asks.
+  if customer.id is not null and exists (
+    select from pricing_rule_conditions c join pricing_rules r on r.id = c.rule_id
+    where c.store_id = store and c.condition_type = 'customer_segment' and r.is_active and r.deleted_at is null
+  ) then
+    segment := (select f.rfm_segment from app.customer_rfm(store) f where f.customer_id = customer.id);
+  end if;
+
+  for one in
+    select * from pricing_rules r
+    where r.store_id = store and r.environment = 'production' and r.deleted_at is null and r.is_active
+      and (r.currency_code is null or r.currency_code = coalesce(order_currency, base))
+      and clock::date between coalesce(r.start_date, '-infinity') and coalesce(r.end_date, 'infinity')
+      and (r.has_time_restrictions is not true or (
+        (coalesce(r.apply_to_days, '{}') = '{}' or to_char(clock, 'FMday') = any (r.apply_to_days))
+        and (coalesce(r.start_time, '') = '' or coalesce(r.end_time, '') = ''
+          or to_char(clock, 'HH24:MI') collate "C" between r.start_time and r.end_time)))
+      -- Conditions of one type are alternatives. A shopper's region is unknown, so it never fits.
+      and not exists (
+        select from pricing_rule_conditions c where c.rule_id = r.id
+        group by c.condition_type
+        having bool_or(case c.condition_type
+          when 'customer_tier' then lower(c.value) = lower(customer.tier)
+          when 'customer_segment' then c.value = segment
+        end) is not true)
+    order by coalesce(r.priority, 5), r.priority nulls first, r.created_at desc, r.id
+  loop
+    if one.currency_code <> base and one.rule_type in ('fixed_amount', 'fixed_price') then
+      one.discount_value := one.discount_value / coalesce((
+        select nullif(coalesce(case when c.is_auto_conversion then nullif(c.auto_conversion_rate, 0) end,
+          c.exchange_rate), 0)
+        from store_currencies c where c.store_id = store and c.currency_code = one.currency_code), 1);
+    end if;
+    rules := rules || one;
+  end loop;
+  return rules;
+end $$;
+
+/**
+ * What a shopper pays on the storefront for each variant of these products (null: all), in the base currency.
+ * `base_price` is the price without rules. A rule works on the list price, so it never stacks on a sale price,
+ * and it never raises a price. Call it once per request, with a shopper whom the caller has authenticated.
+ */
+create function app.storefront_prices(
+  store uuid, product_ids uuid[] default null, shopper uuid default null, order_currency text default null
+) returns table (variant_id uuid, product_id uuid, base_price numeric, price numeric, rule_id uuid, rule_name text)
+language sql stable security definer set search_path = public as $$
+  with rules as materialized (
+    select * from unnest(app.shopper_rules(store, shopper, order_currency)) with ordinality
+  )
+  select v.id, p.id, own.base, least(own.base, best.price),
+    case when best.price < own.base then best.id end, case when best.price < own.base then best.name end
+  from products p
+  join product_variants v on v.store_id = p.store_id and v.product_id = p.id and v.deleted_at is null
+  cross join lateral (
+    select coalesce(nullif(p.online_price, 0), v.price) as list,
+      app.online_price(v.price, p.online_price, p.online_sale_price) as base) own
+  left join lateral (
+    select r.id, r.name, round(greatest(0, case r.rule_type
+      when 'percentage' then own.list * (1 - r.discount_value / 100)
+      when 'fixed_amount' then own.list - r.discount_value
+      when 'fixed_price' then r.discount_value
+      else own.base end), 2) as price
+    from rules r
+    where r.applies_to = 'all' or (r.applies_to = 'product' and p.id = any (r.target_ids))
+      or (r.applies_to = 'category' and p.category_id = any (r.target_ids))
+    order by r.ordinality limit 1) best on true
+  where p.store_id = store and p.deleted_at is null and (product_ids is null or p.id = any (product_ids))
+$$;

@@ -347,7 +347,10 @@ begin
     net := net - cut;
     promotions_cut := promotions_cut + cut;
     promotion_discounts := promotion_discounts || jsonb_build_object('promotion_id', promotion.id, 'discount', cut);
-    if promotion.type = 'bogo' then gifts := gifts || coalesce(promotion.bogo_free_products, '[]'); end if;
+    if promotion.type = 'bogo' then
+      gifts := gifts || (select coalesce(jsonb_agg(free || jsonb_build_object('promotion_id', promotion.id)), '[]')
+        from jsonb_array_elements(promotion.bogo_free_products) free);
+    end if;
   end loop;
 
   for campaign in select c.* from campaigns c
@@ -570,8 +573,26 @@ begin
   end loop;
 end $$;
 
+/** What the free lines that a sale owes to a promotion would have cost. Of two that offer a product, the first gives it. */
+create function app.worth_given(totals jsonb, given jsonb, promotion uuid) returns numeric
+language sql immutable as $$
+  with handed as (
+    select l.product_id::text as product, sum(g.quantity) as units, sum(g.quantity * l.price) as worth
+    from jsonb_to_recordset(given) g (variant_id uuid, quantity numeric)
+    join (select distinct * from jsonb_to_recordset(totals -> 'lines') l (variant_id uuid, product_id uuid, price numeric)) l
+      using (variant_id)
+    group by 1
+  ), offered as (
+    select promotion_id, product, units, sum(units) over (partition by product order by place) - units as earlier
+    from rows from (jsonb_to_recordset(totals -> 'gifts') as (promotion_id uuid, "productId" text, quantity numeric))
+      with ordinality o (promotion_id, product, units, place)
+  )
+  select round(coalesce(sum(least(o.units, greatest(0, h.units - o.earlier)) * h.worth / h.units), 0), 2)
+  from offered o join handed h using (product) where o.promotion_id = promotion
+$$;
+
 /** Takes a sale's discounts off the campaigns that pay for them, and counts what offers and gift cards brought. */
-create function app.settle_offers(store uuid, totals jsonb, buyer uuid) returns void
+create function app.settle_offers(store uuid, totals jsonb, buyer uuid, given jsonb default '[]') returns void
 language plpgsql set search_path = public as $$
 declare
   total numeric := totals -> 'total';
@@ -590,7 +611,8 @@ begin
   end loop;
 
   for spent in select * from jsonb_to_recordset(totals -> 'promotion_discounts') p (promotion_id uuid, discount numeric) order by promotion_id loop
-    update promotions set usage_count = coalesce(usage_count, 0) + 1, total_discount_given = coalesce(total_discount_given, 0) + spent.discount,
+    update promotions set usage_count = coalesce(usage_count, 0) + 1,
+      total_discount_given = coalesce(total_discount_given, 0) + spent.discount + app.worth_given(totals, given, id),
       attributed_revenue = coalesce(attributed_revenue, 0) + total
     where id = spent.promotion_id;
   end loop;
@@ -702,7 +724,7 @@ begin
   join jsonb_array_elements(totals -> 'lines') with ordinality l (line, position) on l.position = i.position;
   perform app.require_covered(p_store_id, checkout, totals);
   perform app.take_sold(p_store_id, items || given);
-  perform app.settle_offers(p_store_id, totals, buyer);
+  perform app.settle_offers(p_store_id, totals, buyer, given);
 
   insert into sales (store_id, checkout_key, customer_id, created_by, processed_by_name, user_store_role, total, subtotal_before_tax, tax_amount,
     tax_source, tax_breakdown, total_cogs, payment_method, payment_provider, payment_reference, paystack_channel, change, discount_total,

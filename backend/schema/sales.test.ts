@@ -167,6 +167,38 @@ describe('a sale is refused whole', () => {
   })
 })
 
+test('a free line counts as discount given, once, and only when it is handed over', async () => {
+  const [tea, cake, mug] = [await goods(10, 5), await goods(10, 5), await goods(4, 5)]
+  const mugWith = ({ product }: Goods) =>
+    add('promotions', {
+      name: 'Free mugs',
+      type: 'bogo',
+      ...RUNNING,
+      bogo_required_products: [{ productId: product, quantity: 1 }],
+      bogo_free_products: [{ productId: mug.product, quantity: 2 }],
+    })
+  const offers = [await mugWith(tea), await mugWith(cake)]
+  const sale = (free_items: { variant_id: string; quantity: number }[]) =>
+    saleOf(tea, {
+      items: [tea, cake, mug].map(({ product }) => ({ id: product, quantity: 1 })),
+      total: 24,
+      applied_promotions: offers.map((id) => ({ id })),
+      free_items,
+    })
+  expect(await commit(sale([]))).toMatch(SOLD)
+  expect(await commit(sale([{ variant_id: mug.variant, quantity: 3 }]))).toMatch(SOLD)
+  expect(
+    await backend.database.query(
+      `select usage_count as uses, total_discount_given::float8 as given from promotions
+       where id = any ($1::uuid[]) order by array_position($1::uuid[], id)`,
+      [offers],
+    ),
+  ).toEqual([
+    { uses: 2, given: 8 },
+    { uses: 2, given: 4 },
+  ])
+})
+
 test('goods named by their product alone leave the stock as well', async () => {
   const item = await goods(10, 5)
   expect(await commit(saleOf(item, { items: [{ id: item.product, quantity: 2 }], total: 20 }))).toMatch(SOLD)

@@ -112,6 +112,11 @@ create table integration_settings (
   gemini_byo_enabled boolean default false,
   gemini_connected_at timestamptz,
   gemini_api_key_vault_id uuid,
+  -- The references are hidden from clients, which learn only whether there is one.
+  twilio_configured boolean generated always as (twilio_account_sid_vault_id is not null) stored,
+  resend_configured boolean generated always as (resend_api_key_vault_id is not null) stored,
+  avalara_configured boolean generated always as (avalara_license_key_vault_id is not null) stored,
+  shippo_configured boolean generated always as (shippo_token_vault_id is not null) stored,
   constraint integration_settings_store_id_key unique (store_id)
 );
 
@@ -254,6 +259,9 @@ begin
     raise exception 'Settings of "%" can not be saved here', p_table using errcode = '22023';
   end if;
   perform app.require(p_store_id, variadic rights);
+  -- Only the backend knows whether a provider has accepted the store, and for which account.
+  settings := settings - array(
+    select key from jsonb_object_keys(settings) key where key ~ '^(klaviyo|quickbooks)_|_configured$');
   -- A secret is named after its column and its store. Under another column it could be read back as a public key.
   if exists (select from jsonb_each_text(settings) given where given.key like '%\_vault\_id' and given.value is not null
       and not exists (select from app.secrets s where s.id::text = given.value

@@ -8,6 +8,9 @@ create table support_tickets (
   support_type text,
   status text not null default 'Open' check (status in ('Open', 'Replied', 'Resolved', 'Closed')),
   resolver_kind text check (resolver_kind in ('assistant', 'agent', 'agency', 'system')),
+  -- These two are the helpdesk's to set.
+  resolver_email text,
+  escalation_reason text,
   raised_by uuid,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),

@@ -21,6 +21,8 @@ export interface Settings {
   assistantKey: string | null
   /** The key to the stock-photo service; without one the search is off. */
   photosKey: string | null
+  /** The key to the storefront generator's administration interface. */
+  quarroKey: string | null
   /** Lets typed addresses point at this machine, for tests. */
   outboundLoopback: boolean
   /** How long an outbound request may take, unless its caller says otherwise. */
@@ -108,6 +110,7 @@ function clientSettings(env: Environment): Partial<ClientSettings> {
     siteOrigin: siteOrigin && new URL(siteOrigin).origin,
     mailDomain: domain(env, 'MAIL_DOMAIN'),
     agencyDomain: domain(env, 'AGENCY_DOMAIN') ?? (siteOrigin ? undefined : 'localhost'),
+    helpdeskTicketsUrl: web(env, 'HELPDESK_TICKETS_URL'),
     docsUrl: web(env, 'DOCS_URL'),
     statusPageUrl: web(env, 'STATUS_PAGE_URL'),
     companyLegalName: env.COMPANY_LEGAL_NAME || undefined,
@@ -172,6 +175,7 @@ export function readSettings(env: Environment): Settings {
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
     assistantKey: env.ASSISTANT_KEY || null,
     photosKey: env.PEXELS_KEY || null,
+    quarroKey: env.QUARRO_KEY || null,
     outboundLoopback: flag('OUTBOUND_LOOPBACK', env.OUTBOUND_LOOPBACK || 'off'),
     outboundTimeoutMs: milliseconds('OUTBOUND_TIMEOUT', env.OUTBOUND_TIMEOUT || '20'),
     providerUrls: providerUrls(env),

@@ -85,7 +85,7 @@ export async function benchRest(): Promise<string[]> {
       async () => asked && database.query(asked.sql, asked.values),
     )
     return [
-      `50 rows with two embedded relations: ${through.toFixed(1)} ms through the backend, ${straight.toFixed(1)} ms straight in the database, ${(through / straight).toFixed(1)} times as long (at most 3)`,
+      `50 rows with two embedded relations, request counter on: ${through.toFixed(1)} ms through the backend, ${straight.toFixed(1)} ms straight in the database, ${(through / straight).toFixed(1)} times as long (at most 3)`,
     ]
   } finally {
     server.closeAllConnections()

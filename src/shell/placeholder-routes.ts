@@ -9,10 +9,6 @@ export default {
   backOffice: [
     { path: 'advertisements', permission: PERMISSIONS.VIEW_ADVERTISING, load },
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
-    { path: 'shopping', permission: PERMISSIONS.VIEW_SOURCING, load },
-    { path: 'dynamic-pricing', permission: PERMISSIONS.VIEW_PRICING_RULES, load },
-    { path: 'recommendations', permission: PERMISSIONS.MANAGE_DISCOVERY, load },
-    { path: 'integrations', permission: PERMISSIONS.VIEW_INTEGRATIONS, load, only: 'app' },
   ],
   standalone: [
     { path: '/connect/authorize', load: loadStandalone },

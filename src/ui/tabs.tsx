@@ -1,5 +1,5 @@
 import { Tabs as Radix } from 'radix-ui'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { cn } from '@/ui/cn'
 
 export interface TabItem<T extends string = string> {
@@ -32,6 +32,16 @@ export function Tabs<T extends string>({
   children,
   className,
 }: TabsProps<T>) {
+  const openTab = useRef<HTMLButtonElement>(null)
+  // A link can open a tab beyond the edge of a narrow bar. `scrollIntoView` would move the page as well.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the ref follows `value`.
+  useEffect(() => {
+    const bar = openTab.current?.parentElement
+    if (!openTab.current || !bar) return
+    const [tab, edges] = [openTab.current.getBoundingClientRect(), bar.getBoundingClientRect()]
+    bar.scrollLeft += Math.max(0, tab.right - edges.right) + Math.min(0, tab.left - edges.left)
+  }, [value])
+
   return (
     <Radix.Root
       value={value}
@@ -48,6 +58,7 @@ export function Tabs<T extends string>({
         {items.map((item) => (
           <Radix.Trigger
             key={item.value}
+            ref={item.value === value ? openTab : undefined}
             value={item.value}
             disabled={item.disabled}
             className="focus-ring-inside tap flex h-10 shrink-0 items-center justify-center gap-2 rounded-t-md border-transparent border-b-2 px-0.5 font-medium text-ink-soft text-sm hover:text-ink disabled:opacity-50 data-[state=active]:border-brand-600 data-[state=active]:text-ink"

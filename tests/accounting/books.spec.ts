@@ -157,3 +157,9 @@ test('an account is created, edited and deleted', async ({ page }) => {
   await expect(page.getByText('Account deleted successfully')).toBeVisible()
   await expect(row(page, 'Safe')).toHaveCount(0)
 })
+
+test('on a phone, a link to the last tab brings that tab into view', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 800 })
+  await signIn(page, await openStore(), '/accounting?tab=transactions')
+  await expect(page.getByRole('tab', { name: 'Sync' })).toBeInViewport({ ratio: 0.9 })
+})

@@ -83,11 +83,11 @@ test('a bundle and a BOGO are made in the editor, given at the till and counted'
   await expect(row(page, 'Mug on us')).toContainText('Used: 0')
 
   await sell(page, ['6001000000001', '6001000000002', '6001000000003', '6001000000004'], '2700.00')
-  // One mug was paid for and one was free: a line at no charge, not a discount.
+  // One mug was paid for and one was free.
   await expectStock(store, goods('Mug'), 8)
   await page.goto('/marketing?tab=promotions')
   await expect(row(page, 'Starter kit')).toContainText('Used: 1Discount: KSh 300.00')
-  await expect(row(page, 'Mug on us')).toContainText('Used: 1')
+  await expect(row(page, 'Mug on us')).toContainText('Used: 1Discount: KSh 300.00')
   await expectAccessible(page)
 
   await uploadBanner(row(page, 'Mug on us').getByRole('button', { name: 'Upload image' }))

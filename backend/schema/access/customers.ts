@@ -1,7 +1,7 @@
 import type { TableAccess } from '../../testing/table-access.ts'
 
 export default {
-  campaigns: { cashier: ['select', 'update'] },
+  campaigns: { cashier: ['select'] },
   customer_stores: { cashier: ['select'] },
   customer_tiers: { cashier: ['select', 'insert', 'update', 'delete'] },
   customers: { cashier: ['select', 'insert', 'update'] },

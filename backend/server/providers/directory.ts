@@ -22,6 +22,7 @@ export const PROVIDERS = {
   },
   paystack: { label: 'Paystack', url: 'https://api.paystack.co' },
   pexels: { label: 'The image search', url: 'https://api.pexels.com' },
+  quarro: { label: 'Quarro' },
   stripe: { label: 'Stripe', url: 'https://api.stripe.com' },
 } satisfies Record<string, Provider>
 

@@ -37,6 +37,8 @@ export interface Procedure {
   name: string
   inputs: Argument[]
   many: boolean
+  /** Declared volatile, so it may write. */
+  writes: boolean
   kind: 'nothing' | 'value' | 'row'
   /** A whole row type rather than a list of its own answers: the row can be missing. */
   composite: boolean
@@ -82,7 +84,7 @@ select coalesce(json_agg(k), '[]')::text as found from (
 ) k`
 
 const PROCEDURES = `
-select coalesce(json_agg(json_build_object('name', p.proname, 'many', p.proretset,
+select coalesce(json_agg(json_build_object('name', p.proname, 'many', p.proretset, 'writes', p.provolatile = 'v',
   'kind', case when p.prorettype = 'void'::regtype then 'nothing'
     when t.typtype = 'c' or o.columns is not null then 'row' else 'value' end,
   'composite', t.typtype = 'c', 'table', case when c.relnamespace = 'public'::regnamespace and c.relkind <> 'c' then c.relname end,

@@ -5,6 +5,7 @@ import { callerOf, Unauthorized } from '../caller.ts'
 import { asCaller, type Caller, type Queries } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
 import { bodyLimitOf, hasHugeNumber, isRecord, nestsTooDeep, readBodyText } from '../json.ts'
+import { OverLimit, requestCounterOf } from '../limits/request-counter.ts'
 import { logFailure } from '../log.ts'
 import { senderOf } from '../sender.ts'
 import { encryptSecret } from '../vault.ts'
@@ -136,6 +137,12 @@ async function work(
   return writeRows(inside, catalogue, role, relation, query, write, wishes)
 }
 
+/** Procedures are called by POST whether they read or write, so their declaration decides. */
+function isWrite(catalogue: Catalogue, { method, name, procedure }: Asked): boolean {
+  if (procedure) return catalogue.procedures.get(name)?.some(({ writes }) => writes) ?? false
+  return method !== 'GET' && method !== 'HEAD'
+}
+
 /** One row as an object, or the refusal that `single()` is known by; thrown inside the transaction, it undoes a write. */
 function only(found: Answer): Answer {
   if (found.body === null || !found.list) return found
@@ -174,6 +181,7 @@ function refuse({ status, code, message, details, hint }: Failure, method: strin
 /** Tables and procedures, as the backend client asks for them. */
 export function restRoutes(backend: Backend): Hono {
   const catalogues = new Catalogues(backend.database)
+  const counter = requestCounterOf(backend.database)
 
   async function handle(
     request: Request,
@@ -188,10 +196,12 @@ export function restRoutes(backend: Backend): Hono {
       const ask = await asked(request, caller, name, procedure)
       if (procedure) ask.text = withSealedSecret(backend, ask.text)
       const catalogue = await catalogues.current()
+      const storeContext = request.headers.get('x-store-context')
+      await counter.admit(caller, storeContext, isWrite(catalogue, ask) ? 'write' : 'read')
       const found = await asCaller(
         backend.database,
         caller,
-        request.headers.get('x-store-context'),
+        storeContext,
         async (inside) => {
           const done = await work(inside, catalogue, role, ask)
           return ask.single ? only(done) : done
@@ -202,6 +212,11 @@ export function restRoutes(backend: Backend): Hono {
       return respond(ask, found)
     } catch (error) {
       if (error instanceof Unauthorized) return Response.json(error.body, { status: error.status })
+      if (error instanceof OverLimit) {
+        const refusal = refuse(new Failure(error.status, error.code, error.message), request.method)
+        refusal.headers.set('retry-after', String(error.retryAfter))
+        return refusal
+      }
       if (error instanceof HttpError)
         return refuse(new Failure(error.status, error.code, error.message), request.method)
       const failure = error instanceof Failure ? error : fromDatabase(error, caller?.role !== 'anon')

@@ -16,8 +16,8 @@ import { useCustomerList } from './list/use-customer-list'
 import { CustomerTiersPanel, TierButtons, TiersSummary } from './tiers/customer-tiers-panel'
 
 const TABS = [
-  { value: 'list', label: 'Customer List' },
-  { value: 'analytics', label: 'RFM Analytics' },
+  { value: 'list', label: 'Customer List', shortLabel: 'List' },
+  { value: 'analytics', label: 'RFM Analytics', shortLabel: 'RFM' },
   { value: 'recommendations', label: 'Recommendations' },
   { value: 'tiers', label: 'Tiers' },
 ] as const
@@ -44,6 +44,7 @@ export default function CustomersPage() {
     <div className="flex flex-col gap-4">
       <PageHeader
         title="Customer Management"
+        className="min-h-9"
         actions={tab === 'list' ? listButtons : tab === 'tiers' && <TierButtons />}
       />
       {tab === 'list' && <CustomerListSummary statistics={customers.statistics} />}

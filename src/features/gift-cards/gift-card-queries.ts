@@ -26,7 +26,6 @@ export const giftCardFiguresQuery = (storeId: string, deleted: boolean) =>
       return unwrap(await backendClient.rpc('gift_card_figures', { p_store_id: storeId, p_deleted: deleted }))
     },
     staleTime: 0,
-    meta: { errorToast: 'Failed to load gift card figures' },
   })
 
 export const giftCardAnalyticsQuery = (storeId: string) =>

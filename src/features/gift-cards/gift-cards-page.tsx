@@ -10,6 +10,7 @@ import { type ListState, useListState } from '@/shared/lists/use-list-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
+import { Notice } from '@/ui/notice'
 import { PageHeader } from '@/ui/page-header'
 import { pageCount, pageRange } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
@@ -39,7 +40,21 @@ const STATUSES = [{ value: 'all', label: 'All Status' }, ...STATUS_OPTIONS]
 
 function Figures({ deleted }: { deleted: boolean }) {
   const { formatPrice } = useCurrency()
-  const { data, isLoading: loading } = useQuery(giftCardFiguresQuery(useStoreId(), deleted))
+  const { data, isLoading: loading, isError, refetch } = useQuery(giftCardFiguresQuery(useStoreId(), deleted))
+  if (isError) {
+    return (
+      <Notice
+        tone="danger"
+        action={
+          <Button size="sm" onClick={() => refetch()}>
+            Try again
+          </Button>
+        }
+      >
+        Failed to load gift card figures
+      </Notice>
+    )
+  }
   return (
     <StatGrid>
       <StatCard
@@ -141,6 +156,7 @@ export default function GiftCardsPage() {
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-4">
       <PageHeader
         title="Gift Cards"
+        className="min-h-9"
         actions={
           tab === 'cards' && (
             <Button variant="primary" icon={<Plus />} onClick={actions.issue}>

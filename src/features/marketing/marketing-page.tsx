@@ -43,11 +43,7 @@ export default function MarketingPage() {
   const [tab, setTab] = useTabParam(TABS)
   const figures = useQuery(marketingFiguresQuery(storeId))
   const campaigns = useQuery(campaignsQuery(storeId))
-  const promotions = useQuery({
-    ...promotionsQuery(storeId),
-    // Drafts are the assistant's proposals, which wait for approval elsewhere.
-    select: (rows) => rows.filter(({ status }) => status !== 'draft'),
-  })
+  const promotions = useQuery(promotionsQuery(storeId))
   const campaignList = useListState<OfferFilters>(LIST)
   const promotionList = useListState<OfferFilters>(LIST)
   const campaignActions = useCampaignActions()

@@ -58,6 +58,42 @@ test('a prepaid budget is posted whole, and after that only its changes', async 
   }
 })
 
+test('an edit from an older list posts the change from the stored budget', async () => {
+  await save({ budgetType: 'prepaid', budget: '500' })
+  const [campaign = null] = await campaigns.getCampaigns(shop.id)
+  await save({ budget: '800' })
+  await service.saveCampaign(shop.id, {
+    campaign,
+    values: { ...campaignValues(campaign, 'UTC'), budget: '600' },
+  })
+  expect(await prepaid()).toBe(600)
+})
+
+test('a merchant’s draft is listed, and one that waits for approval is not', async () => {
+  await backend.database.query(
+    `with p as (insert into promotions (store_id, name, status) values ($1, 'Mine', 'draft'), ($1, 'Proposed', 'draft') returning id, name)
+     insert into ai_action_proposals (store_id, target_table, target_id) select $1, 'promotions', id from p where name = 'Proposed'`,
+    [shop.id],
+  )
+  expect(await service.getListedPromotions(shop.id)).toMatchObject([{ name: 'Mine' }])
+  const rival = backend.client((await openShop(backend, 'Rival')).token)
+  expect((await rival.rpc('proposed_promotion_ids', { p_store_id: shop.id })).error?.code).toBe('42501')
+})
+
+test.each([
+  ['campaigns', ['reach', 'engagement', 'conversions', 'revenue']],
+  ['promotions', ['usage_count', 'revenue']],
+] as const)('not even the owner writes the results of %s', async (table, columns) => {
+  const rows = () => backend.client(shop.token).from(table)
+  const offer = { store_id: shop.id, name: 'Week', start_date: '2020-01-01', end_date: '2999-01-01' }
+  await rows().insert(offer).throwOnError()
+  for (const column of columns) {
+    const forged = { ...offer, [column]: 9 }
+    expect((await rows().insert(forged)).error?.code).toBe('42501')
+    expect((await rows().update(forged).eq('store_id', shop.id)).error?.code).toBe('42501')
+  }
+})
+
 test('a posting that fails is reported and leaves the campaign saved', async () => {
   await backend.database.query(
     `update chart_of_accounts set is_active = false where store_id = $1 and account_code = '1002'`,

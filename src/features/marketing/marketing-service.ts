@@ -17,12 +17,24 @@ import { type ListedProduct, type PromotionFormData, promotionColumns } from './
 /** What any write on the page outdates. */
 export const MARKETING_KEYS = [['campaigns'], ['promotions'], ['marketing-figures']]
 
+/** Without the assistant's drafts, which wait for approval elsewhere. A merchant's own drafts are listed. */
+export async function getListedPromotions(storeId: string) {
+  const promotions = await listPromotions(storeId)
+  if (!promotions.some(({ status }) => status === 'draft')) return promotions
+  const proposed = unwrap(await backendClient.rpc('proposed_promotion_ids', { p_store_id: storeId }))
+  return promotions.filter(({ id }) => !proposed.includes(id))
+}
+
 // The tills move these figures all day, so none of them is ever fresh.
 export const campaignsQuery = (storeId: string) =>
   queryOptions({ queryKey: [storeId, 'campaigns'], staleTime: 0, queryFn: () => getCampaigns(storeId) })
 
 export const promotionsQuery = (storeId: string) =>
-  queryOptions({ queryKey: [storeId, 'promotions'], staleTime: 0, queryFn: () => listPromotions(storeId) })
+  queryOptions({
+    queryKey: [storeId, 'promotions'],
+    staleTime: 0,
+    queryFn: () => getListedPromotions(storeId),
+  })
 
 export const marketingFiguresQuery = (storeId: string) =>
   queryOptions({
@@ -75,17 +87,25 @@ interface CampaignSave {
   campaign: Campaign | null
 }
 
+async function storedBudget(storeId: string, id: string) {
+  await setStoreContext(storeId)
+  const stored = backendClient.from('campaigns').select('budget').match({ id, store_id: storeId })
+  return unwrap(await stored.maybeSingle())?.budget ?? 0
+}
+
 /** Saves the campaign, then posts its prepaid budget or the change of it. A failed posting leaves it saved. */
 export async function saveCampaign(
   storeId: string,
   { values, campaign }: CampaignSave,
 ): Promise<{ isBudgetPosted: boolean }> {
   const columns = campaignColumns(values)
+  // Not the list's copy: the budget may have been changed, and posted, from another window.
+  const before = campaign ? await storedBudget(storeId, campaign.id) : 0
   const { id } = campaign
     ? await updateCampaign(campaign.id, columns, storeId)
     : await createCampaign(columns, storeId)
 
-  const change = roundToCents(columns.budget - (campaign?.budget ?? 0))
+  const change = roundToCents(columns.budget - before)
   if (columns.budget_type !== 'prepaid' || change === 0 || (!campaign && change < 0)) {
     return { isBudgetPosted: true }
   }

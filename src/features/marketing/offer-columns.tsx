@@ -11,7 +11,11 @@ const day = (date: string | null) => (date ? formatStoreDate(date) : '')
 
 export function statusBadge(offer: Offer) {
   const status = shownStatus(offer)
-  return <Badge tone={status === 'active' ? 'success' : 'neutral'}>{status}</Badge>
+  return (
+    <Badge className="capitalize" tone={status === 'active' ? 'success' : 'neutral'}>
+      {status}
+    </Badge>
+  )
 }
 
 export const STATUS_COLUMN: DataListColumn<Offer> = { key: 'status', header: 'Status', cell: statusBadge }

@@ -4,9 +4,11 @@ import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { clampDateToToday } from '@/foundation/locale/dates'
 import { TIME_ZONE_OPTIONS } from '@/foundation/locale/time-zones'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { WEEKDAY_OPTIONS } from '@/services/marketing/marketing-options'
 import { type UploadTarget, uploadViaPresignedUrl } from '@/services/media/uploads'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
+import { CheckboxList } from '@/ui/checkbox-list'
 import { DateInput } from '@/ui/date-input'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
@@ -14,7 +16,6 @@ import { Input } from '@/ui/input'
 import { SearchableSelect } from '@/ui/searchable-select'
 import { toast } from '@/ui/toast'
 import { useFileChooser } from '@/ui/use-file-chooser'
-import { CheckboxList } from './checkbox-list'
 import type { OfferNoun, OfferValues } from './offer-form'
 
 // The fields that both editors share. They find their form through a `FormProvider`.
@@ -44,13 +45,6 @@ export function DateRangeFields({ savedStartDate }: { savedStartDate: string | n
     </div>
   )
 }
-
-const WEEKDAYS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'].map(
-  (day) => ({
-    value: day.toLowerCase(),
-    label: day.slice(0, 3),
-  }),
-)
 
 export function TimeRestrictionFields({ noun, onEnable }: { noun: OfferNoun; onEnable?: () => void }) {
   const enabled = useOfferField('hasTimeRestrictions')
@@ -99,7 +93,7 @@ export function TimeRestrictionFields({ noun, onEnable }: { noun: OfferNoun; onE
                 : `${noun} will be active every day during specified times`
             }
           >
-            <CheckboxList options={WEEKDAYS} value={days.value} onValueChange={days.set} />
+            <CheckboxList options={WEEKDAY_OPTIONS} value={days.value} onValueChange={days.set} />
           </Field>
         </div>
       )}

@@ -51,6 +51,19 @@ async function readJson(url: string, refusal: string, headers?: Record<string, s
   return response.json()
 }
 
+/** Places by name, with their outlines. Throws when the geocoder doesn't answer. */
+export async function findPlaces(query: string, limit: number): Promise<FoundRegion[]> {
+  const parameters = {
+    q: query,
+    format: 'json',
+    limit: String(limit),
+    addressdetails: '1',
+    polygon_geojson: '1',
+  }
+  const url = `${settings.geocoderUrl}/search?${new URLSearchParams(parameters)}`
+  return (await readJson(url, 'Search failed', { 'User-Agent': 'Merovant-POS/1.0' })) as FoundRegion[]
+}
+
 export const storeCurrencyService = {
   getGlobalCurrencies: () => SORTED_CURRENCY_LIST.map((currency) => ({ ...currency })),
 
@@ -154,10 +167,7 @@ export const storeCurrencyService = {
   async searchRegions(query: string): Promise<FoundRegion[]> {
     if (!query || query.length < 3) return []
     try {
-      const parameters = { q: query, format: 'json', limit: '8', addressdetails: '1', polygon_geojson: '1' }
-      const url = `${settings.geocoderUrl}/search?${new URLSearchParams(parameters)}`
-      const headers = { 'User-Agent': 'Merovant-POS/1.0' }
-      return (await readJson(url, 'Search failed', headers)) as FoundRegion[]
+      return await findPlaces(query, 8)
     } catch (error) {
       console.error('Error searching regions:', error)
       return []

@@ -32,6 +32,8 @@ export interface ClientSettings {
   statusPageUrl: string
   companyLegalName: string
   analyticsMeasurementId: string
+  /** The outside helpdesk's list of tickets; empty when there is none. */
+  helpdeskTicketsUrl: string
   /** Where Paystack's payment window comes from. */
   paystackScriptsUrl: string
   /** Given to payment providers that ask for an address where the customer has none. */
@@ -73,6 +75,7 @@ export const settings: ClientSettings = {
   mailSender: given.mailSender ?? built.VITE_MAIL_SENDER ?? `no-reply@${siteDomain}`,
   agencyDomain: given.agencyDomain ?? built.VITE_AGENCY_DOMAIN ?? siteDomain,
   docsUrl: given.docsUrl ?? built.VITE_DOCS_URL ?? '',
+  helpdeskTicketsUrl: given.helpdeskTicketsUrl ?? built.VITE_HELPDESK_TICKETS_URL ?? '',
   statusPageUrl: given.statusPageUrl ?? built.VITE_STATUS_PAGE_URL ?? '',
   companyLegalName: given.companyLegalName ?? built.VITE_COMPANY_LEGAL_NAME ?? '',
   analyticsMeasurementId: given.analyticsMeasurementId ?? built.VITE_ANALYTICS_MEASUREMENT_ID ?? '',

@@ -1,4 +1,5 @@
 import { afterAll, expect, test, vi } from 'vitest'
+import { ensureSchema } from '../../../backend/server/database/schema.ts'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
 import type { StatementLine } from './statement-rules.ts'
@@ -21,6 +22,8 @@ for (const [entry_date, reference_type, amounts] of [
   ['2025-03-01', 'EXPENSE', { 6001: 30, 1001: -30 }],
   ['2025-03-15', 'CORRECTION', { 4002: 50, 6002: -20, 1002: -30 }],
   ['2025-04-01', 'EXPENSE', { 6001: 5, 1001: -5 }],
+  ['2026-02-01', 'SALE', { 1001: 40, 4001: -40 }],
+  ['2026-12-31', 'CLOSING', { 4001: 140, 4002: -50, 4003: -10, 6001: -35, 6002: 20, 3002: -65 }],
   ['2024-12-31', 'MANUAL', { 1001: 200, 3001: -200 }],
 ] as const) {
   await postJournalEntryAtomic(
@@ -42,8 +45,10 @@ for (const [entry_date, reference_type, amounts] of [
     })),
   )
 }
-for (const code of ['6001', '6003']) await updateAccount(idOf(code), { is_active: false }, shop.id)
-for (const code of ['1301', '3001']) await updateAccount(idOf(code), { opening_balance: 500 }, shop.id)
+for (const code of ['1301', '6001', '6003']) await updateAccount(idOf(code), { is_active: false }, shop.id)
+for (const [code, opening_balance] of Object.entries({ 1002: 100, 1301: 400, 3001: 500 })) {
+  await updateAccount(idOf(code), { opening_balance }, shop.id)
+}
 
 const moved = (lines: StatementLine[]) =>
   Object.fromEntries(
@@ -69,20 +74,32 @@ test('the income statement sums signed activity, of inactive accounts with posti
 
 test("the balance sheet balances with opening balances and the year's income", async () => {
   const sheet = await books.getBalanceSheet('2025-03-15', shop.id)
-  expect(moved(sheet.assets)).toEqual({ 1001: 267.2, 1002: -30, 1301: 500 })
+  expect(moved(sheet.assets)).toEqual({ 1001: 267.2, 1002: 70, 1301: 400 })
   expect(sheet).toMatchObject({ totalAssets: 737.2, totalLiabilities: 7.2, totalEquity: 730, netIncome: 30 })
 })
 
-test("the cash flow runs between the ledger's balances at the period's bounds", async () => {
+test.each([
+  ['2025-12-31', undefined, 25],
+  ['2026-01-01', 25, 0],
+  ['2026-06-30', 25, 40],
+  ['2027-01-01', undefined, 0],
+])('on %s the sheet balances, with %s of earlier years left unclosed', async (date, unclosed, netIncome) => {
+  const sheet = await books.getBalanceSheet(date, shop.id)
+  const earlier = sheet.equity.find((line) => line.account_name === "Prior Years' Net Income")
+  expect([earlier?.current_balance, sheet.netIncome]).toEqual([unclosed, netIncome])
+  expect(sheet.totalLiabilities + sheet.totalEquity).toBeCloseTo(sheet.totalAssets)
+})
+
+test("the cash flow runs between the balance sheet's cash at the period's bounds", async () => {
   expect(await books.getCashFlowStatement('2025-03-01', '2025-03-31', shop.id)).toMatchObject({
     operatingActivities: [
       { description: 'Cash from Sales', amount: 97.2 },
       { description: 'Cash for Expenses', amount: -30 },
       { description: 'Other Cash Movements', amount: -30 },
     ],
-    beginningCashBalance: 200,
+    beginningCashBalance: 300,
     netCashFlow: 37.2,
-    endingCashBalance: 237.2,
+    endingCashBalance: 337.2,
   })
 })
 
@@ -103,10 +120,13 @@ test('every page of the ledger has the running balances of the whole journal', a
   expect([cash.count, cash.data.map((row) => row.running_balance)]).toEqual([2, [267.2, 297.2]])
 })
 
-test('daily sums that are rebuilt equal those that were kept', async () => {
+test('a database from before the daily sums has them after its upgrade', async () => {
   const kept = await books.getTrialBalance(shop.id)
-  expect(kept[0]).toMatchObject({ account_code: '1001', debit_balance: 262.2, credit_balance: 0 })
-  await backend.database.query('select app.rebuild_ledger_days($1)', [shop.id])
+  expect(kept[0]).toMatchObject({ account_code: '1001', debit_balance: 302.2, credit_balance: 0 })
+  await backend.database.script(
+    `drop table ledger_days; update app.installation set schema_hash = 'older', complete = true`,
+  )
+  expect(await ensureSchema(backend.database)).toEqual({ fresh: false, kept: null })
   expect(await books.getTrialBalance(shop.id)).toEqual(kept)
 })
 
@@ -119,6 +139,8 @@ test("neither a cashier nor another store's owner reads the books", async () => 
     actAs(backend, token)
     await expect(books.getBalanceSheet('2025-03-15', shop.id)).rejects.toMatchObject({ code: '42501' })
     await expect(books.getGeneralLedger(shop.id)).rejects.toMatchObject({ code: '42501' })
+    const trial = await books.getTrialBalance(shop.id).catch(() => [])
+    expect(trial.filter((row) => row.debit_balance || row.credit_balance)).toEqual([])
   }
   actAs(backend, shop.token)
 })

@@ -41,9 +41,12 @@ const isContraRevenue = (account: LedgerSum) =>
     account.account_code === '4004' ||
     /return|discount/i.test(account.account_name))
 
+const isListed = (account: LedgerSum) =>
+  account.is_active || account.has_postings || account.opening_balance !== 0
+
 function linesOf(sums: LedgerSum[], category: string, amountOf: (account: LedgerSum) => number) {
   return sums
-    .filter((account) => account.category === category && (account.is_active || account.has_postings))
+    .filter((account) => account.category === category && isListed(account))
     .map(
       (account): StatementLine => ({
         account_code: account.account_code,
@@ -66,12 +69,25 @@ export function toIncomeStatement(sums: LedgerSum[], startDate: string, endDate:
 
 export const startOfYear = (date: string) => `${date.slice(0, 4)}-01-01`
 
-/** Takes the sums of the year up to the date. Earlier years' income reaches equity through closing entries. */
+/** What earlier years earned and no closing entry has moved to an equity account; no line when that is nothing. */
+function unclosedIncome(sums: LedgerSum[]): StatementLine[] {
+  const current_balance = sumOf(
+    sums.filter(({ category }) => category === 'REVENUE' || category === 'EXPENSE'),
+    (account) => account.net_debit - account.closing_net_debit,
+  )
+  if (!current_balance) return []
+  const account_name = "Prior Years' Net Income"
+  return [{ account_code: '', account_name, current_balance, category: 'EQUITY', is_contra: false }]
+}
+
+const assetBalance = (account: LedgerSum) => account.opening_balance + account.closing_net_debit
+
+/** Takes the sums of the year up to the date. */
 export function toBalanceSheet(sums: LedgerSum[], asOfDate: string) {
   const creditBalance = (account: LedgerSum) => account.opening_balance - account.closing_net_debit
-  const assets = linesOf(sums, 'ASSET', (account) => account.opening_balance + account.closing_net_debit)
+  const assets = linesOf(sums, 'ASSET', assetBalance)
   const liabilities = linesOf(sums, 'LIABILITY', creditBalance)
-  const equity = linesOf(sums, 'EQUITY', creditBalance)
+  const equity = [...linesOf(sums, 'EQUITY', creditBalance), ...unclosedIncome(sums)]
   const { netIncome } = toIncomeStatement(sums, startOfYear(asOfDate), asOfDate)
   return {
     assets,
@@ -92,7 +108,7 @@ export function toCashFlowStatement(sums: LedgerSum[], startDate: string, endDat
     descriptions.map((description) => ({ description, amount: 0 }))
 
   const netCashFlow = sumOf(cash, (account) => account.net_debit)
-  const endingCashBalance = sumOf(cash, (account) => account.closing_net_debit)
+  const endingCashBalance = sumOf(cash, assetBalance)
   const other = cents(netCashFlow - movedBy('SALE') - movedBy('EXPENSE'))
   const operatingActivities: CashFlowLine[] = [
     { description: 'Cash from Sales', amount: movedBy('SALE') },

@@ -40,6 +40,24 @@ test.each([0, 1, 2, 3, 4, 5, 6, 7, 53])(
   },
 )
 
+test('both find the good customers who are staying away', async () => {
+  const { id } = await shopWith(0)
+  await backend.database.query(
+    `with c as (insert into customers (store_id, name) select $1, n::text from generate_series(1, 5) n returning id, name::integer as n)
+     insert into sales (store_id, customer_id, total, payment_method, created_at)
+     select $1, id, 10, 'cash', now() - interval '1 hour' - n * interval '600 hours' from c, generate_series(1, n)`,
+    [id],
+  )
+  const scored = await rfm.getCustomersWithRfm(id)
+  expect(scored.slice(2).map((one) => one.rfm_segment)).toEqual([
+    'Need Attention',
+    'At Risk',
+    'Cannot Lose Them',
+  ])
+  expect(scored).toEqual(calculateRfmScores(scored))
+  expect(await advice.countFollowUpsByPriority(id)).toEqual({ critical: 2, high: 1, medium: 0, low: 2 })
+})
+
 test('the distribution and the recommendations cover every customer', async () => {
   const { id } = await shopWith(20)
   const customers = await rfm.getCustomersWithRfm(id)

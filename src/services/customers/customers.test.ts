@@ -150,3 +150,16 @@ test('today’s figures and those of a period', async () => {
   const period = await sales.getSalesByDateRange(yesterday.toISOString(), yesterday.toISOString(), shop.id)
   expect(period).toMatchObject([{ total_amount: 40, source: 'pos', items: [] }])
 })
+
+test('neither a visitor nor another store counts, syncs or assigns a store’s customers', async () => {
+  const { id } = await customers.createCustomer({ store_id: shop.id, name: 'Kept' })
+  const store = { p_store_id: shop.id }
+  for (const stranger of [backend.client(), backend.client(neighbour.token)]) {
+    const assign = { ...store, p_customer_ids: [id], p_tier: 'gold' }
+    expect((await stranger.rpc('assign_customer_tier', assign)).error?.code).toBe('42501')
+    expect((await stranger.rpc('sync_customer_statistics', store)).error?.code).toBe('42501')
+    expect((await stranger.rpc('customer_tier_counts', store)).data ?? []).toEqual([])
+  }
+  const smuggled = { p_store_id: neighbour.id, p_customer_ids: [id], p_tier: 'gold' }
+  expect((await backend.client(neighbour.token).rpc('assign_customer_tier', smuggled)).data).toBe(0)
+})

@@ -44,3 +44,23 @@ test.each([
 ])('R %i, F %i, M %i is %s', (r, f, m, segment) => {
   expect(determineRfmSegment(rfmScore(r, f, m))).toBe(segment)
 })
+
+test.each([
+  [
+    [1, 2, 3, 4, 5],
+    ['Cannot Lose Them', 'At Risk', 'Need Attention', 'Recent Customers', 'Recent Customers'],
+  ],
+  [
+    [1, 2, 3, 4],
+    ['Loyal Customers', 'Loyal Customers', 'Potential Loyalists', 'Recent Customers'],
+  ],
+])('when the best of the customers %j stay away longest, they are %j', (ranks, segments) => {
+  const scored = calculateRfmScores(
+    ranks.map((rank) => ({
+      last_purchase: `202${rank}-01-01`,
+      transaction_count: 10 - rank,
+      total_spent: 100 - rank,
+    })),
+  )
+  expect(scored.map(({ rfm_segment }) => rfm_segment)).toEqual(segments)
+})

@@ -42,6 +42,18 @@ export function determineRfmSegment({ recency: r, frequency: f, monetary: m }: R
   return 'Lost'
 }
 
+/**
+ * Good customers who are staying away, whom `determineRfmSegment` alone would call loyal or promising. It takes
+ * quintiles to tell: among fewer than five customers a low recency may mean yesterday.
+ */
+function slippingSegment({ recency: r, frequency: f, monetary: m }: RfmScore): RfmSegment | null {
+  if (f >= 4 && m >= 4) {
+    if (r === 1) return 'Cannot Lose Them'
+    return r === 2 ? 'At Risk' : null
+  }
+  return r === 3 && f >= 3 && m >= 3 ? 'Need Attention' : null
+}
+
 /** Scores one of the values against all of them: by quintile, or by its rank where there are fewer than five. */
 function scorer(values: number[], lessIsBetter = false): (value: number) => number {
   const count = values.length
@@ -82,7 +94,7 @@ export function calculateRfmScores<Customer extends Buyer>(customers: readonly C
     return {
       ...customer,
       rfm_score: score,
-      rfm_segment: determineRfmSegment(score),
+      rfm_segment: (customers.length >= 5 && slippingSegment(score)) || determineRfmSegment(score),
       days_since_last_purchase: days,
     }
   })

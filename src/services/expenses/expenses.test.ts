@@ -182,10 +182,10 @@ describe('a recurring expense', () => {
   const run = () => recurring.processRecurringExpenses(shop.id)
 
   test.each([
-    ['2025-01-31', 'monthly', '2025-03-03'],
-    ['2024-01-31', 'monthly', '2024-03-02'],
-    ['2025-11-30', 'quarterly', '2026-03-02'],
-    ['2024-02-29', 'yearly', '2025-03-01'],
+    ['2025-01-31', 'monthly', '2025-02-28'],
+    ['2024-01-31', 'monthly', '2024-02-29'],
+    ['2025-11-30', 'quarterly', '2026-02-28'],
+    ['2024-02-29', 'yearly', '2025-02-28'],
     ['2025-12-31', 'daily', '2026-01-01'],
     ['2025-12-28', 'weekly', '2026-01-04'],
   ] as const)('started on %s, %s, is first due on %s', async (start_date, frequency, due) => {
@@ -193,8 +193,25 @@ describe('a recurring expense', () => {
     expect(calculateNextDueDate(start_date, frequency)).toBe(due)
   })
 
+  test.each([
+    ['2021-01-31', 'monthly', ['2021-02-28', '2021-03-31', '2021-04-30', '2021-05-31']],
+    ['2021-01-30', 'monthly', ['2021-02-28', '2021-03-30', '2021-04-30', '2021-05-30']],
+    ['2021-01-28', 'monthly', ['2021-02-28', '2021-03-28', '2021-04-28', '2021-05-28']],
+    ['2016-02-29', 'yearly', ['2017-02-28', '2018-02-28', '2019-02-28', '2020-02-29']],
+  ] as const)('started on %s, %s, skips no month and keeps its day', async (start_date, frequency, dates) => {
+    const template = await schedule({ start_date, frequency })
+    expect(projectDueDates(template, start_date, 1500).slice(0, 4)).toEqual(dates)
+    for (const _ of dates) await run()
+    expect((await list()).rows.map(({ date }) => date).reverse()).toEqual(dates)
+  })
+
   test('is projected from tomorrow, to its end and ten dates at most', () => {
-    const daily = { next_due_date: '2025-01-01', end_date: null, frequency: 'daily' }
+    const daily = {
+      start_date: '2024-12-31',
+      next_due_date: '2025-01-01',
+      end_date: null,
+      frequency: 'daily',
+    }
     expect(projectDueDates(daily, '2025-01-05', 30)).toHaveLength(10)
     expect(projectDueDates({ ...daily, end_date: '2025-01-07' }, '2025-01-05', 30)).toEqual([
       '2025-01-06',
@@ -273,8 +290,11 @@ describe('a recurring expense', () => {
   })
 })
 
-test('a cashier neither reads nor processes expenses', async () => {
-  actAs(backend, await addEmployee(backend, shop, 'cashier'))
+test.each([
+  ['a cashier', () => addEmployee(backend, shop, 'cashier')],
+  ["another store's owner", async () => (await openShop(backend, 'Rival')).token],
+])('%s neither reads nor processes expenses', async (_, signIn) => {
+  actAs(backend, await signIn())
   for (const attempt of [
     list,
     () => expenses.sumExpenses(shop.id, ALL),
@@ -282,6 +302,6 @@ test('a cashier neither reads nor processes expenses', async () => {
     () => recurring.processRecurringExpenses(shop.id),
     () => recurring.approveRecurringExpenseInstance(shop.id, randomUUID()),
   ]) {
-    await expect(attempt()).rejects.toThrow('Your role does not allow')
+    await expect(attempt()).rejects.toMatchObject({ code: '42501' })
   }
 })

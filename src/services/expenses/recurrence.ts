@@ -11,10 +11,12 @@ export interface DateStep {
   days?: number
 }
 
-/** Calendar arithmetic on "yyyy-mm-dd". Days beyond the end of the target month carry over into the next. */
+/** Calendar arithmetic on "yyyy-mm-dd". A step of months stops at the last day of a shorter month. */
 export function shiftDate(date: string, { months = 0, days = 0 }: DateStep): string {
   const day = new Date(date)
-  day.setUTCMonth(day.getUTCMonth() + months, day.getUTCDate() + days)
+  const wanted = day.getUTCDate()
+  day.setUTCMonth(day.getUTCMonth() + months + 1, 0)
+  day.setUTCDate(Math.min(wanted, day.getUTCDate()) + days)
   return day.toISOString().slice(0, 10)
 }
 
@@ -25,19 +27,30 @@ const PERIODS: Record<string, DateStep> = {
   yearly: { months: 12 },
 }
 
-/** Agrees with the backend's `app.next_due_date`. */
-export const calculateNextDueDate = (date: string, frequency: string) =>
-  shiftDate(date, PERIODS[frequency] ?? { months: 1 })
+const dayOf = (date: string) => Number(date.slice(8))
+
+/** After a short month the schedule returns to the day it started on. Agrees with `app.next_due_date`. */
+export function calculateNextDueDate(date: string, frequency: string, startDate = date): string {
+  const { months, days } = PERIODS[frequency] ?? { months: 1 }
+  if (!months) return shiftDate(date, { days })
+  const isMonthEnd = dayOf(shiftDate(date, { days: 1 })) === 1
+  const day = isMonthEnd ? Math.max(dayOf(date), dayOf(startDate)) : dayOf(date)
+  // Counted from January, which has every day.
+  return shiftDate(`${date.slice(0, 4)}-01-${String(day).padStart(2, '0')}`, {
+    months: Number(date.slice(5, 7)) - 1 + months,
+  })
+}
 
 const MOST_PROJECTED = 10
 
 /** The due dates after `today`, as far as `daysAhead` and the schedule's end. */
 export function projectDueDates(
   {
+    start_date,
     next_due_date,
     end_date,
     frequency,
-  }: { next_due_date: string; end_date: string | null; frequency: string },
+  }: { start_date: string; next_due_date: string; end_date: string | null; frequency: string },
   today: string,
   daysAhead: number,
 ): string[] {
@@ -47,7 +60,7 @@ export function projectDueDates(
   let date = next_due_date
   while (date <= last && dates.length < MOST_PROJECTED) {
     if (date > today) dates.push(date)
-    date = calculateNextDueDate(date, frequency)
+    date = calculateNextDueDate(date, frequency, start_date)
   }
   return dates
 }

@@ -28,3 +28,13 @@ export const CAMPAIGN_CHANNEL_OPTIONS = [
   { value: 'email', label: 'Email' },
   { value: 'sms', label: 'SMS' },
 ] as const
+
+export const WEEKDAY_OPTIONS = [
+  'Monday',
+  'Tuesday',
+  'Wednesday',
+  'Thursday',
+  'Friday',
+  'Saturday',
+  'Sunday',
+].map((day) => ({ value: day.toLowerCase(), label: day.slice(0, 3) }))

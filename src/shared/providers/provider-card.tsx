@@ -1,8 +1,7 @@
-import { ChevronDown, type LucideIcon } from 'lucide-react'
+import type { LucideIcon } from 'lucide-react'
 import { type ReactNode, useId, useState } from 'react'
+import { CardHeading } from '@/shared/providers/card-heading'
 import { Badge } from '@/ui/badge'
-import { Button } from '@/ui/button'
-import { cn } from '@/ui/cn'
 import { ToggleSwitch } from '@/ui/toggle-switch'
 
 export interface ProviderCardProps {
@@ -27,7 +26,7 @@ function statusOf({ enabled, inStore, onToggleInStore }: ProviderCardProps): str
 
 /** A connector or payment method that is switched on and off, its settings folded beneath. */
 export function ProviderCard(props: ProviderCardProps) {
-  const { title, description, icon: Icon, enabled, onToggle, inStore = false, onToggleInStore } = props
+  const { title, description, icon, enabled, onToggle, inStore = false, onToggleInStore } = props
   const isOn = enabled || (onToggleInStore !== undefined && inStore)
   const [isOpen, setIsOpen] = useState(false)
   const [wasOn, setWasOn] = useState(isOn)
@@ -40,37 +39,21 @@ export function ProviderCard(props: ProviderCardProps) {
   return (
     <section aria-labelledby={id} className="rounded-xl border border-line bg-surface">
       <div className="flex flex-wrap items-start gap-x-4 gap-y-3 px-5 py-4">
-        <span
-          className={cn(
-            'grid size-9 shrink-0 place-items-center rounded-lg [&_svg]:size-5 [&_svg]:stroke-[1.75]',
-            isOn ? 'bg-brand-50 text-brand-600' : 'bg-ink/6 text-ink-faint',
-          )}
-        >
-          <Icon aria-hidden="true" />
-        </span>
-        <div className="min-w-0 flex-1 basis-60">
-          <div className="flex flex-wrap items-center gap-2">
-            <h3 id={id} className="font-semibold text-ink text-sm">
-              {title}
-            </h3>
-            <Badge tone={isOn ? 'success' : 'neutral'}>{statusOf(props)}</Badge>
-            {props.badge && <Badge tone="brand">{props.badge}</Badge>}
-          </div>
-          <p className="mt-0.5 text-pretty text-ink-soft text-sm">{description}</p>
-          {hasSettings && (
-            <Button
-              size="sm"
-              variant="ghost"
-              className="-ml-2.5 mt-1"
-              aria-expanded={isOpen}
-              aria-describedby={id}
-              onClick={() => setIsOpen(!isOpen)}
-            >
-              {isOpen ? 'Hide' : 'Configure'}
-              <ChevronDown className={cn('transition-transform duration-150', isOpen && 'rotate-180')} />
-            </Button>
-          )}
-        </div>
+        <CardHeading
+          id={id}
+          title={title}
+          description={description}
+          icon={icon}
+          isOn={isOn}
+          badges={
+            <>
+              <Badge tone={isOn ? 'success' : 'neutral'}>{statusOf(props)}</Badge>
+              {props.badge && <Badge tone="brand">{props.badge}</Badge>}
+            </>
+          }
+          isOpen={isOpen}
+          onOpenChange={hasSettings ? setIsOpen : undefined}
+        />
         {onToggleInStore ? (
           <div className="flex flex-wrap gap-x-6 gap-y-2 text-ink-soft text-sm max-sm:w-full sm:flex-col">
             <span className="flex items-center justify-between gap-3">

@@ -16,9 +16,9 @@ import { StatCardsGrid } from '../stat-cards-grid'
 import { CustomerRecommendationList, SegmentRecommendationList } from './recommendation-lists'
 
 const TABS = [
-  { value: 'priority', label: 'Priority Dashboard' },
-  { value: 'segments', label: 'Segment Strategies' },
-  { value: 'customers', label: 'Individual Customers' },
+  { value: 'priority', label: 'Priority Dashboard', shortLabel: 'Priority' },
+  { value: 'segments', label: 'Segment Strategies', shortLabel: 'Segments' },
+  { value: 'customers', label: 'Individual Customers', shortLabel: 'Customers' },
 ] as const
 
 const PRIORITIES = [

@@ -1,14 +1,10 @@
 import { useCurrency } from '@/foundation/money/use-currency'
+import { WEEKDAY_OPTIONS } from '@/services/marketing/marketing-options'
 import { ControlField, MoneyField, NumberField, TextField } from '@/shared/forms/fields'
-import { Checkbox } from '@/ui/checkbox'
+import { CheckboxList } from '@/ui/checkbox-list'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { type GiftCardForm, redemptionsFor } from './gift-card-form'
-
-const DAYS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'].map((name) => ({
-  day: name.toLowerCase(),
-  label: name.slice(0, 3),
-}))
 
 const HEADING = 'border-line-soft border-t pt-4 font-semibold text-ink text-sm'
 
@@ -43,11 +39,6 @@ function Redemptions({ form }: { form: GiftCardForm }) {
 
 export function RuleFields({ form }: { form: GiftCardForm }) {
   const { currencyCode } = useCurrency()
-  const days = form.watch('days')
-  const allow = (day: string, isAllowed: boolean) =>
-    form.setValue('days', isAllowed ? [...days, day] : days.filter((other) => other !== day), {
-      shouldDirty: true,
-    })
   return (
     <>
       <h3 className={HEADING}>Redemption Rules (Optional)</h3>
@@ -103,20 +94,14 @@ export function RuleFields({ form }: { form: GiftCardForm }) {
           )}
         </ControlField>
       </div>
-      <fieldset className="text-sm">
-        <legend className="mb-1.5 font-medium text-ink">Allowed Days</legend>
-        <div className="flex flex-wrap gap-x-4 gap-y-1">
-          {DAYS.map(({ day, label }) => (
-            <Checkbox
-              key={day}
-              label={label}
-              checked={days.includes(day)}
-              onCheckedChange={(isOn) => allow(day, isOn)}
-            />
-          ))}
-        </div>
-        <p className="mt-1.5 text-ink-faint text-xs">Days of the week when this gift card can be redeemed</p>
-      </fieldset>
+      <ControlField
+        form={form}
+        name="days"
+        label="Allowed Days"
+        hint="Days of the week when this gift card can be redeemed"
+      >
+        {(control) => <CheckboxList options={WEEKDAY_OPTIONS} {...control} />}
+      </ControlField>
     </>
   )
 }

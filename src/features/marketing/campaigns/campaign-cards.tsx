@@ -35,7 +35,7 @@ export function CampaignCards({ campaigns, onEdit, onSend, onDelete, sendingId }
   const type: DataListColumn<Campaign> = {
     key: 'type',
     header: 'Type',
-    cell: (row) => <Badge>{row.type}</Badge>,
+    cell: (row) => <Badge className="capitalize">{row.type}</Badge>,
   }
   const budget: DataListColumn<Campaign> = {
     key: 'budget',

@@ -1,0 +1,6 @@
+import type { TableAccess } from '../../testing/table-access.ts'
+
+export default {
+  api_status_checks: { hiddenFromOwner: true },
+  status_incidents: { hiddenFromOwner: true },
+} satisfies TableAccess

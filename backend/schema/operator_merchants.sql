@@ -1,0 +1,492 @@
+-- The operator's view across all stores, and the enforcement of a merchant's standing.
+
+-- == keys and policies ==
+
+create index on online_orders (created_at desc) where marketplace_order_group_id is not null;
+
+/** Every merchant's store with the classes that the console filters by. */
+create view app.merchant_stores as
+select s.id, s.store_name, s.currency, s.agency_id, s.created_at,
+  case when s.b2b_enabled then 'wholesale' else 'retail' end as store_type,
+  case when s.agency_id is null then 'mv_native' else 'agency' end as source,
+  not s.is_active or s.marketplace_status is not distinct from 'suspended' as is_suspended
+from stores s where not s.is_master_store;
+
+-- These views bypass row-level security and are closed to clients, who page them through procedures.
+create view operator_merchants as
+select s.id, s.store_name, s.store_code, s.owner_id, s.email, s.phone, s.country, s.currency, s.is_active,
+  s.marketplace_status, s.marketplace_joined_at, s.listing_status, s.fulfillment_mode, s.online_store_enabled,
+  s.online_store_status, s.b2b_enabled, s.vendor_type, s.agency_id, s.created_at, m.store_type, m.source,
+  m.is_suspended, a.name as agency_name, u.email as owner_email
+from stores s
+join app.merchant_stores m on m.id = s.id
+left join agencies a on a.id = s.agency_id
+left join users u on u.id = s.owner_id;
+
+create view operator_orders as
+select o.id, o.order_number, o.store_id, o.customer_id, o.customer_name, o.total_amount, o.payment_status,
+  o.order_status, o.payment_method, o.created_at, m.store_name, m.store_type, m.source, m.agency_id
+from online_orders o left join app.merchant_stores m on m.id = o.store_id
+where o.environment = 'production' and o.marketplace_order_group_id is not null;
+
+create view operator_customers as
+select c.id, c.name, c.email, c.phone, c.store_id, c.total_purchases, c.last_purchase, c.created_at,
+  m.store_name, m.store_type, m.source, m.agency_id
+from customers c left join app.merchant_stores m on m.id = c.store_id
+where c.environment = 'production' and c.deleted_at is null;
+
+create view operator_products as
+select v.id, p.id as product_id, p.name, p.store_id, m.store_name, c.name as category_name,
+  coalesce((select i.url from product_media i where i.product_id = p.id and i.variant_id is null and i.is_primary
+    order by i.created_at desc limit 1), p.image) as primary_media_url,
+  v.price as selling_price, coalesce(t.stock, 0) as stock, t.threshold, p.is_active, v.sku, p.brand,
+  p.created_at, m.currency
+from products p
+join product_variants v on v.store_id = p.store_id and v.product_id = p.id and v.deleted_at is null
+left join inventory_tracking t on t.variant_id = v.id
+left join categories c on c.id = p.category_id
+left join app.merchant_stores m on m.id = p.store_id
+where p.deleted_at is null;
+
+comment on column operator_merchants.id is '{string}';
+comment on column operator_merchants.store_name is '{string}';
+comment on column operator_merchants.is_active is '{boolean}';
+comment on column operator_merchants.marketplace_status is
+  $${'active' | 'pending_approval' | 'suspended' | 'rejected' | null}$$;
+comment on column operator_merchants.listing_status is
+  $${'approved' | 'pending' | 'not_required' | null}$$;
+comment on column operator_merchants.vendor_type is
+  $${'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null}$$;
+comment on column operator_orders.id is '{string}';
+comment on column operator_orders.total_amount is '{number}';
+comment on column operator_customers.id is '{string}';
+comment on column operator_products.id is '{string}';
+
+select app.operators('contact_submissions', 'broadcasts');
+select app.operators('contact_replies', 'broadcasts');
+
+-- == procedures ==
+
+-- == the dashboard, which every operator may open ==
+
+create function operator_overview() returns table (
+  total_stores integer, active_stores integer, suspended_stores integer, total_orders integer,
+  total_customers integer, gross_sales numeric, pending_applications integer, pending_payouts integer
+) language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator();
+  return query
+  select s.total, s.total - s.suspended, s.suspended, o.total,
+    (select count(*)::integer from customers where environment = 'production' and deleted_at is null), o.paid,
+    (select count(*)::integer from merchant_applications where status = 'pending'),
+    (select count(*)::integer from marketplace_payouts where status = 'pending')
+  from (
+    select count(*)::integer as total, (count(*) filter (where is_suspended))::integer as suspended
+    from app.merchant_stores
+  ) s, (
+    select count(*)::integer as total,
+      coalesce(sum(total_amount) filter (where payment_status = 'paid'), 0) as paid
+    from online_orders where environment = 'production'
+  ) o;
+end $$;
+select app.callable('operator_overview');
+comment on function operator_overview is '{{
+  total_stores: number; active_stores: number; suspended_stores: number; total_orders: number
+  total_customers: number; gross_sales: number; pending_applications: number; pending_payouts: number
+}[]}';
+
+/** Orders between successive midnights of the operator's own clock; `day` counts from 0. */
+create function operator_orders_by_day(p_midnights timestamptz[])
+returns table (day integer, orders integer, gmv numeric)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator();
+  return query
+  select width_bucket(o.created_at, p_midnights) - 1, count(*)::integer,
+    coalesce(sum(o.total_amount) filter (where o.payment_status = 'paid'), 0)
+  from online_orders o
+  where o.environment = 'production' and o.created_at >= p_midnights[1]
+    and o.created_at < p_midnights[cardinality(p_midnights)]
+  group by 1;
+end $$;
+select app.callable('operator_orders_by_day');
+comment on function operator_orders_by_day is '{{
+  day: number; orders: number; gmv: number
+}[]}';
+
+/** The scope is 'marketplace', 'external' (the merchants' own storefronts) or 'all'. */
+create function operator_top_stores(p_limit integer, p_scope text)
+returns table (store_id uuid, store_name text, gmv numeric, orders integer)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator();
+  return query
+  select s.id, s.store_name, sold.gmv, sold.orders
+  from (
+    select o.store_id, sum(o.total_amount) as gmv, count(*)::integer as orders from online_orders o
+    where o.environment = 'production' and o.payment_status = 'paid' and case p_scope
+      when 'marketplace' then o.marketplace_order_group_id is not null
+      when 'external' then o.marketplace_order_group_id is null else true end
+    group by o.store_id
+  ) sold join stores s on s.id = sold.store_id
+  order by sold.gmv desc, s.store_name limit least(p_limit, 50);
+end $$;
+select app.callable('operator_top_stores');
+comment on function operator_top_stores is '{{
+  store_id: string; store_name: string; gmv: number; orders: number
+}[]}';
+
+/** The newest marketplace orders. Customers are named only to operators who may read customers. */
+create function operator_recent_orders(p_limit integer) returns table (
+  id uuid, order_number text, customer_name text, total_amount numeric, payment_status text,
+  created_at timestamptz
+) language plpgsql stable security definer set search_path = public as $$
+declare
+  named boolean := app.is_operator('catalog_admin');
+begin
+  perform app.require_operator();
+  return query
+  select o.id, o.order_number, case when named then o.customer_name end, o.total_amount, o.payment_status,
+    o.created_at
+  from online_orders o where o.environment = 'production' and o.marketplace_order_group_id is not null
+  order by o.created_at desc limit least(p_limit, 50);
+end $$;
+select app.callable('operator_recent_orders');
+comment on function operator_recent_orders is '{{
+  id: string; order_number: string; customer_name: string | null; total_amount: number
+  payment_status: string | null; created_at: string
+}[]}';
+
+-- == the lists ==
+
+/**
+ * One page of a view, newest first, as {total, rows}: the rows whose columns equal those of `wanted`, that hold
+ * the search text in one of `searched`, and that meet `condition`, which is SQL and so never a client's text.
+ */
+create function app.newest_page(
+  source regclass, wanted jsonb, first_row integer, last_row integer, searched text[] default '{}',
+  search text default null, condition text default 'true'
+) returns jsonb language plpgsql stable set search_path = public as $$
+declare
+  filters text := concat_ws(' and ', condition,
+    (select string_agg(format('%I = %L', key, value), ' and ') from jsonb_each_text(wanted)),
+    (select '(' || string_agg(format('strpos(lower(%I), lower($1)) > 0', name), ' or ') || ')'
+      from unnest(searched) name where trim(search) <> ''));
+  page jsonb;
+begin
+  execute format($query$
+    select jsonb_build_object('total', (select count(*) from %1$s where %2$s), 'rows', coalesce((
+      select jsonb_agg(r order by r.created_at desc, r.id)
+      from (select * from %1$s where %2$s order by created_at desc, id offset $2 limit $3) r), '[]'))
+    $query$, source, filters)
+  into page using trim(search), first_row, least(last_row - first_row + 1, 10000);
+  return page;
+end $$;
+
+-- A store outside a marketplace has no marketplace status, and is active all the same.
+create function operator_list_merchants(
+  p_match jsonb, p_from integer, p_to integer, p_search text default null, p_status text default 'all'
+) returns jsonb language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('merchant_admin');
+  return app.newest_page('operator_merchants', p_match, p_from, p_to,
+    '{store_name,store_code,email,owner_email}', p_search,
+    case p_status
+      when 'all' then 'true'
+      when 'active' then $if$is_active and coalesce(marketplace_status, 'active') = 'active'$if$
+      when 'suspended' then 'is_suspended'
+      else format('marketplace_status = %L', p_status) end);
+end $$;
+select app.callable('operator_list_merchants');
+comment on function operator_list_merchants is
+  $${{ total: number; rows: Database['public']['Views']['operator_merchants']['Row'][] }}$$;
+
+create function operator_list_orders(
+  p_match jsonb, p_from integer, p_to integer
+) returns jsonb language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('catalog_admin');
+  return app.newest_page('operator_orders', p_match, p_from, p_to);
+end $$;
+select app.callable('operator_list_orders');
+comment on function operator_list_orders is
+  $${{ total: number; rows: Database['public']['Views']['operator_orders']['Row'][] }}$$;
+
+create function operator_list_customers(
+  p_match jsonb, p_from integer, p_to integer, p_search text default null
+) returns jsonb language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('catalog_admin');
+  return app.newest_page('operator_customers', p_match, p_from, p_to, '{name,email,phone}', p_search);
+end $$;
+select app.callable('operator_list_customers');
+comment on function operator_list_customers is
+  $${{ total: number; rows: Database['public']['Views']['operator_customers']['Row'][] }}$$;
+
+create function operator_list_products(
+  p_match jsonb, p_from integer, p_to integer, p_search text default null, p_status text default 'all'
+) returns jsonb language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('catalog_admin');
+  return app.newest_page('operator_products', p_match, p_from, p_to, '{name,sku,brand}', p_search,
+    case p_status
+      when 'active' then 'is_active' when 'inactive' then 'not is_active'
+      when 'out_of_stock' then 'stock <= 0' when 'low_stock' then 'stock > 0 and stock <= 5' else 'true' end);
+end $$;
+select app.callable('operator_list_products');
+comment on function operator_list_products is
+  $${{ total: number; rows: Database['public']['Views']['operator_products']['Row'][] }}$$;
+
+-- == the counters of the lists; `p_month` is the start of the operator's month ==
+
+create function operator_store_stats(p_month timestamptz) returns table (
+  total_stores integer, active_stores integer, suspended_stores integer, joined_this_month integer
+) language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('merchant_admin');
+  return query
+  select count(*)::integer, (count(*) filter (where not is_suspended))::integer,
+    (count(*) filter (where is_suspended))::integer, (count(*) filter (where created_at >= p_month))::integer
+  from app.merchant_stores;
+end $$;
+select app.callable('operator_store_stats');
+comment on function operator_store_stats is '{{
+  total_stores: number; active_stores: number; suspended_stores: number; joined_this_month: number
+}[]}';
+
+create function operator_order_stats(p_month timestamptz, p_store_id uuid default null) returns table (
+  total_orders integer, orders_this_month integer, paid_orders integer, pending_orders integer, gmv_paid numeric
+) language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('catalog_admin');
+  return query
+  select count(*)::integer, (count(*) filter (where created_at >= p_month))::integer,
+    (count(*) filter (where payment_status = 'paid'))::integer,
+    (count(*) filter (where payment_status = 'pending'))::integer,
+    coalesce(sum(total_amount) filter (where payment_status = 'paid'), 0)
+  from online_orders where environment = 'production' and (p_store_id is null or store_id = p_store_id);
+end $$;
+select app.callable('operator_order_stats');
+comment on function operator_order_stats is '{{
+  total_orders: number; orders_this_month: number; paid_orders: number; pending_orders: number
+  gmv_paid: number
+}[]}';
+
+/** Orders through the merchants' own storefronts, of the stores that match every given argument. */
+create function operator_external_order_count(
+  p_store_id uuid default null, p_store_type text default null, p_source text default null,
+  p_agency_id uuid default null
+) returns integer language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('catalog_admin');
+  return (
+    select count(*) from online_orders o join app.merchant_stores m on m.id = o.store_id
+    where o.environment = 'production' and o.marketplace_order_group_id is null
+      and (p_store_id is null or m.id = p_store_id) and (p_store_type is null or m.store_type = p_store_type)
+      and (p_source is null or m.source = p_source) and (p_agency_id is null or m.agency_id = p_agency_id));
+end $$;
+select app.callable('operator_external_order_count');
+
+create function operator_customer_stats(p_month timestamptz, p_store_id uuid default null)
+returns table (total_customers integer, new_this_month integer, with_email integer, repeat_buyers integer)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('catalog_admin');
+  return query
+  select count(*)::integer, (count(*) filter (where created_at >= p_month))::integer,
+    (count(*) filter (where email <> ''))::integer, (count(*) filter (where total_purchases >= 2))::integer
+  from operator_customers where p_store_id is null or store_id = p_store_id;
+end $$;
+select app.callable('operator_customer_stats');
+comment on function operator_customer_stats is '{{
+  total_customers: number; new_this_month: number; with_email: number; repeat_buyers: number
+}[]}';
+
+create function operator_product_stats(p_month timestamptz, p_store_id uuid default null)
+returns table (total_products integer, out_of_stock integer, low_stock integer, added_this_month integer)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('catalog_admin');
+  return query
+  select count(*)::integer, (count(*) filter (where stock <= 0))::integer,
+    (count(*) filter (where stock > 0 and stock <= 5))::integer,
+    (count(*) filter (where created_at >= p_month))::integer
+  from operator_products where p_store_id is null or store_id = p_store_id;
+end $$;
+select app.callable('operator_product_stats');
+comment on function operator_product_stats is '{{
+  total_products: number; out_of_stock: number; low_stock: number; added_this_month: number
+}[]}';
+
+/** Also feeds the agency pickers of the merchants, orders and customers lists. */
+create function brellix_agencies_overview() returns table (
+  id uuid, name text, slug text, status text, resells_quarro boolean, resells_logistics boolean,
+  active_stores integer, client_count integer
+) language plpgsql stable security definer set search_path = public as $$
+begin
+  if not (app.is_operator('merchant_admin') or app.is_operator('catalog_admin')) then
+    perform app.require_operator('agency_admin');
+  end if;
+  return query
+  select a.id, a.name, a.slug, a.status, a.resells_quarro, a.resells_logistics,
+    (select count(*)::integer from app.merchant_stores m where m.agency_id = a.id and not m.is_suspended),
+    (select count(*)::integer from agency_clients c where c.agency_id = a.id)
+  from agencies a order by a.name;
+end $$;
+select app.callable('brellix_agencies_overview');
+comment on function brellix_agencies_overview is '{{
+  id: string; name: string; slug: string; status: string; resells_quarro: boolean
+  resells_logistics: boolean; active_stores: number; client_count: number
+}[]}';
+
+-- == a merchant's standing ==
+
+/** Ends the request of an outsider (an order, a feed, an API key) to a store that is suspended. */
+create function app.require_good_standing(store uuid) returns void
+language plpgsql stable security definer set search_path = public as $$
+begin
+  if exists (select from app.merchant_stores where id = store and is_suspended) then
+    perform app.refuse('This store is not available.');
+  end if;
+end $$;
+
+create function app.refuse_for_suspended_store() returns trigger language plpgsql as $$
+begin
+  perform app.require_good_standing(new.store_id);
+  return new;
+end $$;
+create trigger refuse_suspended before insert on online_orders
+  for each row execute function app.refuse_for_suspended_store();
+create trigger refuse_suspended before insert on api_keys
+  for each row execute function app.refuse_for_suspended_store();
+
+/**
+ * Queues a notice to the store's address, else its owner's, and answers the address. The details are `reason`,
+ * `rejected_items` ([{name, reason}]) and `fulfillment_mode`.
+ */
+create function app.notify_merchant(store uuid, notice text, details jsonb default '{}') returns text
+language plpgsql set search_path = public as $$
+declare
+  contact record;
+  wording text[];
+begin
+  select coalesce(nullif(trim(s.email), ''), u.email) as email, nullif(u.name, '') as name, s.store_name
+  into contact from stores s left join users u on u.id = s.owner_id where s.id = store;
+  wording := case notice
+    when 'merchant_suspended' then array['%s has been suspended',
+      '%s has been suspended. It is off the storefront and takes no online orders.']
+    when 'merchant_reactivated' then array['%s is active again',
+      '%s has been reactivated and can take online orders again.']
+    when 'merchant_rejected' then array['%s has been declined',
+      '%s has been declined and removed from the storefront.']
+    when 'application_approved' then array['%s has been approved',
+      'Your application for %s has been approved. You can start selling.']
+    when 'application_approved_listing_required' then array['%s has been approved',
+      'Your application for %s has been approved. Submit your products for review to start selling.']
+    when 'listing_rejected' then array['The listing of %s was not approved',
+      'We reviewed the listing of %s and could not approve it.']
+    when 'listing_partially_approved' then array['The listing of %s was partly approved',
+      'We approved the listing of %s, except for these products:']
+    when 'listing_approved' then array['The listing of %s was approved',
+      'We reviewed and approved the listing of %s.']
+  end;
+  if wording is null then raise exception 'There is no notice named %.', notice; end if;
+  perform app.queue_mail(jsonb_build_object(
+    'to', contact.email,
+    'subject', format(wording[1], contact.store_name),
+    'text', array_remove(
+      array['Hello' || coalesce(' ' || contact.name, '') || ',', format(wording[2], contact.store_name)]
+      || array(select concat_ws(': ', item ->> 'name', item ->> 'reason')
+        from jsonb_array_elements(details -> 'rejected_items') item)
+      || array['Reason: ' || nullif(trim(details ->> 'reason'), ''), case details ->> 'fulfillment_mode'
+        when 'operator' then 'We ship your orders for you.'
+        when 'merchant' then 'You ship your orders yourself.' end], null),
+    'button', jsonb_build_object('label', 'Open your store', 'url', '/app')));
+  return contact.email;
+end $$;
+
+/** Suspends, rejects, bans or reactivates a store, audits it and mails the merchant. A repeat does nothing. */
+create function merchant_enforcement_set(
+  p_store_id uuid, p_action text, p_reason text, p_finding_id uuid default null, p_otp_code text default null
+) returns jsonb language plpgsql security definer set search_path = public as $$
+declare
+  standing text := case p_action
+    when 'suspend' then 'suspended' when 'ban' then 'suspended'
+    when 'reject' then 'rejected' when 'reactivate' then 'active' end;
+  details jsonb := case when p_action = 'reactivate' then '{}'::jsonb
+    else jsonb_build_object('reason', trim(coalesce(p_reason, ''))) end;
+  shop stores;
+begin
+  perform app.require_operator('merchant_admin');
+  if standing is null then raise exception 'There is no such action.' using errcode = '22023'; end if;
+  if p_action in ('ban', 'reject') and coalesce(p_reason, '') !~ '\S' then
+    raise exception 'A reason is required to % a merchant.', p_action using errcode = '22023';
+  end if;
+  select * into shop from stores where id = p_store_id and not is_master_store for no key update;
+  if not found then raise exception 'Merchant not found' using errcode = 'P0002'; end if;
+  if p_action = 'ban' then
+    perform app.confirm('merchant_ban', p_otp_code);
+  elsif shop.is_active = (standing = 'active') and coalesce(shop.marketplace_status, 'active') = standing then
+    return '{}';
+  end if;
+
+  update stores set is_active = (standing = 'active'), marketplace_status = standing where id = p_store_id;
+  perform app.audit_operator(upper(p_action) || '_STORE', 'stores', p_store_id::text,
+    details || jsonb_strip_nulls(jsonb_build_object(
+      'reviewer_id', case when p_action = 'reject' then app.user_id() end, 'finding_id', p_finding_id)));
+  return jsonb_build_object('contact_email', app.notify_merchant(p_store_id, case p_action
+    when 'suspend' then 'merchant_suspended' when 'reactivate' then 'merchant_reactivated'
+    else 'merchant_rejected' end, details));
+end $$;
+select app.callable('merchant_enforcement_set');
+
+/** Audits what an operator writes straight to a store's row; `guard` lets nobody else change these columns. */
+create function app.audit_store_standing() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if new.vendor_type is distinct from old.vendor_type then
+    perform app.audit_operator('SET_VENDOR_TYPE', 'stores', new.id::text,
+      jsonb_build_object('vendor_type', new.vendor_type));
+  end if;
+  if new.fulfillment_mode is distinct from old.fulfillment_mode then
+    perform app.audit_operator('SET_FULFILLMENT_MODE', 'stores', new.id::text,
+      jsonb_build_object('fulfillment_mode', new.fulfillment_mode));
+  end if;
+  return null;
+end $$;
+create trigger audit_standing after update of vendor_type, fulfillment_mode
+  on stores for each row when (app.is_direct()) execute function app.audit_store_standing();
+
+-- == the contact inbox ==
+
+/** Files a new message by its topic, where that says enough, and keeps the status in step with spam. */
+create function app.file_contact_message() returns trigger language plpgsql as $$
+begin
+  if tg_op = 'INSERT' and new.priority is null then
+    new.priority := case when lower(new.inquiry_type) = 'security' then 'urgent'
+      when lower(new.inquiry_type) in ('billing', 'enterprise', 'migration') then 'important' end;
+    if new.priority is not null then
+      new.priority_source := 'rule';
+      new.priority_reason := format('sent under the topic "%s"', lower(new.inquiry_type));
+    end if;
+  end if;
+  if new.priority = 'spam' then
+    new.status := 'spam';
+    new.spam_since := coalesce(new.spam_since, app.now());
+  elsif new.spam_since is not null then
+    new.spam_since := null;
+    if new.status = 'spam' then new.status := 'new'; end if;
+  end if;
+  return new;
+end $$;
+create trigger file_message before insert or update of priority on contact_submissions
+  for each row execute function app.file_contact_message();
+
+create function app.resolve_answered_message() returns trigger language plpgsql as $$
+begin
+  update contact_submissions set status = case when new.error is null then 'resolved' else 'in-progress' end
+  where id = new.submission_id and status in ('new', 'in-progress');
+  return null;
+end $$;
+create trigger resolve_message after insert on contact_replies
+  for each row execute function app.resolve_answered_message();

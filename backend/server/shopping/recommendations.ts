@@ -1,0 +1,77 @@
+import type { Backend } from '../backend.ts'
+
+export type RecommendationRequest = { limit: number } & (
+  | { type: 'trending' }
+  | { type: 'personalized'; customerId: string }
+  | { type: 'similar' | 'next' | 'also-bought' | 'bundle'; productId: string }
+)
+
+interface Recommendation {
+  productId: string
+  score: number
+  reason: string
+}
+
+const FALLBACK_NAMES = {
+  trending: 'trending products',
+  together: 'frequently bought together',
+  similar: 'similar products',
+  backfill: 'featured and recent backfill',
+}
+type Fallback = keyof typeof FALLBACK_NAMES
+
+/** Each kind's own source of scores, then its fallbacks in the order in which they are tried. */
+const SOURCES: Record<RecommendationRequest['type'], [string, ...Fallback[]]> = {
+  trending: ['trending', 'backfill'],
+  similar: ['similar', 'trending'],
+  next: ['next', 'together', 'similar'],
+  'also-bought': ['together', 'similar'],
+  personalized: ['together', 'trending'],
+  bundle: ['bundle', 'trending'],
+}
+
+/** The products that the recommendations start from. */
+async function seedsOf({ database }: Backend, storeId: string, request: RecommendationRequest) {
+  if (request.type === 'trending') return []
+  if (request.type !== 'personalized') return [request.productId]
+  const bought = await database.query<{ product_id: string }>(
+    `select product_id from app.purchase_lines($1) where customer_id = $2 and product_id is not null
+     group by 1 order by max(at) desc limit 20`,
+    [storeId, request.customerId],
+  )
+  return bought.map((line) => line.product_id)
+}
+
+export async function recommend(backend: Backend, storeId: string, request: RecommendationRequest) {
+  const seeds = await seedsOf(backend, storeId, request)
+  const recommendations: Recommendation[] = []
+  const best = async (
+    source: string,
+    limit = request.limit - recommendations.length,
+    listed = recommendations,
+  ) => {
+    const excluded = [...seeds, ...listed.map((one) => one.productId)]
+    const [row] = await backend.database.query<{ found: Recommendation[] }>(
+      `select app.recommend($1, $2, string_to_array($3, ',')::uuid[], string_to_array($4, ',')::uuid[], $5) as found`,
+      [storeId, source, seeds.join(), excluded.join(), limit],
+    )
+    return row?.found ?? []
+  }
+
+  const [source, ...fallbacks] = SOURCES[request.type]
+  recommendations.push(...(await best(source)))
+  let fallbackUsed: string | null = null
+  // Trending is filled up to its limit; the other kinds fall back only when they have nothing.
+  const enough = request.type === 'trending' ? request.limit : 1
+  for (const fallback of fallbacks) {
+    if (recommendations.length >= enough) break
+    const found = await best(fallback)
+    if (found.length > 0) fallbackUsed = FALLBACK_NAMES[fallback]
+    recommendations.push(...found)
+  }
+  if (request.type === 'bundle' && !fallbackUsed && recommendations.length > 0) {
+    const together = await best('together', 1, [])
+    if (together.length === 0) fallbackUsed = FALLBACK_NAMES.similar
+  }
+  return { recommendations, fallbackUsed }
+}

@@ -1,0 +1,51 @@
+import { recommend } from '../../backend/server/shopping/recommendations.ts'
+import { openTestBackend } from '../../backend/testing/backend.ts'
+import prepare from '../../backend/testing/prepare.ts'
+import { openShop } from '../../backend/testing/shops.ts'
+import fillCustomers from './large-store/customers.ts'
+import fillInventory from './large-store/inventory.ts'
+import fillPricing from './large-store/pricing.ts'
+import fillSales from './large-store/sales.ts'
+
+/** Recommendations over 100,000 sales, and a page of the storefront priced under 50 rules. */
+export async function benchPricing(): Promise<string[]> {
+  await prepare()
+  const backend = await openTestBackend()
+  try {
+    const { database } = backend
+    const { id: storeId, token } = await openShop(backend, 'Bench')
+    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
+    for (const fill of [fillCustomers, fillInventory, fillSales, fillPricing])
+      await fill({ database, storeId })
+    await database.script('analyze')
+    const [sold] = await database.query<{ productId: string; customerId: string }>(
+      `select product_id as "productId", customer_id as "customerId" from app.purchase_lines($1)
+       where customer_id is not null limit 1`,
+      [storeId],
+    )
+    if (!sold) throw new Error('The large store has no sales')
+
+    const page = (shopper: string | null) => () =>
+      database.query('select * from app.storefront_prices($1, array(select id from products limit 48), $2)', [
+        storeId,
+        shopper,
+      ])
+    const requests: Record<string, () => PromiseLike<unknown>> = {
+      'A page of prices for a visitor': page(null),
+      'A page of prices for a customer': page(sold.customerId),
+      'The carts': () => backend.client(token).rpc('list_cart_lines', { p_store_id: storeId }).throwOnError(),
+    }
+    for (const type of ['trending', 'similar', 'next', 'also-bought', 'personalized', 'bundle'] as const)
+      requests[`Recommendations, ${type}`] = () => recommend(backend, storeId, { type, ...sold, limit: 10 })
+
+    const lines: string[] = []
+    for (const [name, request] of Object.entries(requests)) {
+      const began = performance.now()
+      await request()
+      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
+    }
+    return lines
+  } finally {
+    await backend.close()
+  }
+}

@@ -1,0 +1,71 @@
+import { Blocks } from 'lucide-react'
+import { Suspense, useState } from 'react'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { FormSkeleton } from '@/ui/form-skeleton'
+import { Notice } from '@/ui/notice'
+import { PageHeader } from '@/ui/page-header'
+import { PageSkeleton } from '@/ui/page-skeleton'
+import { TabPanel, Tabs } from '@/ui/tabs'
+import type { SectionView } from './section-props'
+import { useIntegrationSettings } from './use-integration-settings'
+import { useSection } from './use-section'
+
+export default function IntegrationsPage() {
+  const { storeId, storeLoading, error, reload } = useIntegrationSettings()
+  const { tabs, open, select } = useSection()
+  const [views, setViews] = useState<Record<string, SectionView>>({})
+
+  if (storeLoading && !storeId) return <PageSkeleton statCards={0} showHeaderAction={false} />
+  if (!storeId) {
+    return (
+      <EmptyState
+        icon={<Blocks />}
+        title="No Store Selected"
+        description="Please select a store to manage integrations."
+      />
+    )
+  }
+  return (
+    <div className="flex flex-col gap-5">
+      <PageHeader
+        title="Integrations"
+        description="Connect the tools your store runs on. Everything is off until you turn it on."
+      />
+      {open && (
+        <Tabs
+          label="Integrations"
+          items={tabs.map(({ id, name, icon: Icon }) => ({
+            value: id,
+            label: name,
+            icon: <Icon aria-hidden="true" />,
+          }))}
+          value={open.id}
+          onValueChange={select}
+        >
+          {error && (
+            <Notice
+              tone="danger"
+              action={
+                <Button size="sm" onClick={reload}>
+                  Try again
+                </Button>
+              }
+            >
+              {error}
+            </Notice>
+          )}
+          <TabPanel key={open.id} value={open.id} className="flex flex-col gap-4">
+            <Suspense fallback={<FormSkeleton />}>
+              <open.Section
+                storeId={storeId}
+                view={views[open.id] ?? 'connection'}
+                onViewChange={(view) => setViews({ ...views, [open.id]: view })}
+              />
+            </Suspense>
+          </TabPanel>
+        </Tabs>
+      )}
+    </div>
+  )
+}

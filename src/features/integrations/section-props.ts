@@ -1,0 +1,14 @@
+export const SECTION_VIEWS = [
+  { id: 'connection', label: 'Connection' },
+  { id: 'activity', label: 'Activity' },
+] as const
+
+export type SectionView = (typeof SECTION_VIEWS)[number]['id']
+
+/** What the page hands to the open section. */
+export interface SectionProps {
+  storeId: string
+  /** For a `SubTabBar` of `SECTION_VIEWS`. The page keeps it, so that it survives a visit to another section. */
+  view: SectionView
+  onViewChange: (view: SectionView) => void
+}

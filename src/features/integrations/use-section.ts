@@ -1,0 +1,36 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { useSearchParams } from 'react-router'
+import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
+import { SECTIONS } from './sections'
+
+/** The tabs and the open one. It follows `?section=`, and stays open when that leaves the URL. */
+export function useSection() {
+  const { flags } = useDeploymentConfig()
+  const [parameters, setParameters] = useSearchParams()
+  const tabs = SECTIONS.filter(({ flag }) => !flag || flags[flag])
+  const named = parameters.get('section')
+  const requested = named === 'developer' ? 'api-keys' : named
+  const [selected, setSelected] = useState(requested)
+  const [followed, setFollowed] = useState(requested)
+  if (requested !== followed) {
+    setFollowed(requested)
+    if (requested !== null) setSelected(requested)
+  }
+  const open = tabs.find(({ id }) => id === selected) ?? tabs[0]
+
+  function select(id: string) {
+    setSelected(id)
+    // Not from `parameters`: a provider's return may have been taken out of the URL since this render.
+    const next = new URLSearchParams(location.search)
+    next.set('section', id)
+    setParameters(next, { replace: true })
+  }
+
+  const correctUrl = useEffectEvent(() => {
+    if (open && selected !== null && selected !== open.id) select(open.id)
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a flag that changes adds or removes a tab.
+  useEffect(() => correctUrl(), [tabs.length])
+
+  return { tabs, open, select }
+}

@@ -1,0 +1,114 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { MapPin, Plus, RefreshCw } from 'lucide-react'
+import { useState } from 'react'
+import { useStoreId } from '@/foundation/store/use-store'
+import { pricingRulesQuery } from '@/services/pricing/pricing-service'
+import { QueryState } from '@/shared/lists/query-state'
+import { useTabParam } from '@/shared/lists/use-tab-param'
+import { Button } from '@/ui/button'
+import { PageHeader } from '@/ui/page-header'
+import { PageSkeleton } from '@/ui/page-skeleton'
+import { TabPanel, Tabs } from '@/ui/tabs'
+import { CurrencyManager } from './currencies/currency-manager'
+import { PricingHowItWorks } from './guidance/pricing-how-it-works'
+import { PricingRegionsDialog } from './guidance/pricing-regions-dialog'
+import { PriorityLevelsGuide } from './guidance/priority-levels-guide'
+import { pricingChoicesQuery } from './pricing-queries'
+import { ProductOverridesTab, ProductStats } from './products/product-overrides-tab'
+import { useOverridesState } from './products/use-overrides-state'
+import { PricingRuleEditor } from './rules/pricing-rule-editor'
+import type { EditorSubject } from './rules/rule-form'
+import { RuleStats, RulesTab, useRulesList } from './rules/rules-tab'
+
+const TABS = [
+  { value: 'rules', label: 'Pricing Rules', shortLabel: 'Rules' },
+  { value: 'products', label: 'Product Overrides', shortLabel: 'Products' },
+  { value: 'currency', label: 'Currency Management', shortLabel: 'Currency' },
+  { value: 'priority', label: 'Priority Levels', shortLabel: 'Priority' },
+  { value: 'notes', label: 'Configuration Notes', shortLabel: 'Notes' },
+] as const
+
+export default function DynamicPricingPage() {
+  const storeId = useStoreId()
+  const queryClient = useQueryClient()
+  const [tab, setTab] = useTabParam(TABS)
+  const rulesQuery = useQuery(pricingRulesQuery(storeId))
+  const choicesQuery = useQuery(pricingChoicesQuery(storeId))
+  const rulesList = useRulesList()
+  const overrides = useOverridesState()
+  const [edited, setEdited] = useState<EditorSubject | null>(null)
+  const [showsRegions, setShowsRegions] = useState(false)
+  const [topic, setTopic] = useState<string | null>(null)
+
+  const query = {
+    data: rulesQuery.data && choicesQuery.data && { rules: rulesQuery.data, choices: choicesQuery.data },
+    error: rulesQuery.error ?? choicesQuery.error,
+    isFetching: rulesQuery.isFetching || choicesQuery.isFetching,
+    refetch: () => queryClient.invalidateQueries({ queryKey: [storeId, 'pricing'] }),
+  }
+
+  return (
+    <QueryState
+      query={query}
+      loading={<PageSkeleton statCards={4} body="table" />}
+      errorTitle="Failed to load products"
+    >
+      {({ rules, choices }) => (
+        <div className="mx-auto flex max-w-6xl flex-col gap-4">
+          <PageHeader
+            title="Pricing & Currency"
+            actions={
+              <>
+                {tab === 'products' && (
+                  <Button icon={<MapPin />} onClick={() => setShowsRegions(true)}>
+                    <span>
+                      <span className="max-sm:hidden">View </span>Regions
+                    </span>
+                  </Button>
+                )}
+                <Button icon={<RefreshCw />} busy={query.isFetching} onClick={query.refetch}>
+                  Refresh
+                </Button>
+                {tab === 'rules' && (
+                  <Button variant="primary" icon={<Plus />} onClick={() => setEdited({})}>
+                    Create Rule
+                  </Button>
+                )}
+              </>
+            }
+          />
+          {tab === 'rules' && <RuleStats rules={rules} />}
+          {tab === 'products' && <ProductStats rules={rules} />}
+          <Tabs label="Pricing" items={TABS} value={tab} onValueChange={setTab}>
+            <TabPanel value="rules">
+              <RulesTab rules={rules} list={rulesList} onEdit={(rule) => setEdited({ rule })} />
+            </TabPanel>
+            <TabPanel value="products">
+              <ProductOverridesTab rules={rules} choices={choices} state={overrides} onEdit={setEdited} />
+            </TabPanel>
+            <TabPanel value="currency">
+              <CurrencyManager storeId={storeId} />
+            </TabPanel>
+            <TabPanel value="priority">
+              <PriorityLevelsGuide />
+            </TabPanel>
+            <TabPanel value="notes">
+              <PricingHowItWorks expanded={topic} setExpanded={setTopic} />
+            </TabPanel>
+          </Tabs>
+          {edited && <PricingRuleEditor subject={edited} choices={choices} onClose={() => setEdited(null)} />}
+          {showsRegions && (
+            <PricingRegionsDialog
+              choices={choices}
+              onClose={() => setShowsRegions(false)}
+              onConfigure={() => {
+                setShowsRegions(false)
+                setTab('currency')
+              }}
+            />
+          )}
+        </div>
+      )}
+    </QueryState>
+  )
+}

@@ -1,0 +1,125 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
+import type { TestBackend } from '../../../backend/testing/backend.ts'
+import { addProduct } from '../../../backend/testing/past-sales.ts'
+import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
+import { byPriority } from '../../services/pricing/pricing-rules.ts'
+import type { RuleChanges } from '../../services/pricing/pricing-service.ts'
+import { NO_CONTEXT, previewRule, priceUnder } from './products/price-preview.ts'
+
+let backend: TestBackend
+let service: typeof import('../../services/pricing/pricing-service.ts').PricingService
+let shops = 0
+
+beforeAll(async () => {
+  backend = await openTestApp()
+  service = (await import('../../services/pricing/pricing-service.ts')).PricingService
+})
+afterAll(() => backend.close())
+
+const tier = (...values: string[]) => values.map((value) => ({ condition_type: 'customer_tier', value }))
+
+/** A shop with a kettle at 100 and a Gold customer. */
+async function openPricedShop() {
+  const shop = await openShop(backend, `Priced ${++shops}`)
+  actAs(backend, shop.token)
+  const [kettle] = await addProduct(backend, shop.id, {
+    name: 'Kettle',
+    variants: [{ name: 'One', price: 100, cost: 40 }],
+  })
+  const [gold] = await backend.database.query<{ id: string }>(
+    `insert into customers (store_id, name, tier) values ($1, 'Ada', 'gold') returning id`,
+    [shop.id],
+  )
+  const add = (rule: RuleChanges) =>
+    service.createRule(shop.id, { name: 'Rule', rule_type: 'percentage', discount_value: 10, ...rule })
+  const priceFor = async (shopper?: string, currency?: string) => {
+    const [row] = await backend.database.query<{ price: number }>(
+      'select price::float8 from app.storefront_prices($1, null, $2, $3)',
+      [shop.id, shopper ?? null, currency ?? null],
+    )
+    return row?.price
+  }
+  return { shop, kettle: { id: kettle?.productId ?? '', category_id: null }, gold: gold?.id, add, priceFor }
+}
+
+test.each<[string, RuleChanges[], number, number]>([
+  ['a tier', [{ conditions: tier('Gold') }], 90, 100],
+  ['either of two tiers', [{ conditions: tier('Gold', 'Silver') }], 90, 100],
+  ['another tier', [{ conditions: tier('Silver') }], 100, 100],
+  ['a region', [{ conditions: [{ condition_type: 'location_region', value: 'Kenya' }] }], 100, 100],
+  ['the lowest priority number', [{ priority: 1 }, { priority: 2, discount_value: 50 }], 90, 90],
+  ['the newest of equals', [{}, { discount_value: 20 }], 80, 80],
+  ['an amount above the price', [{ rule_type: 'fixed_amount', discount_value: 250 }], 0, 0],
+  ['a set price', [{ rule_type: 'fixed_price', discount_value: 70 }], 70, 70],
+  ['a markup', [{ rule_type: 'markup', priority: 1 }, { priority: 2 }], 100, 100],
+  ['a paused rule', [{ is_active: false }], 100, 100],
+  ['another category', [{ applies_to: 'category', target_ids: [crypto.randomUUID()] }], 100, 100],
+])('the storefront and the preview agree on %s', async (_, rules, goldPrice, visitorPrice) => {
+  const { shop, kettle, gold, add, priceFor } = await openPricedShop()
+  for (const rule of rules) await add(rule)
+  const ranked = byPriority(await service.getRules(shop.id))
+  expect(priceUnder(100, previewRule(ranked, kettle, { ...NO_CONTEXT, customerTier: 'Gold' }))).toBe(
+    goldPrice,
+  )
+  expect([await priceFor(gold), await priceFor()]).toEqual([goldPrice, visitorPrice])
+})
+
+test("dates and hours are the store's, and amounts are in the rule's currency", async () => {
+  const { shop, add, priceFor } = await openPricedShop()
+  await backend.database.query(`update stores set timezone = 'Pacific/Kiritimati' where id = $1`, [shop.id])
+  await backend.database.query(
+    `insert into store_currencies (store_id, currency_code, exchange_rate, is_auto_conversion) values ($1, 'EUR', 0.5, false)`,
+    [shop.id],
+  )
+  const hoursAround = (timeZone: string) => {
+    const hour = Number(new Date().toLocaleString('en-GB', { timeZone, hour: '2-digit' }))
+    const end = String(hour + 1).padStart(2, '0')
+    return {
+      has_time_restrictions: true,
+      start_time: `${String(hour).padStart(2, '0')}:00`,
+      end_time: `${end}:59`,
+    }
+  }
+  await add({ priority: 1, ...hoursAround('UTC') })
+  await add({ priority: 1, end_date: '2020-01-01' })
+  await add({ priority: 1, start_date: '2999-01-01' })
+  await add({ priority: 2, rule_type: 'fixed_amount', discount_value: 15, currency_code: 'EUR' })
+  await add({ priority: 3, discount_value: 5, ...hoursAround('Pacific/Kiritimati') })
+  expect([await priceFor(), await priceFor(undefined, 'EUR')]).toEqual([95, 70])
+})
+
+test('an override wins over a store-wide rule until it is removed', async () => {
+  const { shop, kettle, add, priceFor } = await openPricedShop()
+  const wide = await add({ priority: 5 })
+  const { id } = await add({
+    priority: 1,
+    discount_value: 25,
+    applies_to: 'product',
+    target_ids: [kettle.id],
+  })
+  expect(await priceFor()).toBe(75)
+  await service.toggleRuleActive(shop.id, id)
+  expect(await priceFor()).toBe(90)
+  await service.deleteRule(shop.id, wide.id)
+  expect(await priceFor()).toBe(100)
+  await expect(service.deleteRule(shop.id, wide.id)).rejects.toThrow('could not be deleted')
+})
+
+test('a refused save changes neither the rule nor its conditions', async () => {
+  const { shop, add } = await openPricedShop()
+  const { id } = await add({ conditions: tier('Gold') })
+  const conditions = [{ condition_type: 'weather', value: 'rain' }]
+  await expect(service.updateRule(shop.id, { id, discount_value: 50, conditions })).rejects.toThrow()
+  const other = await openPricedShop()
+  await expect(service.updateRule(other.shop.id, { id, name: 'Mine' })).rejects.toThrow('Rule not found')
+  actAs(backend, await addEmployee(backend, shop, 'cashier'))
+  await expect(service.updateRule(shop.id, { id, discount_value: 99 })).rejects.toThrow()
+
+  actAs(backend, shop.token)
+  expect(await service.updateRule(shop.id, { id, name: 'New' })).toMatchObject({
+    discount_value: 10,
+    conditions: tier('Gold'),
+  })
+  expect((await service.updateRule(shop.id, { id, conditions: [] })).conditions).toEqual([])
+})

@@ -1,0 +1,181 @@
+import { useQuery } from '@tanstack/react-query'
+import { Pencil, X } from 'lucide-react'
+import type { Row } from '@/foundation/backend/records'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { convertPrice, toBaseAmount } from '@/services/pricing/price-conversion'
+import { byPriority, type PricingRule } from '@/services/pricing/pricing-rules'
+import { PricingService } from '@/services/pricing/pricing-service'
+import { QueryState } from '@/shared/lists/query-state'
+import { ProductPicture } from '@/shared/products/product-picture'
+import { Badge } from '@/ui/badge'
+import { EmptyState } from '@/ui/empty-state'
+import { IconButton } from '@/ui/icon-button'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { StatCard, StatGrid } from '@/ui/stat-card'
+import { discountText, errorToast, successToast } from '../labels'
+import { pricingCatalogueQuery } from '../pricing-queries'
+import { PriorityBadge } from '../priority-badge'
+import { AssignmentBar, type OverridesProps, OverridesToolbar, PreviewPanel } from './overrides-controls'
+import { assignedRule, contextParts, previewRule, priceUnder, targets } from './price-preview'
+
+type Product = Row<'inventory_view'>
+
+export function ProductStats({ rules }: { rules: PricingRule[] }) {
+  const { data, isLoading } = useQuery(pricingCatalogueQuery(useStoreId()))
+  const total = data?.products.length
+  const discounted = data?.products.filter((product) => assignedRule(rules, product)).length ?? 0
+  const figure = (count: number) => (data ? count.toLocaleString() : '—')
+  return (
+    <StatGrid>
+      <StatCard loading={isLoading} label="Total Products" value={figure(total ?? 0)} detail="In catalog" />
+      <StatCard loading={isLoading} label="Discounted" value={figure(discounted)} detail="Priced by a rule" />
+      <StatCard
+        loading={isLoading}
+        label="At Base Price"
+        value={figure((total ?? 0) - discounted)}
+        detail="No rule applies"
+      />
+    </StatGrid>
+  )
+}
+
+export function ProductOverridesTab(props: OverridesProps) {
+  const { rules, choices, state, onEdit } = props
+  const { list, context } = state
+  const { baseCurrency, currencies } = choices
+  const query = useQuery(pricingCatalogueQuery(useStoreId()))
+  const removeDiscount = useStoreMutation({
+    mutationFn: (storeId, id: string) => PricingService.updateRule(storeId, { id, is_active: false }),
+    invalidates: [['pricing', 'rules']],
+    successToast: successToast('Discount removed'),
+    errorToast: errorToast('Failed to update pricing rule'),
+  })
+
+  const ranked = byPriority(rules)
+  const { search, category, rule: ruleFilter } = list.filters
+  const chosenRule = rules.find(({ id }) => id === ruleFilter)
+  const passesRuleFilter = (product: Product) => {
+    if (ruleFilter === 'all') return true
+    if (ruleFilter === 'with-discount') return assignedRule(ranked, product)
+    if (ruleFilter === 'no-discount') return !assignedRule(ranked, product)
+    return chosenRule && targets(chosenRule, product)
+  }
+  const passes = (product: Product) =>
+    [product.name, product.sku].some((text) => text?.toLowerCase().includes(search.toLowerCase())) &&
+    (category === 'all' || category === product.category_id) &&
+    passesRuleFilter(product)
+
+  const money = (amount: number) => {
+    const { convertedPrice, toCurrency } = convertPrice(
+      amount,
+      baseCurrency,
+      state.viewCurrency ?? baseCurrency,
+      currencies,
+    )
+    return `${toCurrency} ${convertedPrice.toLocaleString(undefined, { maximumFractionDigits: 2 })}`
+  }
+  const shownRule = (product: Product) => chosenRule ?? previewRule(ranked, product, context)
+  const inBaseCurrency = (rule: PricingRule) =>
+    rule.rule_type.startsWith('fixed')
+      ? {
+          ...rule,
+          discount_value: toBaseAmount(rule.discount_value, rule.currency_code, baseCurrency, currencies),
+        }
+      : rule
+  const finalPrice = (product: Product) => {
+    const rule = shownRule(product)
+    return (
+      <span className={rule && 'font-medium text-success-ink'}>
+        {money(priceUnder(product.price, rule && inBaseCurrency(rule)))}
+      </span>
+    )
+  }
+  const discount = (product: Product) => {
+    const rule = shownRule(product)
+    if (!rule) return '—'
+    return (
+      <span className="inline-flex gap-1">
+        <PriorityBadge priority={rule.priority} />
+        <Badge tone="success">{discountText(rule, String)}</Badge>
+      </span>
+    )
+  }
+  const actions = (product: Product) => {
+    const assigned = assignedRule(ranked, product)
+    const rule = chosenRule ?? (contextParts(context).length > 0 ? assigned : undefined)
+    return (
+      <>
+        <IconButton
+          size="sm"
+          label={assigned ? 'Edit discount' : 'Set price'}
+          icon={<Pencil />}
+          onClick={() => onEdit({ rule, product })}
+        />
+        {assigned && (
+          <IconButton
+            size="sm"
+            label="Remove discount"
+            icon={<X />}
+            disabled={removeDiscount.isPending}
+            onClick={() => removeDiscount.mutate(assigned.id)}
+          />
+        )}
+      </>
+    )
+  }
+  const sku = (product: Product) => product.sku && `SKU: ${product.sku}`
+
+  return (
+    <QueryState query={query} errorTitle="Failed to load products">
+      {({ products, categories }) => {
+        const found = products.filter(passes)
+        return (
+          <div ref={list.topRef} className="flex flex-col gap-3">
+            <OverridesToolbar {...props} categories={categories} />
+            {state.isPreviewOpen && <PreviewPanel {...props} />}
+            {state.selected.size > 0 && <AssignmentBar {...props} />}
+            <ResponsiveDataList<Product>
+              label="Product prices"
+              items={list.pageOf(found)}
+              rowKey={(product) => product.id}
+              selected={state.selected}
+              onSelectedChange={state.setSelected}
+              primary={(product) => product.name}
+              secondary={sku}
+              trailing={finalPrice}
+              actions={actions}
+              empty={<EmptyState title="No products found" />}
+              columns={[
+                {
+                  key: 'product',
+                  header: 'Product',
+                  mobile: 'hidden',
+                  cell: (product) => (
+                    <div className="flex items-center gap-3">
+                      <ProductPicture url={product.image} />
+                      <div>
+                        <p className="font-medium">{product.name}</p>
+                        <p className="text-ink-faint text-xs">{sku(product)}</p>
+                      </div>
+                    </div>
+                  ),
+                },
+                {
+                  key: 'category',
+                  header: 'Category',
+                  cell: (product) => product.category_name ?? 'Uncategorized',
+                },
+                { key: 'base', header: 'Base Price', numeric: true, cell: (product) => money(product.price) },
+                { key: 'discount', header: 'Discount', cell: discount },
+                { key: 'final', header: 'Final Price', numeric: true, mobile: 'hidden', cell: finalPrice },
+              ]}
+            />
+            <PaginationFooter label="products" {...list.pagination(found.length)} />
+          </div>
+        )
+      }}
+    </QueryState>
+  )
+}

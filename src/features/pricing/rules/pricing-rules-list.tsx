@@ -1,0 +1,155 @@
+import { Eye, Pencil, Tags, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { formatStoreDate, formatTimeAgo } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { formatCount } from '@/foundation/text/plural'
+import type { PricingRule } from '@/services/pricing/pricing-rules'
+import { StatusBadge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { Dialog } from '@/ui/dialog'
+import { EmptyState } from '@/ui/empty-state'
+import { IconButton } from '@/ui/icon-button'
+import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { discountText, shorten } from '../labels'
+import { PriorityBadge } from '../priority-badge'
+
+const TARGETS: Record<string, string> = {
+  all: 'All Products',
+  category: 'Specific Categories',
+  product: 'Specific Products',
+  collection: 'Specific Collections',
+}
+
+function validPeriod({ start_date, end_date }: PricingRule) {
+  // Calendar dates are the same day in every time zone.
+  const [start, end] = [start_date, end_date].map(
+    (date) => date && formatStoreDate(`${date}T12:00:00Z`, 'UTC'),
+  )
+  if (start && end) return `${start} - ${end}`
+  if (start) return `From ${start}`
+  return end ? `Until ${end}` : 'No date restriction'
+}
+
+function RuleDetailsDialog({ rule, onClose }: { rule: PricingRule; onClose: () => void }) {
+  const { has_time_restrictions, start_time, end_time, apply_to_days } = rule
+  const conditions = rule.conditions.map(
+    (one) => `${one.condition_type}: ${one.value || one.value_array?.join(', ')}`,
+  )
+  const sections = {
+    'Time Restrictions': [
+      has_time_restrictions && start_time && end_time
+        ? `${start_time} - ${end_time}`
+        : 'No time restrictions',
+      ...(apply_to_days?.length ? [`Days: ${apply_to_days.join(', ')}`] : []),
+    ],
+    Conditions: conditions.length > 0 ? conditions : ['No conditions'],
+    Metadata: [
+      `Applies to ${formatCount(rule.target_ids?.length ?? 0, 'target')}`,
+      `Created: ${formatTimeAgo(rule.created_at)}`,
+    ],
+  }
+  return (
+    <Dialog
+      title={rule.name}
+      description={rule.description}
+      onClose={onClose}
+      bodyClassName="flex flex-col gap-4"
+      footer={<Button onClick={onClose}>Close</Button>}
+    >
+      {Object.entries(sections).map(([title, lines]) => (
+        <section key={title} className="text-sm">
+          <h3 className="font-medium">{title}</h3>
+          {lines.map((line) => (
+            <p key={line} className="text-ink-soft">
+              {line}
+            </p>
+          ))}
+        </section>
+      ))}
+    </Dialog>
+  )
+}
+
+interface PricingRulesListProps {
+  rules: PricingRule[]
+  emptyMessage: string
+  onEdit: (rule: PricingRule) => void
+  onDelete: (rule: PricingRule) => void
+  onToggleActive: (rule: PricingRule) => void
+}
+
+export function PricingRulesList({
+  rules,
+  emptyMessage,
+  onEdit,
+  onDelete,
+  onToggleActive,
+}: PricingRulesListProps) {
+  const { formatPrice, currencyCode } = useCurrency()
+  const [viewed, setViewed] = useState<PricingRule | null>(null)
+  if (rules.length === 0)
+    return <EmptyState icon={<Tags />} title="No Pricing Rules" description={emptyMessage} />
+
+  const summary = (rule: PricingRule) => shorten(rule.description ?? '', 50, '…')
+  const discount = (rule: PricingRule) =>
+    discountText(rule, (amount) =>
+      (rule.currency_code ?? currencyCode) === currencyCode
+        ? formatPrice(amount)
+        : `${rule.currency_code} ${amount}`,
+    )
+  const status = (rule: PricingRule) => (
+    <button
+      type="button"
+      className="cursor-pointer rounded-full pointer-coarse:min-h-11"
+      onClick={() => onToggleActive(rule)}
+    >
+      <StatusBadge tone={rule.is_active ? 'success' : 'neutral'}>
+        {rule.is_active ? 'Active' : 'Inactive'}
+      </StatusBadge>
+    </button>
+  )
+  return (
+    <>
+      <ResponsiveDataList<PricingRule>
+        label="Pricing rules"
+        items={rules}
+        rowKey={(rule) => rule.id}
+        primary={(rule) => rule.name}
+        secondary={summary}
+        trailing={status}
+        columns={[
+          {
+            key: 'name',
+            header: 'Rule Name',
+            mobile: 'hidden',
+            cell: (rule) => (
+              <>
+                <p className="font-medium">{rule.name}</p>
+                <p className="text-ink-faint text-xs">{summary(rule)}</p>
+              </>
+            ),
+          },
+          { key: 'priority', header: 'Priority', cell: (rule) => <PriorityBadge priority={rule.priority} /> },
+          { key: 'discount', header: 'Discount', numeric: true, cell: discount },
+          {
+            key: 'targets',
+            header: 'Applies To',
+            mobileLabel: 'Applies to',
+            cell: ({ applies_to }) => TARGETS[applies_to ?? ''] ?? applies_to,
+          },
+          { key: 'period', header: 'Valid Period', mobileLabel: 'Valid period', cell: validPeriod },
+          { key: 'status', header: 'Status', mobile: 'hidden', cell: status },
+        ]}
+        actionsHeader="Actions"
+        actions={(rule) => (
+          <>
+            <IconButton size="sm" label="View details" icon={<Eye />} onClick={() => setViewed(rule)} />
+            <IconButton size="sm" label="Edit rule" icon={<Pencil />} onClick={() => onEdit(rule)} />
+            <IconButton size="sm" label="Delete rule" icon={<Trash2 />} onClick={() => onDelete(rule)} />
+          </>
+        )}
+      />
+      {viewed && <RuleDetailsDialog rule={viewed} onClose={() => setViewed(null)} />}
+    </>
+  )
+}

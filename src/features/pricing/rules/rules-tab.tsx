@@ -1,0 +1,122 @@
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { byPriority, type PricingRule, priorityOf } from '@/services/pricing/pricing-rules'
+import { PricingService } from '@/services/pricing/pricing-service'
+import { useListState } from '@/shared/lists/use-list-state'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { SearchField } from '@/ui/search-field'
+import { Select } from '@/ui/select'
+import { StatCard, StatGrid } from '@/ui/stat-card'
+import { Toolbar } from '@/ui/toolbar'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { errorToast, successToast } from '../labels'
+import { PricingRulesList } from './pricing-rules-list'
+import { useDeleteRule } from './use-delete-rule'
+
+const STATUSES = [
+  { value: 'all', label: 'All Status' },
+  { value: 'active', label: 'Active' },
+  { value: 'inactive', label: 'Paused' },
+]
+const PRIORITIES = [
+  { value: 'all', label: 'All Priorities' },
+  { value: '1', label: 'P1 — Product Override' },
+  { value: '2', label: 'P2 — Customer Segment' },
+  { value: '3', label: 'P3 — Location' },
+  { value: '4', label: 'P4 — Time-Based' },
+  { value: '5', label: 'P5 — Global' },
+]
+
+export const useRulesList = () =>
+  useListState({ filters: { search: '', status: 'all', priority: 'all' }, pageSize: 10 })
+
+export function RuleStats({ rules }: { rules: PricingRule[] }) {
+  const active = rules.filter((rule) => rule.is_active)
+  return (
+    <StatGrid>
+      <StatCard label="Active Rules" value={active.length} detail="Currently affecting prices" />
+      <StatCard label="Paused Rules" value={rules.length - active.length} detail="Saved but switched off" />
+      <StatCard
+        label="Store-Wide"
+        value={active.filter((rule) => rule.applies_to === 'all').length}
+        detail="Active rules on every product"
+      />
+      <StatCard
+        label="Scheduled"
+        value={active.filter((rule) => rule.start_date || rule.end_date).length}
+        detail="Active rules with a date window"
+      />
+    </StatGrid>
+  )
+}
+
+interface RulesTabProps {
+  rules: PricingRule[]
+  list: ReturnType<typeof useRulesList>
+  onEdit: (rule: PricingRule) => void
+}
+
+export function RulesTab({ rules, list, onEdit }: RulesTabProps) {
+  const { confirm, dialog } = useConfirmDialog()
+  const remove = useDeleteRule()
+  const toggle = useStoreMutation({
+    mutationFn: PricingService.toggleRuleActive,
+    invalidates: [['pricing', 'rules']],
+    successToast: (rule) => successToast(`"${rule.name}" is now ${rule.is_active ? 'active' : 'inactive'}`),
+    errorToast: errorToast('Failed to update pricing rule'),
+  })
+  const askToDelete = async ({ id, name }: PricingRule) => {
+    const message = `"${name}" will be removed. Products priced by this rule fall back to the next matching rule, or to their base price.`
+    if (await confirm({ title: 'Delete pricing rule?', message, confirmLabel: 'Delete', tone: 'danger' }))
+      remove.mutate(id)
+  }
+
+  const { search, status, priority } = list.filters
+  const found = byPriority(rules).filter(
+    (rule) =>
+      [rule.name, rule.description].some((text) =>
+        text?.toLowerCase().includes(search.trim().toLowerCase()),
+      ) &&
+      (status === 'all' || (status === 'active') === Boolean(rule.is_active)) &&
+      (priority === 'all' || Number(priority) === priorityOf(rule)),
+  )
+
+  return (
+    <div ref={list.topRef} className="flex flex-col gap-3">
+      <Toolbar>
+        <SearchField
+          label="Search rules"
+          placeholder="Search rules..."
+          value={search}
+          onValueChange={(search) => list.setFilters({ search })}
+        />
+        <Select
+          className="sm:w-44"
+          aria-label="Status"
+          options={STATUSES}
+          value={status}
+          onValueChange={(status) => list.setFilters({ status })}
+        />
+        <Select
+          className="sm:w-44"
+          aria-label="Priority"
+          options={PRIORITIES}
+          value={priority}
+          onValueChange={(priority) => list.setFilters({ priority })}
+        />
+      </Toolbar>
+      <PricingRulesList
+        rules={list.pageOf(found)}
+        emptyMessage={
+          rules.length > 0
+            ? 'No rules match the current filters.'
+            : 'Create your first pricing rule to get started.'
+        }
+        onEdit={onEdit}
+        onDelete={askToDelete}
+        onToggleActive={({ id }) => toggle.pendingInput !== id && toggle.mutate(id)}
+      />
+      <PaginationFooter label="rules" {...list.pagination(found.length)} />
+      {dialog}
+    </div>
+  )
+}

@@ -1,0 +1,12 @@
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { PricingService } from '@/services/pricing/pricing-service'
+import { errorToast, successToast } from '../labels'
+
+export const useDeleteRule = (onSuccess?: () => void) =>
+  useStoreMutation({
+    mutationFn: PricingService.deleteRule,
+    invalidates: [['pricing', 'rules']],
+    successToast: successToast('Pricing rule deleted'),
+    errorToast: errorToast('Failed to delete pricing rule'),
+    onSuccess,
+  })

@@ -1,0 +1,134 @@
+import { useQuery } from '@tanstack/react-query'
+import { Banknote, CalendarDays, Clock, ShoppingCart, Store } from 'lucide-react'
+import type { Row } from '@/foundation/backend/records'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { getOrderStatusLabel } from '@/services/online-orders/order-statuses'
+import { useListState } from '@/shared/lists/use-list-state'
+import { usePagedQuery } from '@/shared/lists/use-paged-query'
+import { OrderStatusBadge, PAYMENT_STATUS_COLORS } from '@/shared/online-orders/order-status-badge'
+import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
+import { EmptyState } from '@/ui/empty-state'
+import { PageHeader } from '@/ui/page-header'
+import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { Toolbar } from '@/ui/toolbar'
+import { PagedRows } from '../filters/paged-rows'
+import { StoreFilterSelect } from '../filters/store-filter-select'
+import { EVERY_STORE } from '../filters/store-scope'
+import { StoreTypeSourceFilters } from '../filters/store-type-source-filters'
+import { CounterRow } from '../statistics/counter-row'
+import { formatFigure } from '../statistics/format-figure'
+import { orderStatsQuery } from '../statistics/statistics-service'
+import { CROSS_STORE_PAGE_SIZE, externalOrderCountQuery, ordersQuery } from './cross-store-service'
+import { storeLabel } from './store-label'
+
+type Order = Row<'operator_orders'>
+
+const numberOf = (order: Order) => order.order_number || order.id.slice(0, 8)
+const paymentBadge = (order: Order) => (
+  <OrderStatusBadge value={order.payment_status} palette={PAYMENT_STATUS_COLORS} />
+)
+
+const columnsIn = (zone: string): DataListColumn<Order>[] => [
+  { key: 'number', header: 'Order #', mobile: 'hidden', className: 'font-medium text-ink', cell: numberOf },
+  { key: 'store', header: 'Store', cell: storeLabel },
+  { key: 'customer', header: 'Customer', cell: (order) => order.customer_name || '—' },
+  { key: 'amount', header: 'Amount', numeric: true, cell: (order) => order.total_amount.toLocaleString() },
+  {
+    key: 'payment',
+    header: 'Payment',
+    mobile: 'hidden',
+    cell: (order) => (
+      <>
+        {paymentBadge(order)}
+        <p className="text-xs">{order.payment_method ? paymentMethodLabel(order.payment_method) : '—'}</p>
+      </>
+    ),
+  },
+  {
+    key: 'status',
+    header: 'Order Status',
+    mobileLabel: 'Status',
+    cell: (order) => getOrderStatusLabel(order.order_status ?? '—'),
+  },
+  { key: 'date', header: 'Date', cell: (order) => formatStoreDateTime(order.created_at, zone) },
+]
+
+export default function OperatorOrdersPage() {
+  const { formatPrice } = useCurrency()
+  const columns = columnsIn(useStoreTimezone())
+  const list = useListState({ filters: EVERY_STORE, pageSize: CROSS_STORE_PAGE_SIZE })
+  const { filters, setFilters } = list
+  const { storeId = 'all' } = filters
+  const external = useQuery(externalOrderCountQuery(filters))
+
+  return (
+    <div className="flex flex-col gap-4">
+      <PageHeader
+        title="Orders"
+        description="Every marketplace order across all merchants"
+        actions={<StoreFilterSelect value={storeId} onChange={(chosen) => setFilters({ storeId: chosen })} />}
+      />
+      <CounterRow
+        size={5}
+        query={useQuery(orderStatsQuery(storeId))}
+        counters={(stats) => [
+          { title: 'Total orders', value: stats.total_orders, icon: ShoppingCart },
+          {
+            title: 'This month',
+            value: stats.orders_this_month,
+            icon: CalendarDays,
+            hint: 'Created since the 1st',
+          },
+          {
+            title: 'Paid GMV',
+            value: formatPrice(stats.gmv_paid, { decimals: 0 }),
+            icon: Banknote,
+            tone: 'success',
+            hint: `${formatFigure(stats.paid_orders)} paid orders`,
+          },
+          {
+            title: 'Pending payment',
+            value: stats.pending_orders,
+            icon: Clock,
+            tone: stats.pending_orders ? 'warning' : 'default',
+          },
+          {
+            title: 'Own-storefront orders',
+            value: formatFigure(external.data),
+            loading: external.isPending,
+            icon: Store,
+            hint: "Merchants' own sales — count only",
+          },
+        ]}
+      />
+      <Toolbar>
+        <StoreTypeSourceFilters filters={filters} onChange={setFilters} />
+      </Toolbar>
+      <PagedRows
+        query={usePagedQuery(list, ordersQuery)}
+        list={list}
+        label="orders"
+        empty={
+          <EmptyState
+            icon={<ShoppingCart />}
+            title={storeId === 'all' ? 'No orders yet' : 'No orders for this store'}
+            description="Online orders across your merchants will appear here."
+          />
+        }
+      >
+        {(orders) => (
+          <ResponsiveDataList
+            label="Orders"
+            items={orders}
+            columns={columns}
+            rowKey={(order) => order.id}
+            primary={numberOf}
+            trailing={paymentBadge}
+          />
+        )}
+      </PagedRows>
+    </div>
+  )
+}

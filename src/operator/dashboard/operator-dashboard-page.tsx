@@ -1,0 +1,162 @@
+import { useQuery } from '@tanstack/react-query'
+import { Banknote, ShoppingCart, Store, Users } from 'lucide-react'
+import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { QueryState } from '@/shared/lists/query-state'
+import { OrderStatusBadge, PAYMENT_STATUS_COLORS } from '@/shared/online-orders/order-status-badge'
+import { Card } from '@/ui/card'
+import { Chart } from '@/ui/chart'
+import { cn } from '@/ui/cn'
+import { EmptyState } from '@/ui/empty-state'
+import { PageHeader } from '@/ui/page-header'
+import { PageSkeleton } from '@/ui/page-skeleton'
+import { StatGrid } from '@/ui/stat-card'
+import { OperatorStatCard } from '../operator-stat-card'
+import { formatFigure } from '../statistics/format-figure'
+import { dashboardQuery } from '../statistics/statistics-service'
+import { TopStoresChart } from './top-stores-chart'
+import { ViewAllLink } from './view-all-link'
+
+const SUBTITLES = {
+  marketplace: 'Marketplace-wide operations and merchant performance',
+  supplier: 'Supplier operations, buyers, and wholesale performance',
+  standard: 'Zeradar Azav control plane — every Merovant deployment',
+}
+
+const dayLabel = (date: string) =>
+  new Date(date).toLocaleDateString('en-US', { month: 'short', day: 'numeric', timeZone: 'UTC' })
+
+function Highlight({ label, value, className }: { label: string; value: number; className?: string }) {
+  return (
+    <div className="flex items-baseline justify-between py-3">
+      <dt className="text-ink-soft text-sm">{label}</dt>
+      <dd className={cn('font-semibold text-lg tabular-nums', className)}>{formatFigure(value)}</dd>
+    </div>
+  )
+}
+
+export default function OperatorDashboardPage() {
+  const { mode, branding, flags, isLoading } = useDeploymentConfig()
+  const { formatPrice } = useCurrency()
+  const zone = useStoreTimezone()
+  const money = (amount: number) => formatPrice(amount, { decimals: 0 })
+
+  return (
+    <QueryState
+      query={useQuery(dashboardQuery)}
+      errorTitle="Failed to load dashboard"
+      loading={<PageSkeleton statCards={4} body="both" showHeaderAction={false} />}
+    >
+      {({ overview, days, recentOrders }) => {
+        const sum = (figure: 'orders' | 'gmv') => days.reduce((total, day) => total + day[figure], 0)
+        return (
+          <div className="flex flex-col gap-4">
+            <PageHeader
+              title={`${branding.marketplace_name || branding.name || 'Deployment'} Overview`}
+              description={SUBTITLES[mode]}
+            />
+            <StatGrid>
+              <OperatorStatCard
+                title="Total Stores"
+                value={formatFigure(overview.total_stores)}
+                hint={`${formatFigure(overview.suspended_stores)} suspended`}
+                icon={Store}
+              />
+              <OperatorStatCard
+                title="Total Orders"
+                value={formatFigure(overview.total_orders)}
+                icon={ShoppingCart}
+              />
+              <OperatorStatCard
+                title="Total Customers"
+                value={formatFigure(overview.total_customers)}
+                icon={Users}
+              />
+              <OperatorStatCard
+                title="Gross Sales (Paid)"
+                value={money(overview.gross_sales)}
+                icon={Banknote}
+                tone="success"
+              />
+            </StatGrid>
+            <div className="grid grid-cols-1 gap-4 lg:grid-cols-3">
+              <Chart
+                className="lg:col-span-2"
+                title="Orders — last 14 days"
+                description={`${formatFigure(sum('orders'))} orders · ${money(sum('gmv'))} paid GMV in window`}
+                kind="line"
+                rows={days.map(({ date, orders }) => ({ day: dayLabel(date), orders }))}
+                category="day"
+                series={[{ key: 'orders', label: 'Orders' }]}
+                look={{ dots: true, wholeNumbers: true, dashedGrid: true }}
+              />
+              <Card title="Highlights">
+                <dl className="divide-y divide-line">
+                  <Highlight label="Total stores" value={overview.total_stores} />
+                  <Highlight
+                    label="Active stores"
+                    value={overview.active_stores}
+                    className="text-success-ink"
+                  />
+                  <Highlight
+                    label="Suspended"
+                    value={overview.suspended_stores}
+                    className="text-danger-ink"
+                  />
+                  {!isLoading && flags['merchants.approval_required'] && (
+                    <Highlight
+                      label="Pending applications"
+                      value={overview.pending_applications}
+                      className="text-warning-ink"
+                    />
+                  )}
+                  {!isLoading && flags['payouts.operator_managed'] && (
+                    <Highlight
+                      label="Pending payouts"
+                      value={overview.pending_payouts}
+                      className="text-warning-ink"
+                    />
+                  )}
+                </dl>
+              </Card>
+            </div>
+            <TopStoresChart />
+            <Card
+              title="Recent orders"
+              description="Most recent across every store"
+              actions={<ViewAllLink to="/super/orders" capability="catalog_admin" />}
+            >
+              {recentOrders.length === 0 ? (
+                <EmptyState
+                  icon={<ShoppingCart />}
+                  title="No orders yet"
+                  description="Orders placed through the marketplace appear here."
+                />
+              ) : (
+                <ul className="divide-y divide-line text-sm">
+                  {recentOrders.map((order) => (
+                    <li key={order.id} className="flex items-center gap-3 py-3">
+                      <div className="min-w-0 flex-1">
+                        <p className="truncate">
+                          <span className="mr-2 font-medium">
+                            {order.order_number || order.id.slice(0, 8)}
+                          </span>
+                          <span className="text-ink-soft">{order.customer_name || '—'}</span>
+                        </p>
+                        <p className="text-ink-soft text-xs">{formatStoreDateTime(order.created_at, zone)}</p>
+                      </div>
+                      <span className="font-medium tabular-nums">{order.total_amount.toLocaleString()}</span>
+                      <OrderStatusBadge value={order.payment_status} palette={PAYMENT_STATUS_COLORS} />
+                    </li>
+                  ))}
+                </ul>
+              )}
+            </Card>
+          </div>
+        )
+      }}
+    </QueryState>
+  )
+}

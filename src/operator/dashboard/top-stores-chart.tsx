@@ -1,0 +1,63 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { ChoiceSelect } from '@/shared/reports/choice-select'
+import { Chart } from '@/ui/chart'
+import { FailedState } from '@/ui/failed-state'
+import { type SalesScope, topStoresQuery } from '../statistics/statistics-service'
+import { ViewAllLink } from './view-all-link'
+
+const SALES_SCOPE_OPTIONS = [
+  {
+    value: 'marketplace',
+    label: 'Marketplace only',
+    caption: 'Paid sales through this marketplace, all-time',
+    empty: 'No paid marketplace orders yet',
+  },
+  {
+    value: 'external',
+    label: 'Their own storefronts only',
+    caption: "Paid sales through merchants' own storefronts, all-time",
+    empty: 'No paid orders on merchants’ own storefronts yet',
+  },
+  {
+    value: 'all',
+    label: 'All sales',
+    caption: 'Paid sales across every channel, all-time',
+    empty: 'No paid orders yet',
+  },
+] as const
+
+export function TopStoresChart() {
+  const { formatPrice } = useCurrency()
+  const [scope, setScope] = useState<SalesScope>('marketplace')
+  const { data, isPending, error, refetch } = useQuery(topStoresQuery(scope))
+  const option = SALES_SCOPE_OPTIONS.find(({ value }) => value === scope) ?? SALES_SCOPE_OPTIONS[0]
+  return (
+    <Chart
+      title={`Top 5 stores by ${scope === 'all' ? 'GMV' : `${option.label.toLowerCase()} GMV`}`}
+      description={option.caption}
+      actions={
+        <>
+          <ChoiceSelect
+            label="Which sales to rank by"
+            options={SALES_SCOPE_OPTIONS}
+            value={scope}
+            onValueChange={setScope}
+          />
+          <ViewAllLink to="/super/merchants" capability="merchant_admin" />
+        </>
+      }
+      kind="horizontal-bar"
+      rows={data ?? []}
+      category="store_name"
+      series={[{ key: 'gmv', label: 'GMV' }]}
+      format={(amount) => formatPrice(amount, { decimals: 0 })}
+      loading={isPending}
+      empty={option.empty}
+      failure={
+        error && <FailedState title="Failed to load ranking" error={error} onRetry={() => void refetch()} />
+      }
+    />
+  )
+}

@@ -1,0 +1,148 @@
+import { useQuery } from '@tanstack/react-query'
+import { CircleCheck, Megaphone, Plus, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
+import { Badge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { Card } from '@/ui/card'
+import { EmptyState } from '@/ui/empty-state'
+import { IconButton } from '@/ui/icon-button'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { IncidentEditor } from './incident-editor'
+import { EMPTY_INCIDENT_FORM, type IncidentForm, incidentFormOf } from './incident-form'
+import { IncidentRow } from './incident-row'
+import {
+  deleteStatusIncident,
+  incidentsQuery,
+  type StatusIncident,
+  saveStatusIncident,
+} from './incidents-service'
+
+const INCIDENTS_PAGE_SIZE = 8
+const NOBODY_EMAILED = 'No subscribers were emailed.'
+
+export function IncidentsPanel() {
+  const query = useQuery(incidentsQuery)
+  const list = useListState({ filters: {}, pageSize: INCIDENTS_PAGE_SIZE })
+  // Without an id, a new incident.
+  const [editing, setEditing] = useState<{ id?: string } | null>(null)
+  const { confirm, dialog } = useConfirmDialog()
+  const invalidates = [incidentsQuery.queryKey]
+
+  const save = useAppMutation({
+    mutationFn: ({ form, id }: { form: IncidentForm; id?: string }) => saveStatusIncident(form, id),
+    invalidates,
+    successToast: ({ emailed }, { id }) => ({
+      title: id ? 'Incident updated' : 'Incident posted',
+      description:
+        emailed > 0 ? 'Subscribers have been emailed and the status page is updated.' : NOBODY_EMAILED,
+    }),
+    errorToast: 'Could not save incident',
+    onSuccess: () => setEditing(null),
+  })
+  const resolve = useAppMutation({
+    mutationFn: (incident: StatusIncident) =>
+      saveStatusIncident({ ...incidentFormOf(incident), status: 'resolved' }, incident.id),
+    invalidates,
+    successToast: ({ emailed }) => ({
+      title: 'Incident resolved',
+      description: emailed > 0 ? 'Subscribers notified.' : NOBODY_EMAILED,
+    }),
+    errorToast: 'Could not resolve',
+  })
+  const remove = useAppMutation({
+    mutationFn: deleteStatusIncident,
+    invalidates,
+    successToast: 'Incident deleted',
+    errorToast: 'Could not delete',
+  })
+
+  const askToDelete = async (id: string) => {
+    const message = 'Delete this incident? It will disappear from the public status page.'
+    if (await confirm({ title: 'Delete incident?', message, confirmLabel: 'Delete', tone: 'danger' }))
+      remove.mutate(id)
+  }
+  const editor = (initial: IncidentForm, id?: string) => (
+    <IncidentEditor
+      initial={initial}
+      onSave={(form) => save.mutateAsync({ form, id })}
+      onCancel={() => setEditing(null)}
+    />
+  )
+  const actionsOf = (incident: StatusIncident) => (
+    <>
+      {incident.status !== 'resolved' && (
+        <Button
+          size="sm"
+          disabled={save.isPending || resolve.isPending}
+          onClick={() => resolve.mutate(incident)}
+        >
+          Resolve
+        </Button>
+      )}
+      <Button size="sm" onClick={() => setEditing({ id: incident.id })}>
+        Edit
+      </Button>
+      <IconButton label="Delete" icon={<Trash2 />} size="sm" onClick={() => void askToDelete(incident.id)} />
+    </>
+  )
+  const active = query.data?.filter(({ status }) => status !== 'resolved').length ?? 0
+
+  return (
+    <Card
+      title={
+        <span className="flex items-center gap-2">
+          <Megaphone aria-hidden="true" className="size-4 text-ink-faint" />
+          Incidents & maintenance
+          {active > 0 && <Badge tone="warning">{active} active</Badge>}
+        </span>
+      }
+      actions={
+        !editing && (
+          <Button size="sm" icon={<Plus />} onClick={() => setEditing({})}>
+            Post incident
+          </Button>
+        )
+      }
+    >
+      <p className="text-ink-soft text-sm">
+        Manually posted notices surface on the public status page and email confirmed subscribers —
+        independent of the automatic health checks.
+      </p>
+      {editing && !editing.id && editor(EMPTY_INCIDENT_FORM)}
+      <QueryState
+        query={query}
+        empty={
+          !editing && (
+            <EmptyState
+              icon={<CircleCheck className="text-success" />}
+              title="No incidents posted."
+              description="Post one when something needs explaining (outage, degradation, or scheduled maintenance)."
+            />
+          )
+        }
+      >
+        {(incidents) => (
+          <>
+            <ul className="divide-y divide-line-soft">
+              {list.pageOf(incidents).map((incident) => (
+                <li key={incident.id}>
+                  {editing?.id === incident.id ? (
+                    editor(incidentFormOf(incident), incident.id)
+                  ) : (
+                    <IncidentRow incident={incident} actions={actionsOf(incident)} />
+                  )}
+                </li>
+              ))}
+            </ul>
+            <PaginationFooter {...list.pagination(incidents.length)} label="incidents" />
+          </>
+        )}
+      </QueryState>
+      {dialog}
+    </Card>
+  )
+}

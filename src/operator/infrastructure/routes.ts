@@ -1,0 +1,5 @@
+import type { OperatorRoute } from '../operator-route'
+
+export default [
+  { path: 'infra', load: () => import('./infrastructure-health-page') },
+] satisfies OperatorRoute[]

@@ -1,0 +1,70 @@
+import * as z from 'zod'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { TextareaField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { MERCHANT_KEYS, type Merchant, rejectMerchant, suspendMerchant } from './merchants-service'
+
+const ACTIONS = {
+  suspend: {
+    run: suspendMerchant,
+    verb: 'Suspend',
+    pending: 'Suspending…',
+    done: 'Merchant suspended',
+    effect: (name: string) => `This deactivates ${name}. Storefront and API access will be blocked.`,
+  },
+  reject: {
+    run: rejectMerchant,
+    verb: 'Reject',
+    pending: 'Rejecting…',
+    done: 'Merchant rejected',
+    effect: (name: string) =>
+      `This declines ${name}. They are removed from the storefront. You can reactivate later if needed.`,
+  },
+}
+
+export type Enforcement = keyof typeof ACTIONS
+
+const schema = z.object({ reason: z.string() })
+
+interface EnforcementDialogProps {
+  store: Merchant
+  action: Enforcement
+  /** What had been typed when the dialog was last closed. */
+  draft: string
+  onClose: (draft: string) => void
+}
+
+export function EnforcementDialog({ store, action, draft, onClose }: EnforcementDialogProps) {
+  const { run, verb, pending, done, effect } = ACTIONS[action]
+  const enforce = useAppMutation({
+    mutationFn: ({ reason }: z.output<typeof schema>) => run(store.id, reason),
+    invalidates: MERCHANT_KEYS,
+    successToast: { title: done, description: store.store_name, variant: 'success' },
+    errorToast: `${verb} failed`,
+    onSuccess: () => onClose(''),
+  })
+  const form = useZodForm({ schema, defaultValues: { reason: draft }, onSubmit: enforce.mutateAsync })
+  const reason = form.watch('reason')
+  return (
+    <FormDialog
+      form={form}
+      title={`${verb} merchant`}
+      description={effect(store.store_name)}
+      submitLabel={verb}
+      pendingLabel={pending}
+      submitVariant="danger"
+      submitDisabled={action === 'reject' && !reason.trim()}
+      guarded={form.isSubmitting}
+      onClose={() => onClose(reason)}
+    >
+      <TextareaField
+        form={form}
+        name="reason"
+        label="Reason"
+        rows={3}
+        hint="The merchant is emailed this reason, and it is kept in the audit log."
+      />
+    </FormDialog>
+  )
+}

@@ -1,0 +1,64 @@
+import type { StoreCurrency } from '@/foundation/money/store-currencies'
+
+const rateOf = (currency?: StoreCurrency) =>
+  (currency?.is_auto_conversion && currency.auto_conversion_rate) || currency?.exchange_rate
+
+/** Converts an amount of the base currency. An unknown target leaves it as it is. */
+export function convertPrice(
+  amount: number,
+  fromCurrency: string,
+  toCurrency: string,
+  currencies: readonly StoreCurrency[],
+) {
+  const unchanged = {
+    convertedPrice: amount,
+    rate: 1,
+    isAutoConverted: false,
+    fromCurrency,
+    toCurrency: fromCurrency,
+  }
+  if (fromCurrency === toCurrency) return unchanged
+  const target = currencies.find((one) => one.currency_code === toCurrency)
+  if (!target) {
+    console.warn(`Currency ${toCurrency} not found in store currencies`)
+    return unchanged
+  }
+  const rate = rateOf(target) ?? 1
+  return {
+    convertedPrice: amount * rate,
+    rate,
+    isAutoConverted: target.is_auto_conversion === true,
+    fromCurrency,
+    toCurrency,
+  }
+}
+
+/** An amount of a rule's currency in the base currency; unchanged without a usable rate. */
+export function toBaseAmount(
+  amount: number,
+  code: string | null,
+  base: string,
+  currencies: readonly StoreCurrency[],
+) {
+  const rate = code === base ? 1 : rateOf(currencies.find((one) => one.currency_code === code))
+  return rate && rate > 0 && Number.isFinite(rate) ? amount / rate : amount
+}
+
+export function convertDiscountedPrice(
+  price: number,
+  kind: 'percentage' | 'fixed',
+  value: number,
+  baseCurrency: string,
+  targetCurrency: string,
+  currencies: readonly StoreCurrency[],
+  ruleCurrency = baseCurrency,
+) {
+  const off =
+    kind === 'percentage'
+      ? (price * value) / 100
+      : toBaseAmount(value, ruleCurrency, baseCurrency, currencies)
+  return {
+    original: convertPrice(price, baseCurrency, targetCurrency, currencies),
+    discounted: convertPrice(Math.max(0, price - off), baseCurrency, targetCurrency, currencies),
+  }
+}

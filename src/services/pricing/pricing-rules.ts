@@ -1,0 +1,52 @@
+import type { Row } from '@/foundation/backend/records'
+
+export type PricingRuleCondition = Pick<Row<'pricing_rule_conditions'>, 'condition_type' | 'value'> &
+  Partial<Pick<Row<'pricing_rule_conditions'>, 'operator' | 'value_array'>>
+export type PricingRule = Row<'pricing_rules'> & { conditions: PricingRuleCondition[] }
+
+export const WEEKDAY_KEYS = ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday']
+
+export const PRICING_PRIORITY_OPTIONS = [
+  { value: 1, label: 'P1 - Highest', description: 'VIP/Exclusive offers' },
+  { value: 2, label: 'P2 - High', description: 'Premium customer deals' },
+  { value: 3, label: 'P3 - Medium', description: 'Standard promotions' },
+  { value: 4, label: 'P4 - Low', description: 'Fallback discounts' },
+  { value: 5, label: 'P5 - Lowest', description: 'Default pricing' },
+]
+
+export const priorityOf = (rule: Pick<PricingRule, 'priority'>) => rule.priority ?? 5
+
+/** The winner first; equal priorities keep their order. */
+export const byPriority = (rules: readonly PricingRule[]) =>
+  rules.toSorted((a, b) => priorityOf(a) - priorityOf(b))
+
+/** Applies the rule whatever its state, targets or conditions. Nothing is rounded. */
+export function calculateAdjustedPrice<
+  Rule extends Pick<PricingRule, 'name' | 'rule_type' | 'discount_value'>,
+>(price: number, rule: Rule) {
+  const value = rule.discount_value
+  const discount =
+    {
+      percentage: (price * value) / 100,
+      fixed_amount: Math.min(value, price),
+      fixed_price: price - value,
+      markup: -(price * value) / 100,
+    }[rule.rule_type] ?? 0
+  const reduced = rule.rule_type === 'markup' ? price + Math.abs(discount) : price - discount
+  return {
+    original_price: price,
+    adjusted_price: Math.max(0, rule.rule_type === 'fixed_price' ? value : reduced),
+    discount_amount: discount,
+    applied_rule: rule,
+    rule_name: rule.name,
+  }
+}
+
+/** By the device's clock. Both ends are inclusive, and a window that crosses midnight never holds. */
+export function isWithinTimeRestrictions(rule: PricingRule, now = new Date()): boolean {
+  if (!rule.has_time_restrictions) return true
+  const day = now.toLocaleDateString('en-US', { weekday: 'long' }).toLowerCase()
+  if (rule.apply_to_days?.length && !rule.apply_to_days.includes(day)) return false
+  const time = now.toTimeString().slice(0, 5)
+  return !rule.start_time || !rule.end_time || (time >= rule.start_time && time <= rule.end_time)
+}
