@@ -240,9 +240,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'api_keys_operator_user_id_fkey'; columns: ["operator_user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'api_keys_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       api_status_checks: {
-        Row: { checked_at: string; id: string; latency_ms: number | null; overall: string; results: Json }
-        Insert: { checked_at?: string; id?: string; latency_ms?: number | null; overall: string; results: Json }
-        Update: { checked_at?: string; id?: string; latency_ms?: number | null; overall?: string; results?: Json }
+        Row: { checked_at: string; id: string; latency_ms: number | null; overall: "ok" | "degraded" | "down"; results: { workers?: Record<string, { status: string; latency_ms: number | null }> } }
+        Insert: { checked_at?: string; id?: string; latency_ms?: number | null; overall: "ok" | "degraded" | "down"; results: { workers?: Record<string, { status: string; latency_ms: number | null }> } }
+        Update: { checked_at?: string; id?: string; latency_ms?: number | null; overall?: "ok" | "degraded" | "down"; results?: { workers?: Record<string, { status: string; latency_ms: number | null }> } }
         Relationships: []
       }
       assistant_conversations: {
@@ -438,9 +438,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'campaigns_budget_account_id_fkey'; columns: ["store_id","budget_account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'campaigns_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       cart_abandoned_emitted: {
-        Row: { environment: string; id: string; store_id: string }
-        Insert: { environment?: string; id?: string; store_id: string }
-        Update: { environment?: string; id?: string; store_id?: string }
+        Row: { environment: string; id: string; session_id: string; store_id: string }
+        Insert: { environment?: string; id?: string; session_id: string; store_id: string }
+        Update: { environment?: string; id?: string; session_id?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'cart_abandoned_emitted_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       categories: {
@@ -534,9 +534,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'contact_replies_submission_id_fkey'; columns: ["submission_id"]; isOneToOne: false; referencedRelation: 'contact_submissions'; referencedColumns: ["id"] }]
       }
       contact_submissions: {
-        Row: { company: string | null; created_at: string; email: string; id: string; inquiry_type: string | null; message: string; name: string; phone: string | null; priority: string | null; priority_reason: string | null; priority_source: string | null; source_url: string | null; status: string; subject: string | null }
-        Insert: { company?: string | null; created_at?: string; email: string; id?: string; inquiry_type?: string | null; message: string; name: string; phone?: string | null; priority?: string | null; priority_reason?: string | null; priority_source?: string | null; source_url?: string | null; status?: string; subject?: string | null }
-        Update: { company?: string | null; created_at?: string; email?: string; id?: string; inquiry_type?: string | null; message?: string; name?: string; phone?: string | null; priority?: string | null; priority_reason?: string | null; priority_source?: string | null; source_url?: string | null; status?: string; subject?: string | null }
+        Row: { company: string | null; created_at: string; email: string; id: string; inquiry_type: string | null; message: string; name: string; phone: string | null; priority: string | null; priority_reason: string | null; priority_source: string | null; source_url: string | null; spam_since: string | null; status: 'new' | 'in-progress' | 'resolved' | 'spam'; subject: string | null }
+        Insert: { company?: string | null; created_at?: string; email: string; id?: string; inquiry_type?: string | null; message: string; name: string; phone?: string | null; priority?: string | null; priority_reason?: string | null; priority_source?: string | null; source_url?: string | null; spam_since?: string | null; status?: 'new' | 'in-progress' | 'resolved' | 'spam'; subject?: string | null }
+        Update: { company?: string | null; created_at?: string; email?: string; id?: string; inquiry_type?: string | null; message?: string; name?: string; phone?: string | null; priority?: string | null; priority_reason?: string | null; priority_source?: string | null; source_url?: string | null; spam_since?: string | null; status?: 'new' | 'in-progress' | 'resolved' | 'spam'; subject?: string | null }
         Relationships: []
       }
       credit_score_calculations: {
@@ -732,7 +732,7 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'google_ads_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       integration_settings: {
-        Row: { anthropic_byo_enabled: boolean | null; anthropic_connected_at: string | null; avalara_account_id_vault_id: string | null; avalara_address_validation: boolean | null; avalara_company_code: string | null; avalara_default_tax_code: string | null; avalara_enabled: boolean | null; avalara_environment: string | null; avalara_license_key_vault_id: string | null; backup_enabled: boolean | null; backup_frequency: string | null; backup_provider: string | null; backup_time: string | null; created_at: string; email_enabled: boolean | null; email_from_email: string | null; email_from_name: string | null; email_host: string | null; email_password: string | null; email_port: number | null; email_provider: string | null; email_username: string | null; gemini_api_key_vault_id: string | null; gemini_byo_enabled: boolean | null; gemini_connected_at: string | null; id: string; klaviyo_account_id: string | null; klaviyo_auth_mode: string | null; klaviyo_default_list_id: string | null; klaviyo_enabled: boolean | null; notification_provider: string | null; quickbooks_connected_at: string | null; quickbooks_enabled: boolean | null; quickbooks_last_sync_at: string | null; quickbooks_realm_id: string | null; resend_api_key_vault_id: string | null; resend_from_email: string | null; resend_from_name: string | null; resend_reply_to: string | null; shippo_default_carrier: string | null; shippo_enabled: boolean | null; shippo_test_mode: boolean | null; shippo_token_vault_id: string | null; sms_api_key: string | null; sms_enabled: boolean | null; sms_provider: string | null; sms_sender_id: string | null; sms_username: string | null; store_id: string; twilio_account_sid_vault_id: string | null; twilio_from_number: string | null; updated_at: string | null }
+        Row: { anthropic_byo_enabled: boolean | null; anthropic_connected_at: string | null; avalara_account_id_vault_id: string | null; avalara_address_validation: boolean | null; avalara_company_code: string | null; avalara_configured: boolean | null; avalara_default_tax_code: string | null; avalara_enabled: boolean | null; avalara_environment: string | null; avalara_license_key_vault_id: string | null; backup_enabled: boolean | null; backup_frequency: string | null; backup_provider: string | null; backup_time: string | null; created_at: string; email_enabled: boolean | null; email_from_email: string | null; email_from_name: string | null; email_host: string | null; email_password: string | null; email_port: number | null; email_provider: string | null; email_username: string | null; gemini_api_key_vault_id: string | null; gemini_byo_enabled: boolean | null; gemini_connected_at: string | null; id: string; klaviyo_account_id: string | null; klaviyo_auth_mode: string | null; klaviyo_default_list_id: string | null; klaviyo_enabled: boolean | null; notification_provider: string | null; quickbooks_connected_at: string | null; quickbooks_enabled: boolean | null; quickbooks_last_sync_at: string | null; quickbooks_realm_id: string | null; resend_api_key_vault_id: string | null; resend_configured: boolean | null; resend_from_email: string | null; resend_from_name: string | null; resend_reply_to: string | null; shippo_configured: boolean | null; shippo_default_carrier: string | null; shippo_enabled: boolean | null; shippo_test_mode: boolean | null; shippo_token_vault_id: string | null; sms_api_key: string | null; sms_enabled: boolean | null; sms_provider: string | null; sms_sender_id: string | null; sms_username: string | null; store_id: string; twilio_account_sid_vault_id: string | null; twilio_configured: boolean | null; twilio_from_number: string | null; updated_at: string | null }
         Insert: { anthropic_byo_enabled?: boolean | null; anthropic_connected_at?: string | null; avalara_account_id_vault_id?: string | null; avalara_address_validation?: boolean | null; avalara_company_code?: string | null; avalara_default_tax_code?: string | null; avalara_enabled?: boolean | null; avalara_environment?: string | null; avalara_license_key_vault_id?: string | null; backup_enabled?: boolean | null; backup_frequency?: string | null; backup_provider?: string | null; backup_time?: string | null; created_at?: string; email_enabled?: boolean | null; email_from_email?: string | null; email_from_name?: string | null; email_host?: string | null; email_password?: string | null; email_port?: number | null; email_provider?: string | null; email_username?: string | null; gemini_api_key_vault_id?: string | null; gemini_byo_enabled?: boolean | null; gemini_connected_at?: string | null; id?: string; klaviyo_account_id?: string | null; klaviyo_auth_mode?: string | null; klaviyo_default_list_id?: string | null; klaviyo_enabled?: boolean | null; notification_provider?: string | null; quickbooks_connected_at?: string | null; quickbooks_enabled?: boolean | null; quickbooks_last_sync_at?: string | null; quickbooks_realm_id?: string | null; resend_api_key_vault_id?: string | null; resend_from_email?: string | null; resend_from_name?: string | null; resend_reply_to?: string | null; shippo_default_carrier?: string | null; shippo_enabled?: boolean | null; shippo_test_mode?: boolean | null; shippo_token_vault_id?: string | null; sms_api_key?: string | null; sms_enabled?: boolean | null; sms_provider?: string | null; sms_sender_id?: string | null; sms_username?: string | null; store_id: string; twilio_account_sid_vault_id?: string | null; twilio_from_number?: string | null; updated_at?: string | null }
         Update: { anthropic_byo_enabled?: boolean | null; anthropic_connected_at?: string | null; avalara_account_id_vault_id?: string | null; avalara_address_validation?: boolean | null; avalara_company_code?: string | null; avalara_default_tax_code?: string | null; avalara_enabled?: boolean | null; avalara_environment?: string | null; avalara_license_key_vault_id?: string | null; backup_enabled?: boolean | null; backup_frequency?: string | null; backup_provider?: string | null; backup_time?: string | null; created_at?: string; email_enabled?: boolean | null; email_from_email?: string | null; email_from_name?: string | null; email_host?: string | null; email_password?: string | null; email_port?: number | null; email_provider?: string | null; email_username?: string | null; gemini_api_key_vault_id?: string | null; gemini_byo_enabled?: boolean | null; gemini_connected_at?: string | null; id?: string; klaviyo_account_id?: string | null; klaviyo_auth_mode?: string | null; klaviyo_default_list_id?: string | null; klaviyo_enabled?: boolean | null; notification_provider?: string | null; quickbooks_connected_at?: string | null; quickbooks_enabled?: boolean | null; quickbooks_last_sync_at?: string | null; quickbooks_realm_id?: string | null; resend_api_key_vault_id?: string | null; resend_from_email?: string | null; resend_from_name?: string | null; resend_reply_to?: string | null; shippo_default_carrier?: string | null; shippo_enabled?: boolean | null; shippo_test_mode?: boolean | null; shippo_token_vault_id?: string | null; sms_api_key?: string | null; sms_enabled?: boolean | null; sms_provider?: string | null; sms_sender_id?: string | null; sms_username?: string | null; store_id?: string; twilio_account_sid_vault_id?: string | null; twilio_from_number?: string | null; updated_at?: string | null }
         Relationships: [{ foreignKeyName: 'integration_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
@@ -999,7 +999,7 @@ export interface Database {
         Row: { condition_type: string; created_at: string; id: string; operator: string; rule_id: string; store_id: string; value: string | null; value_array: string[] | null }
         Insert: { condition_type: string; created_at?: string; id?: string; operator?: string; rule_id: string; store_id: string; value?: string | null; value_array?: string[] | null }
         Update: { condition_type?: string; created_at?: string; id?: string; operator?: string; rule_id?: string; store_id?: string; value?: string | null; value_array?: string[] | null }
-        Relationships: [{ foreignKeyName: 'pricing_rule_conditions_rule_id_fkey'; columns: ["rule_id"]; isOneToOne: false; referencedRelation: 'pricing_rules'; referencedColumns: ["id"] }, { foreignKeyName: 'pricing_rule_conditions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'pricing_rule_conditions_rule_id_fkey'; columns: ["store_id","rule_id"]; isOneToOne: false; referencedRelation: 'pricing_rules'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'pricing_rule_conditions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       pricing_rules: {
         Row: { applies_to: string | null; apply_to_days: string[] | null; created_at: string; created_by: string | null; currency_code: string | null; deleted_at: string | null; description: string | null; discount_value: number; end_date: string | null; end_time: string | null; environment: string; has_time_restrictions: boolean | null; id: string; is_active: boolean | null; name: string; priority: number | null; rule_type: string; start_date: string | null; start_time: string | null; store_id: string; target_ids: string[] | null; updated_at: string | null }
@@ -1296,9 +1296,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'support_ticket_messages_author_id_fkey'; columns: ["author_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'support_ticket_messages_store_id_ticket_id_fkey'; columns: ["store_id","ticket_id"]; isOneToOne: false; referencedRelation: 'support_tickets'; referencedColumns: ["store_id","id"] }]
       }
       support_tickets: {
-        Row: { created_at: string; environment: string; id: string; raised_by: string | null; resolver_kind: string | null; status: string; store_id: string; subject: string; support_type: string | null; ticket_number: number; updated_at: string }
-        Insert: { created_at?: string; environment?: string; id?: string; raised_by?: string | null; resolver_kind?: string | null; status?: string; store_id: string; subject?: string; support_type?: string | null; ticket_number?: number; updated_at?: string }
-        Update: { created_at?: string; environment?: string; id?: string; raised_by?: string | null; resolver_kind?: string | null; status?: string; store_id?: string; subject?: string; support_type?: string | null; ticket_number?: number; updated_at?: string }
+        Row: { created_at: string; environment: string; escalation_reason: string | null; id: string; raised_by: string | null; resolver_email: string | null; resolver_kind: string | null; status: string; store_id: string; subject: string; support_type: string | null; ticket_number: number; updated_at: string }
+        Insert: { created_at?: string; environment?: string; escalation_reason?: string | null; id?: string; raised_by?: string | null; resolver_email?: string | null; resolver_kind?: string | null; status?: string; store_id: string; subject?: string; support_type?: string | null; ticket_number?: number; updated_at?: string }
+        Update: { created_at?: string; environment?: string; escalation_reason?: string | null; id?: string; raised_by?: string | null; resolver_email?: string | null; resolver_kind?: string | null; status?: string; store_id?: string; subject?: string; support_type?: string | null; ticket_number?: number; updated_at?: string }
         Relationships: [{ foreignKeyName: 'support_tickets_raised_by_fkey'; columns: ["raised_by"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'support_tickets_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       system_error_logs: {
@@ -1395,6 +1395,22 @@ export interface Database {
         Row: { product_id: string; store_id: string; total_quantity_sold: number; total_revenue: number }
         Relationships: [{ foreignKeyName: 'online_product_sales_summary_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }]
       }
+      operator_customers: {
+        Row: { agency_id: string | null; created_at: string | null; email: string | null; id: string; last_purchase: string | null; name: string | null; phone: string | null; source: string | null; store_id: string | null; store_name: string | null; store_type: string | null; total_purchases: number | null }
+        Relationships: []
+      }
+      operator_merchants: {
+        Row: { agency_id: string | null; agency_name: string | null; b2b_enabled: boolean | null; country: string | null; created_at: string | null; currency: string | null; email: string | null; fulfillment_mode: string | null; id: string; is_active: boolean; is_suspended: boolean | null; listing_status: 'approved' | 'pending' | 'not_required' | null; marketplace_joined_at: string | null; marketplace_status: 'active' | 'pending_approval' | 'suspended' | 'rejected' | null; online_store_enabled: boolean | null; online_store_status: string | null; owner_email: string | null; owner_id: string | null; phone: string | null; source: string | null; store_code: string | null; store_name: string; store_type: string | null; vendor_type: 'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null }
+        Relationships: []
+      }
+      operator_orders: {
+        Row: { agency_id: string | null; created_at: string | null; customer_id: string | null; customer_name: string | null; id: string; order_number: string | null; order_status: string | null; payment_method: string | null; payment_status: string | null; source: string | null; store_id: string | null; store_name: string | null; store_type: string | null; total_amount: number }
+        Relationships: []
+      }
+      operator_products: {
+        Row: { brand: string | null; category_name: string | null; created_at: string | null; currency: string | null; id: string; is_active: boolean | null; name: string | null; primary_media_url: string | null; product_id: string | null; selling_price: number | null; sku: string | null; stock: number | null; store_id: string | null; store_name: string | null; threshold: number | null }
+        Relationships: []
+      }
       pos_inventory_view: {
         Row: { category_name: string | null; product_id: string; selling_price: number; stock: number; store_id: string; threshold: number; variant_id: string }
         Relationships: []
@@ -1419,6 +1435,9 @@ export interface Database {
     Functions: {
       activate_subcategory_with_ancestors: { Args: { p_id: string | null; p_store_id: string | null }; Returns: number }
       add_order_status_note: { Args: { p_store_id: string | null; p_order_id: string | null; p_note_id: string | null; p_note: Json | null }; Returns: (Database['public']['Tables']['order_status_notes']['Row'])[] }
+      ads_search_rule_performance: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: { rule_id: string; matched_searches: number;
+  featured_clicks: number | null; featured_carts: number | null; click_through: number | null;
+  matched_cart_rate: number | null; baseline_cart_rate: number | null }[] }
       approve_recurring_expense: { Args: { p_store_id: string | null; p_instance_id: string | null }; Returns: string }
       approve_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_actor?: string | null }; Returns: undefined }
       approve_return_items: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_ids: string[] | null; p_actor?: string | null }; Returns: number }
@@ -1457,6 +1476,10 @@ export interface Database {
   | "quotes" | "quotes_sent" | "buyers" | "buyers_on_hold" | "credit_limit" | "credit_used", number> }
       b2b_variant_options: { Args: { p_store_id: string | null; p_search?: string | null; p_ids?: string[] | null }; Returns: { value: string; label: string; description: string }[] }
       b2b_void_invoice: { Args: { p_invoice_id: string | null; p_reason?: string | null }; Returns: undefined }
+      brellix_agencies_overview: { Args: Record<PropertyKey, never>; Returns: {
+  id: string; name: string; slug: string; status: string; resells_quarro: boolean
+  resells_logistics: boolean; active_stores: number; client_count: number
+}[] }
       broadcast_audience_count: { Args: { p_agency_id: string | null; p_audience: string | null; p_filter?: Json | null }; Returns: number }
       broadcast_begin_send: { Args: { p_id: string | null; p_agency_id: string | null; p_otp_code: string | null }; Returns: { recipient_count: number } }
       broadcast_list: { Args: { p_agency_id: string | null; p_limit?: number | null }; Returns: (Database['public']['Tables']['broadcasts']['Row'] & { failed_recipients: string[] })[] }
@@ -1569,6 +1592,15 @@ export interface Database {
   refundReturns: number; exchangeReturns: number; storeCreditReturns: number
 } }
       get_review_stats: { Args: { p_store_id: string | null }; Returns: { total: number; pending: number; approved: number; rejected: number; average_rating: number }[] }
+      get_shopping_conversion: { Args: { p_store_id: string | null }; Returns: {
+  funnel: { cartSessions: number; checkoutsReserved: number; paidOrders: number }; cartAbandonmentRate: number;
+  checkoutAbandonmentRate: number; cartToOrderRate: number; recoverableCartValue: number; paidRevenue: number;
+  daily: { date: string; newCarts: number; abandonedCheckouts: number; paidOrders: number }[] } }
+      get_shopping_summary: { Args: { p_store_id: string | null; p_today: string | null; p_yesterday: string | null }; Returns: { totalCarts: number; totalCartValue: number; abandonedCarts: number;
+  activeCarts: number; idleSinceYesterday: number; newCarts: number; uniqueCustomers: number;
+  averageCartValue: number; totalWishlists: number; newWishlists: number; abandonedCheckouts: number;
+  abandonedCheckoutsToday: number; topProducts: { product_id: string; product_name: string; cart_count: number;
+  wishlist_count: number; total_quantity: number }[] } }
       get_store_analytics: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null }; Returns: {
   totals: Record<string, number> | null
   days: { day: string; sessions: number; pageviews: number; orders: number; revenue: number }[]
@@ -1595,6 +1627,12 @@ export interface Database {
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
       is_within_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: boolean }
       issue_gift_card: { Args: { p_store_id: string | null; p_card: Json | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
+      list_abandoned_checkouts: { Args: { p_store_id: string | null }; Returns: { id: string; variant_id: string; quantity: number;
+  customer_id: string | null; session_id: string | null; expires_at: string; created_at: string; updated_at: string;
+  customer_name: string | null; customer_email: string | null; product_name: string }[] }
+      list_cart_lines: { Args: { p_store_id: string | null }; Returns: { id: string; session_id: string; customer_id: string | null;
+  quantity: number; total_price: number; updated_at: string; customer_name: string | null;
+  customer_email: string | null; product_name: string }[] }
       list_operator_admins: { Args: Record<PropertyKey, never>; Returns: { user_id: string; role: string; capabilities: string[] }[] }
       list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
@@ -1602,20 +1640,68 @@ export interface Database {
   unit_price: number; returnable_quantity: number
 }[] }
       list_sellers: { Args: { p_store_id: string | null }; Returns: { user_id: string; name: string; role: string | null }[] }
+      list_system_errors: { Args: { p_resolved?: boolean | null; p_source?: string | null; p_limit?: number | null; p_offset?: number | null }; Returns: {
+  id: string; source: string; error_code: string | null; message: string | null; occurrence_count: number
+  first_seen_at: string; last_seen_at: string; resolved_at: string | null; store_id: string | null
+  environment: string; sample_detail: Json | null }[] }
       list_user_invitations: { Args: { p_store_id: string | null }; Returns: { id: string; email: string; role: string; status: string; created_at: string
   accepted_at: string | null; expires_at: string | null }[] }
       list_website_product_states: { Args: { p_store_id: string | null; p_filters: Json | null }; Returns: { id: string; productId: string; websiteEnabled: boolean; featured: boolean }[] }
       list_website_products: { Args: { p_store_id: string | null; p_filters: Json | null; p_offset: number | null; p_limit: number | null }; Returns: { total: number; rows: (Omit<Database['public']['Views']['inventory_view']['Row'], 'cost_price'> & { description: string | null; total_quantity_sold: number })[] } }
+      list_wishlist_entries: { Args: { p_store_id: string | null }; Returns: { id: string; customer_id: string; created_at: string;
+  customer_name: string | null; customer_email: string | null; product_name: string;
+  product_price: number | null }[] }
       list_zero_priced_online_products: { Args: { p_store_id: string | null }; Returns: { product_id: string; name: string; sku: string; effective_price: number; primary_media_url: string | null }[] }
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
       mark_thread_read: { Args: { p_thread_id: string | null; p_reader: string | null; p_again?: boolean | null }; Returns: undefined }
       marketing_figures: { Args: { p_store_id: string | null }; Returns: { active_campaigns: number; active_promotions: number; revenue: number; reach: number } }
+      merchant_enforcement_set: { Args: { p_store_id: string | null; p_action: string | null; p_reason: string | null; p_finding_id?: string | null; p_otp_code?: string | null }; Returns: Json }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
       operator_audit_stats: { Args: { p_today: string | null; p_week: string | null }; Returns: ({ total_entries: number | null; today: number | null; last_7d: number | null; distinct_actors: number | null })[] }
+      operator_customer_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: {
+  total_customers: number; new_this_month: number; with_email: number; repeat_buyers: number
+}[] }
+      operator_external_order_count: { Args: { p_store_id?: string | null; p_store_type?: string | null; p_source?: string | null; p_agency_id?: string | null }; Returns: number }
+      operator_list_customers: { Args: { p_match: Json | null; p_from: number | null; p_to: number | null; p_search?: string | null }; Returns: { total: number; rows: Database['public']['Views']['operator_customers']['Row'][] } }
+      operator_list_merchants: { Args: { p_match: Json | null; p_from: number | null; p_to: number | null; p_search?: string | null; p_status?: string | null }; Returns: { total: number; rows: Database['public']['Views']['operator_merchants']['Row'][] } }
+      operator_list_orders: { Args: { p_match: Json | null; p_from: number | null; p_to: number | null }; Returns: { total: number; rows: Database['public']['Views']['operator_orders']['Row'][] } }
+      operator_list_products: { Args: { p_match: Json | null; p_from: number | null; p_to: number | null; p_search?: string | null; p_status?: string | null }; Returns: { total: number; rows: Database['public']['Views']['operator_products']['Row'][] } }
+      operator_order_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: {
+  total_orders: number; orders_this_month: number; paid_orders: number; pending_orders: number
+  gmv_paid: number
+}[] }
+      operator_orders_by_day: { Args: { p_midnights: string[] | null }; Returns: {
+  day: number; orders: number; gmv: number
+}[] }
+      operator_overview: { Args: Record<PropertyKey, never>; Returns: {
+  total_stores: number; active_stores: number; suspended_stores: number; total_orders: number
+  total_customers: number; gross_sales: number; pending_applications: number; pending_payouts: number
+}[] }
+      operator_product_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: {
+  total_products: number; out_of_stock: number; low_stock: number; added_this_month: number
+}[] }
+      operator_recent_orders: { Args: { p_limit: number | null }; Returns: {
+  id: string; order_number: string; customer_name: string | null; total_amount: number
+  payment_status: string | null; created_at: string
+}[] }
       operator_store_options: { Args: Record<PropertyKey, never>; Returns: { id: string; store_name: string; store_code: string }[] }
+      operator_store_stats: { Args: { p_month: string | null }; Returns: {
+  total_stores: number; active_stores: number; suspended_stores: number; joined_this_month: number
+}[] }
+      operator_top_stores: { Args: { p_limit: number | null; p_scope: string | null }; Returns: {
+  store_id: string; store_name: string; gmv: number; orders: number
+}[] }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
+      platform_get_throttle_config: { Args: Record<PropertyKey, never>; Returns: { mode: "off" | "log" | "enforce"; write_limit_per_min: number; read_limit_per_min: number } }
+      platform_saturation_metrics: { Args: Record<PropertyKey, never>; Returns: {
+  connections_held: number; max_connections: number; pct_held: number | null; connections_active: number
+  idle_in_transaction: number; longest_txn_seconds: number; queue_depth: number | null } }
+      platform_set_throttle_config: { Args: { p_mode?: string | null; p_write_limit?: number | null; p_read_limit?: number | null; p_otp_code?: string | null }; Returns: { mode: "off" | "log" | "enforce"; write_limit_per_min: number; read_limit_per_min: number } }
+      platform_throttle_metrics: { Args: { p_hours?: number | null }; Returns: {
+  store_id: string; store_name: string; verb_class: string; peak_per_min: number; limit_per_min: number
+  pct_of_limit: number | null; exceeded_count: number }[] }
       post_campaign_budget_journal: { Args: { p_store_id: string | null; p_campaign_id: string | null; p_change: number | null; p_is_increase: boolean | null }; Returns: string }
       post_collection_journal: { Args: { p_store_id: string | null; p_collection_id: string | null }; Returns: string }
       post_expense_journal: { Args: { p_store_id: string | null; p_expense_id: string | null }; Returns: string }
@@ -1625,6 +1711,7 @@ export interface Database {
       process_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_process_type: string | null; p_actor?: string | null }; Returns: {
   restocked_items: number; refund_amount: number; gift_card_refund: number; is_posted: boolean; was_refunded: boolean
 } }
+      proposed_promotion_ids: { Args: { p_store_id: string | null }; Returns: string[] }
       provision_default_collections: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_spec_templates: { Args: { p_store_id: string | null }; Returns: number }
       provision_store_categories: { Args: { p_store_id: string | null }; Returns: undefined }
@@ -1690,9 +1777,11 @@ export interface Database {
       resolve_order_status_preset: { Args: { p_order_id: string | null; p_to_status: string | null; p_from_status?: string | null }; Returns: (Database['public']['Tables']['order_status_note_presets']['Row'])[] }
       resolve_store_logo: { Args: { p_store_id: string | null; p_placement?: string | null }; Returns: { url: string | null; usage_note: string | null } | null }
       resolve_storefront_builder: { Args: { p_store_id: string | null }; Returns: { url: string; label: string; logo_url: string | null; source: string }[] }
+      resolve_system_error: { Args: { p_id: string | null; p_resolved?: boolean | null }; Returns: undefined }
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string; taken?: string } }
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
       save_collection: { Args: { p_store_id: string | null; p_collection_id: string | null; p_values: Json | null; p_items: Json | null }; Returns: string }
+      save_pricing_rule: { Args: { p_store_id: string | null; p_rule_id: string | null; p_changes: Json | null; p_conditions?: Json | null }; Returns: undefined }
       save_specification_template: { Args: { p_store_id: string | null; p_template_id: string | null; p_template: Json | null; p_fields?: Json | null }; Returns: undefined }
       save_store_details: { Args: { p_store_id: string | null; p_store_name: string | null; p_phone: string | null; p_website: string | null; p_full_address: string | null; p_city: string | null; p_timezone: string | null; p_currency?: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_market_rate?: number | null }; Returns: undefined }
       search_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null; p_search: string | null; p_offset: number | null; p_limit: number | null }; Returns: { total: number; rows: (Database["public"]["Tables"]["expenses"]["Row"] & { category_name: string | null; approver_name: string | null })[] } }
@@ -1717,6 +1806,7 @@ export interface Database {
   id: string; title: string; description: string | null; supplier_display_name: string; supplier_country: string | null
   supplier_tier: string | null; currency: string; unit_price: number; moq: number; lead_time_days: number | null
 }[] }
+      status_daily_uptime: { Args: { p_days?: number | null }; Returns: { day: string; total: number; ok_count: number; worst: "ok" | "degraded" | "down" }[] }
       store_defaults: { Args: Record<PropertyKey, never>; Returns: {
   roles: { name: string; label: string; hierarchy_level: number; can_manage_subordinates: boolean; description: string; permissions: string[] }[]
   account_types: { id: string; name: string; category: string; normal_balance: string; description: string }[]
@@ -1739,6 +1829,7 @@ export interface Database {
       super_admin_role_clear: { Args: { p_user_id: string | null }; Returns: undefined }
       super_admin_role_set: { Args: { p_user_id: string | null; p_role: string | null; p_capabilities?: string[] | null }; Returns: undefined }
       sync_customer_statistics: { Args: { p_store_id: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string | null }[] }
+      system_error_summary: { Args: Record<PropertyKey, never>; Returns: { unique_unresolved: number; total_occurrences: number; top_source: string | null } }
       update_gift_card: { Args: { p_store_id: string | null; p_gift_card_id: string | null; p_changes: Json | null; p_balance_mode?: string | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
       update_online_order: { Args: { p_store_id: string | null; p_order_id: string | null; p_changes: Json | null }; Returns: (Database['public']['Tables']['online_orders']['Row'])[] }
       update_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null; p_save_key?: string | null }; Returns: { product_id: string; variant_ids: string[] } }
