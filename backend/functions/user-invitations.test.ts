@@ -35,8 +35,13 @@ const list = async () => {
 }
 
 test('an invited person joins with the role that the manager chose, and signs in', async () => {
+  await backend.database.query(
+    `update stores set logo_url = 'https://harbour.example/logo.png' where id = $1`,
+    [shop.id],
+  )
   expect(await invite('Ada@Mail.example', 'manager')).toEqual({ emailed: true })
   expect(backend.mails.at(-1)).toMatchObject({ to: 'ada@mail.example', fromName: 'Harbour' })
+  expect(backend.mails.at(-1)?.html).toContain('https://harbour.example/logo.png')
   expect(await invite('ada@mail.example')).toMatchObject({ code: 'refused' })
   const visitor = backend.client()
   const accepting = { action: 'accept', token: lastToken(), name: ' Ada ', password: PASSWORD }

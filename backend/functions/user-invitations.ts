@@ -5,14 +5,20 @@ import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts
 import { type EdgeCall, type EdgeFunction, HttpError, requireUserId } from '../server/edge-function.ts'
 import { logFailure } from '../server/log.ts'
 import { renderMail } from '../server/mail/mail-template.ts'
+import { storeLogoForMail } from '../server/mail/store-logo.ts'
 import { siteOf } from '../server/sites.ts'
 
 /** Whether the mail went out; the invitation stands either way, and can be sent again. */
 async function mailInvitation(call: EdgeCall, email: string, token: string): Promise<{ emailed: boolean }> {
   const { backend, caller, request } = call
   const site = await siteOf(backend, request.headers.get('origin'))
-  const [invitation] = await backend.database.query<{ store: string; role: string; host: string | null }>(
-    `select s.store_name as store, coalesce(r.label, i.role) as role, u.name as host
+  const [invitation] = await backend.database.query<{
+    storeId: string
+    store: string
+    role: string
+    host: string | null
+  }>(
+    `select s.id as "storeId", s.store_name as store, coalesce(r.label, i.role) as role, u.name as host
      from user_invitations i join stores s on s.id = i.store_id left join users u on u.id = $2
      left join lateral (select label from roles where name = i.role and (store_id = i.store_id or store_id is null)
        order by store_id nulls last limit 1) r on true
@@ -20,10 +26,11 @@ async function mailInvitation(call: EdgeCall, email: string, token: string): Pro
     [hashOfLink(token), caller.userId],
   )
   if (!invitation) throw new Error('the invitation was not stored')
-  const { store, role, host } = invitation
+  const { storeId, store, role, host } = invitation
   const mail = renderMail({
     to: email,
     from: store,
+    logo: await storeLogoForMail(backend.database, storeId),
     subject: `Join ${store}`,
     text: [
       `${host ? `${host} invites you` : 'You are invited'} to work at ${store}. Your role there: ${role}.`,

@@ -28,7 +28,8 @@ create policy "owner reads" on data_export_jobs for select to authenticated usin
 
 /** Names of columns, and of keys inside JSON, that hold a credential or a reference to one. */
 create function app.secret_name_pattern() returns text language sql immutable as $$
-  select 'secret|password|passkey|credential|vault_id|(^|_)(token|hash|pin|otp)$|(api|private|license|access|auth)_?key$'
+  select 'secret|password|passphrase|passkey|credential|vault_id|^(authorization|cookie|session_id)$'
+    || '|(^|_)(token|hash|pin|otp)$|(api|private|license|access|auth|consumer|signing|encryption)_?key$'
 $$;
 
 /** The folder of a table in the archive: the first pattern that its name matches. */

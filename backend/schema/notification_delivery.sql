@@ -45,10 +45,14 @@ begin
     perform app.enqueue('notifications.mail', alert.payload, store => s.id)
     from stores s where alert.by_mail and s.id = alert.store_id and trim(s.email) <> '';
     perform app.enqueue('notifications.push', alert.payload || jsonb_build_object('subscriptionId', b.id), store => alert.store_id)
-    from app.push_subscriptions b
-    where alert.by_push and b.user_id in (
-      select m.user_id from user_stores m where m.store_id = alert.store_id and m.is_active
-      union select s.owner_id from stores s where s.id = alert.store_id);
+    from app.push_subscriptions b join users u on u.id = b.user_id
+    where alert.by_push
+      and u.id in (
+        select m.user_id from user_stores m where m.store_id = alert.store_id
+        union select s.owner_id from stores s where s.id = alert.store_id
+        union select h.id from users h where h.store_id = alert.store_id)
+      and exists (select from app.workplaces(u.id) w
+        where w.store_id = alert.store_id and (w.role = 'owner' or u.status = 'active'));
   end loop;
   return null;
 end $$;

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { strFromU8, unzipSync } from 'fflate'
 import { openTestBackend } from '../../backend/testing/backend.ts'
 import { runJobs } from '../../backend/testing/jobs.ts'
+import { addProduct } from '../../backend/testing/past-sales.ts'
 import prepare from '../../backend/testing/prepare.ts'
 import { openShop } from '../../backend/testing/shops.ts'
 import fillCustomers from './large-store/customers.ts'
@@ -10,9 +11,10 @@ import fillSales from './large-store/sales.ts'
 import fillWebhooks from './large-store/webhooks.ts'
 
 const SALES = 'Sales and returns/sales.csv'
+const PAUSE_MS = 200
 const since = (began: number) => Math.round(performance.now() - began)
 
-/** The export of a store with 100,000 sales, and how long other requests wait meanwhile. */
+/** The export of a store with 100,000 sales, and how long a sale at the till takes meanwhile. */
 export async function benchExport(): Promise<string[]> {
   await prepare()
   const backend = await openTestBackend()
@@ -35,18 +37,26 @@ export async function benchExport(): Promise<string[]> {
       .throwOnError()
     const eventLog = since(asked)
 
+    const [mug] = await addProduct(backend, storeId, {
+      name: 'Mug',
+      variants: [{ name: 'Blue', price: 250, cost: 100, stock: 100_000 }],
+    })
+    const items = [{ variant_id: mug?.id, quantity: 1, price: 250, item: { name: 'Mug' } }]
+    const sale = { p_store_id: storeId, p_payload: { total: 250, payment_method: 'cash', items } }
+    await client.rpc('create_pos_sale', sale).throwOnError()
+
     await client.functions.invoke('export-store-data', { body: { store_id: storeId } })
     const began = performance.now()
     let took = 0
-    let longestWait = 0
+    const waits: number[] = []
     const building = runJobs(backend).finally(() => {
       took = since(began)
     })
     while (!took) {
-      const sent = performance.now()
-      await sleep(1)
-      await client.from('products').select('id').eq('store_id', storeId).limit(1).throwOnError()
-      longestWait = Math.max(longestWait, since(sent))
+      const due = performance.now() + PAUSE_MS
+      await sleep(PAUSE_MS)
+      await client.rpc('create_pos_sale', sale).throwOnError()
+      waits.push(since(due))
     }
     await building
 
@@ -56,7 +66,7 @@ export async function benchExport(): Promise<string[]> {
     return [
       `The webhook event log: ${eventLog} ms`,
       `The export: ${took} ms, ${(archive.length / 1e6).toFixed(1)} MB, ${strFromU8(sales).split('\r\n').length - 2} sales`,
-      `The longest wait of another request: ${longestWait} ms`,
+      `The slowest of ${waits.length} sales meanwhile: ${Math.max(...waits)} ms`,
     ]
   } finally {
     await backend.close()

@@ -117,7 +117,7 @@ export function parseCustomFieldChoices(type: CustomFieldType, text: string): st
 
 /** A refusal for the person who typed the value: without the code that it begins with. */
 export function customFieldErrorText(message: string): string {
-  const text = message.replace(/^[a-z_]+: /, '')
+  const text = message.replace(/^[a-z_]+:\s*/, '')
   return text.charAt(0).toUpperCase() + text.slice(1)
 }
 

@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import { protectFromSpreadsheet } from '../../../src/foundation/files/spreadsheet-text.ts'
 import type { Queries } from '../database/database.ts'
+import { createRedactor } from './redact.ts'
 
 const BATCH_ROWS = 1000
 
@@ -57,11 +58,6 @@ export async function hasMoreRowsThan(database: Queries, storeId: string, limit:
 const asText = ({ quoted, type }: Column) =>
   /^timestamp|\[\]$/.test(type) ? `to_json(t.${quoted}) #>> '{}'` : `t.${quoted}::text`
 
-function withoutSecrets(json: string, secretName: RegExp): string {
-  const isSecret = (key: string) => secretName.test(key.replace(/(?<=[a-z])(?=[A-Z])/g, '_'))
-  return JSON.stringify(JSON.parse(json), (key, value) => (isSecret(key) ? undefined : value))
-}
-
 export const csvLine = (cells: (string | null)[]) =>
   `${cells
     .map((cell) => protectFromSpreadsheet(cell ?? ''))
@@ -77,8 +73,8 @@ export async function* readBatches(
   const key = set.key ?? ROW_ADDRESS
   const order = key.map(({ quoted }) => `t.${quoted}`).join(', ')
   const past = `and (${order}) > (${key.map(({ type }, at) => `$${at + 2}::text::${type}`).join(', ')})`
-  const secretName = new RegExp(set.secretNames, 'i')
-  const isJson = set.columns.map(({ type }) => /^jsonb?$/.test(type))
+  const redactor = createRedactor(set.secretNames)
+  const redactions = set.columns.map(({ type }) => (/^jsonb?$/.test(type) ? redactor.json : redactor.text))
   let cursor: (string | null)[] = []
   for (;;) {
     const [batch] = await database.query<{ rows: (string | null)[][] | null }>(
@@ -90,9 +86,10 @@ export async function* readBatches(
     const rows = batch?.rows ?? []
     yield rows.map((row) =>
       csvLine(
-        row
-          .slice(key.length)
-          .map((cell, at) => (cell && isJson[at] ? withoutSecrets(cell, secretName) : cell)),
+        redactions.map((redact, at) => {
+          const cell = row[key.length + at]
+          return cell ? redact(cell) : null
+        }),
       ),
     )
     // The embedded database holds the whole process while it works: requests get their turn here.

@@ -2,6 +2,7 @@ import { strFromU8, unzipSync } from 'fflate'
 import { afterAll, expect, test } from 'vitest'
 import { openTestBackend } from '../../testing/backend.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
+import { addProduct } from '../../testing/past-sales.ts'
 import { addEmployee, openShop, type Shop } from '../../testing/shops.ts'
 import { createEndpoint } from '../webhooks/endpoints.ts'
 
@@ -36,7 +37,18 @@ test('a small store gets every data set at once, without secrets or other tenant
     `insert into integration_settings (store_id, email_password) values ($1, 'SECRET-3')`,
     [shop.id],
   )
-  const endpoint = { url: 'https://example.com', events: ['*'], enabled: true }
+  await database.query(
+    `insert into merchant_ingestion_sources (store_id, name, feed_url, field_mapping)
+     values ($1, 'Feed', 'https://me:SECRET-7@example.com/feed', '{"Authorization": "SECRET-8"}')`,
+    [shop.id],
+  )
+  // The audit log keeps the start of a long value as text, where no key of the JSON tells a secret.
+  await database.query(
+    `update stores set settings = settings || jsonb_build_object('receipt_footer', repeat('x', 400)) where id = $1`,
+    [shop.id],
+  )
+  await client.rpc('set_returns_enabled', { p_store_id: shop.id, p_enabled: true }).throwOnError()
+  const endpoint = { url: 'https://example.com/hook?token=SECRET-6', events: ['*'], enabled: true }
   await createEndpoint(backend, database, shop.id, endpoint, 'SECRET-4')
   await database.script(`create table later_notes (store_id uuid, note text, access_token text);
     insert into later_notes values ('${shop.id}', 'from a later area', 'SECRET-5')`)
@@ -49,6 +61,7 @@ test('a small store gets every data set at once, without secrets or other tenant
   )
   expect(files['Customers/customers.csv']).toContain(`"'=Zoë, ""Z"""`)
   expect(files['Store and settings/stores.csv']).toContain('kept')
+  expect(files['Staff and activity/audit_log.csv']).toContain('kept')
   expect(files['Other/later_notes.csv']).toContain('from a later area')
   expect(files).toHaveProperty(['Sales and returns/return_items.csv'])
   expect(Object.values(files).join()).not.toMatch(/SECRET|Rival|vault_id|_hash/)
@@ -58,8 +71,16 @@ test('a small store gets every data set at once, without secrets or other tenant
   expect((await backend.fetch(link)).status).toBe(404)
 })
 
-test('a large store is exported once by a job, every row once, while other requests are answered', async () => {
+test('a large store is exported once by a job, every row once, while the till sells', async () => {
   const shop = await openShop(backend, 'Large')
+  await database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  const [mug] = await addProduct(backend, shop.id, {
+    name: 'Mug',
+    variants: [{ name: 'Blue', price: 250, cost: 100, stock: 100_000 }],
+  })
+  const till = backend.client(await addEmployee(backend, shop, 'cashier'))
+  const items = [{ variant_id: mug?.id, quantity: 1, price: 250, item: { name: 'Mug' } }]
+  const sale = { p_store_id: shop.id, p_payload: { total: 250, payment_method: 'cash', items } }
   await database.query(
     `insert into webhook_events (store_id, type, payload) select $1, 'event-' || n, '{}' from generate_series(1, 12000) n`,
     [shop.id],
@@ -70,13 +91,17 @@ test('a large store is exported once by a job, every row once, while other reque
   const building = runJobs(backend).finally(() => {
     isDone = true
   })
-  const seen = new Set<string | undefined>()
+  const isRunning = async () => (await jobsOf(shop.token))[0]?.status === 'running'
+  let soldMeanwhile = 0
   while (!isDone) {
-    seen.add((await jobsOf(shop.token))[0]?.status)
+    if (soldMeanwhile < 3 && (await isRunning())) {
+      await till.rpc('create_pos_sale', sale).throwOnError()
+      if (await isRunning()) soldMeanwhile++
+    }
     await new Promise(setImmediate)
   }
   await building
-  expect(seen).toContain('running')
+  expect(soldMeanwhile).toBeGreaterThan(0)
 
   const jobs = await jobsOf(shop.token)
   expect(jobs).toMatchObject([

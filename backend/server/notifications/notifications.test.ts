@@ -92,10 +92,15 @@ test('backdated rows send nothing, and rows added together send one mail', async
   expect(subjects()).toEqual(['Low stock (40)'])
 })
 
-test('no push goes to former staff, to a private address or to an expired subscription', async () => {
+test('no push goes to former or deactivated staff, to a private address or to an expired subscription', async () => {
   expect((await subscribe(shop.token, 'https://10.0.0.1/push')).error).not.toBeNull()
   await subscribe(await addEmployee(backend, shop, 'cashier'), `${pushService.httpsUrl}/cashier`)
   await sql(`update user_stores set is_active = false where store_id = $1 and role = 'cashier'`)
+  await subscribe(await addEmployee(backend, shop, 'manager'), `${pushService.httpsUrl}/manager`)
+  await sql(
+    `update users set status = 'inactive'
+     where id in (select user_id from user_stores where store_id = $1 and role = 'manager')`,
+  )
   await subscribe(shop.token)
   const testPush = await callPush(shop.token, { data: { title: 'Test', body: 'Hello' } })
   expect(testPush.data).toEqual({ success: true, sent: 1 })

@@ -16,8 +16,8 @@ export function UserAvatar({ avatar, name, email, className }: UserAvatarProps) 
     <span
       aria-hidden="true"
       className={cn(
-        shape,
         'inline-grid select-none place-items-center bg-brand-100 font-semibold text-brand-800 text-xs',
+        shape,
       )}
     >
       {avatarInitials(name, email)}

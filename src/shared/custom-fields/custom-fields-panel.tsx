@@ -79,7 +79,7 @@ function Panel({
   const [saving, setSaving] = useState(false)
   const [saved, setSaved] = useState(false)
   const [creating, setCreating] = useState(false)
-  const { data, isPending, refetch } = useQuery({
+  const { data, isPending, isLoadingError, refetch } = useQuery({
     queryKey: [...customFieldsKey(storeId, entityType, entityId), 'panel'],
     queryFn: () => load(storeId, entityType, entityId),
     enabled: Boolean(storeId),
@@ -127,6 +127,14 @@ function Panel({
         <Spinner /> Loading additional details…
       </p>
     )
+  }
+  if (isLoadingError) {
+    const retry = (
+      <Button size="sm" onClick={() => refetch()}>
+        Try again
+      </Button>
+    )
+    return <Notice tone="danger" title="Could not load the additional details" action={retry} />
   }
   const definitions = data?.definitions ?? []
   if (definitions.length === 0 && !mayDefine) return null

@@ -77,7 +77,11 @@ export function DataExportSettingsTab() {
           The download link stays valid for one hour. You can export again at any time.
         </p>
       </div>
-      <QueryState query={manifest} loading={<Skeleton className="h-48" />}>
+      <QueryState
+        query={manifest}
+        errorTitle="Could not load what an export includes"
+        loading={<Skeleton className="h-48" />}
+      >
         {(areas) => (
           <section>
             <h3 className="font-medium text-ink">What's included</h3>
@@ -96,7 +100,12 @@ export function DataExportSettingsTab() {
           </section>
         )}
       </QueryState>
-      <QueryState query={jobs} loading={<Skeleton className="h-12" />} empty={null}>
+      <QueryState
+        query={jobs}
+        errorTitle="Could not load your recent exports"
+        loading={<Skeleton className="h-12" />}
+        empty={null}
+      >
         {(rows) => (
           <section>
             <h3 className="mb-2 font-medium text-ink">Recent exports</h3>

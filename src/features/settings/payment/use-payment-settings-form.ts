@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { PaymentSettingsForm } from '@/services/settings/payment-settings'
 import { getPaymentSettings } from '@/services/settings/store-settings-service'
@@ -18,37 +19,30 @@ export function usePaymentSettingsForm() {
   const stored = useStoreQuery(['payment-settings'], getPaymentSettings, { staleTime: 0, gcTime: 0 })
   /** What was edited, until it is saved. */
   const [draft, setDraft] = useState<PaymentSettingsForm | null>(null)
-  const [saving, setSaving] = useState(false)
-  const [outcome, setOutcome] = useState<{ success: boolean; error: string | null }>({
-    success: false,
-    error: null,
-  })
   const { confirm, dialog } = useConfirmDialog()
   const form = draft ?? toPaymentForm(stored.data ?? null)
   const tests = useProviderTests(storeId, form.mpesa)
 
+  const write = useStoreMutation({
+    mutationFn: async (id, edited: PaymentSettingsForm) => {
+      await storePaymentForm(id, edited, storeCurrency)
+      return stored.refetch()
+    },
+    onSuccess: ({ data, error }, edited) => {
+      if (!error) setDraft((now) => withStoredCredentials(now ?? edited, data ?? null))
+    },
+    errorToast: false,
+  })
+  // A failed re-read is shown beside the success: the settings are stored all the same.
+  const failure = write.error ?? write.data?.error
+
   const save = async () => {
-    if (!storeId) return
     const isMeant = await confirm({
       title: 'Save changes to payment settings?',
       message: 'Your payment methods and processor configuration will be updated.',
       confirmLabel: 'Save',
     })
-    if (!isMeant) return
-    setSaving(true)
-    setOutcome({ success: false, error: null })
-    let success = false
-    try {
-      await storePaymentForm(storeId, form, storeCurrency)
-      success = true
-      const { data, error } = await stored.refetch()
-      if (error) throw error
-      setDraft((now) => withStoredCredentials(now ?? form, data ?? null))
-      setOutcome({ success, error: null })
-    } catch (error) {
-      setOutcome({ success, error: getErrorMessage(error, 'Failed to save settings') })
-    }
-    setSaving(false)
+    if (isMeant) write.mutate(form)
   }
 
   return {
@@ -57,8 +51,9 @@ export function usePaymentSettingsForm() {
     loading: stored.isLoading,
     loadError: stored.isError && !stored.data ? stored.error.message || 'Failed to load settings' : null,
     reload: stored.refetch,
-    saving,
-    ...outcome,
+    saving: write.isPending,
+    success: write.isSuccess,
+    error: failure ? getErrorMessage(failure, 'Failed to save settings') : null,
     settingsId: stored.data?.id ?? null,
     storeId,
     storeLoading,

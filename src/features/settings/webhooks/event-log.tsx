@@ -46,6 +46,7 @@ export function EventLog() {
       >
         <Select
           aria-label="Event type"
+          className="sm:w-auto"
           options={[
             { value: '', label: 'All event types' },
             ...types.map((value) => ({ value, label: value })),

@@ -59,6 +59,7 @@ export function ActivityLog({ entries }: { entries: AuditLogEntry[] }) {
         />
         <Select
           aria-label="Record type"
+          className="sm:w-auto"
           options={[
             { value: '', label: 'All records' },
             ...entityTypes.map((value) => ({ value, label: titleCaseWords(value) })),
@@ -68,6 +69,7 @@ export function ActivityLog({ entries }: { entries: AuditLogEntry[] }) {
         />
         <Select
           aria-label="Actor"
+          className="sm:w-auto"
           options={ACTORS}
           value={actorType}
           onValueChange={(value) => list.setFilters({ actorType: value })}
