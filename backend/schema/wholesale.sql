@@ -640,13 +640,13 @@ create function b2b_variant_options(p_store_id uuid, p_search text default '', p
 returns jsonb language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_store_id, 'view_b2b');
-  return (select coalesce(jsonb_agg(found), '[]') from (
+  return (select coalesce(jsonb_agg(options), '[]') from (
     select v.id as value, app.variant_label(p.name, v.name) as label, v.sku as description
     from product_variants v join products p on p.id = v.product_id
     where v.store_id = p_store_id and case when p_ids is not null then v.id = any (p_ids)
       else v.deleted_at is null and p.deleted_at is null
-        and strpos(lower(concat_ws(' ', p.name, v.name, v.sku) collate "C"), lower(trim(p_search) collate "C")) > 0 end
-    order by p.name, v.sku limit 50) found);
+        and strpos(lower(concat_ws(' ', p.name, v.name, v.sku)), lower(trim(p_search) collate "und-x-icu")) > 0 end
+    order by p.name, v.sku limit 50) options);
 end $$;
 select app.callable('b2b_variant_options');
 comment on function b2b_variant_options is '{{ value: string; label: string; description: string }[]}';
