@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import { moveClock, runJobs } from '../../../backend/testing/jobs.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
@@ -50,6 +50,8 @@ async function openStore() {
   const { id, token } = await openShop(backend, 'Harbour')
   actAs(backend, token)
   await setStoreContext(id)
+  const session = { data: { session: Object({ access_token: token }) }, error: null }
+  vi.spyOn(backendClient.auth, 'getSession').mockResolvedValue(session)
   await sql(`select app.provision_store($1, 'retail')`, id)
   return id
 }
