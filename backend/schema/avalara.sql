@@ -26,11 +26,11 @@ alter table app.tax_documents add foreign key (sale_id) references sales (id) on
 -- == procedures ==
 
 /** The day's quote of this tax for these goods at this subtotal, while Avalara is on. */
-create function app.tax_quote_for(store uuid, variants text[], amount numeric, tax numeric) returns uuid
+create function app.tax_quote_for(store uuid, products text[], amount numeric, tax numeric) returns uuid
 language sql stable set search_path = public as $$
   select q.id from app.tax_quotes q join integration_settings s on s.store_id = q.store_id
   where q.store_id = store and s.avalara_enabled and q.tax_amount = tax and q.quoted_at > app.now() - interval '1 day'
-    and q.item_codes @> variants and q.item_codes <@ variants and abs(q.subtotal - amount) <= 0.01 * cardinality(variants)
+    and q.item_codes @> products and q.item_codes <@ products and abs(q.subtotal - amount) <= 0.01 * cardinality(products)
   order by q.quoted_at desc limit 1
 $$;
 

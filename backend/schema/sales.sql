@@ -386,7 +386,7 @@ begin
 
   select * into rates from tax_settings where store_id = store;
   if cart ->> 'avalara_tax_amount' is not null then
-    tax_quote := app.tax_quote_for(store, array(select l.variant_id::text from unnest(lines) l), subtotal, (cart ->> 'avalara_tax_amount')::numeric);
+    tax_quote := app.tax_quote_for(store, array(select l.product_id::text from unnest(lines) l), subtotal, (cart ->> 'avalara_tax_amount')::numeric);
   end if;
   if tax_quote is not null then
     tax := round(greatest(0, least(net, (cart ->> 'avalara_tax_amount')::numeric)), 2);

@@ -34,16 +34,17 @@ interface StoredReturn {
   document: TaxDocument
   today: string
   added_tax: number
-  items: { variant: string; quantity: number; amount: number }[]
+  items: { product: string; quantity: number; amount: number }[]
 }
 
 const RETURN = `
 select d.sale_id, d.document, (now() at time zone coalesce(nullif(s.timezone, ''), 'UTC'))::date::text as today,
   sum(i.added_tax)::float8 as added_tax,
-  json_agg(json_build_object('variant', i.inventory_id, 'quantity', i.quantity_returned, 'amount', i.return_amount - i.added_tax)) as items
+  json_agg(json_build_object('product', v.product_id, 'quantity', i.quantity_returned, 'amount', i.return_amount - i.added_tax)) as items
 from returns r join stores s on s.id = r.store_id
 join app.tax_documents d on d.sale_id = r.original_sale_id
 join return_items i on i.return_id = r.id and i.item_status = 'approved' and i.return_amount > 0
+left join product_variants v on v.id = i.inventory_id
 where r.id = $1 and r.store_id = $2 and r.status = 'processed'
 group by d.sale_id, s.id`
 
@@ -58,8 +59,8 @@ export async function recordReturn(backend: Backend, storeId: string, returnId: 
     code: `return:${returnId}`,
     referenceCode: `pos:${found.sale_id}`,
     date: found.today,
-    lines: found.items.map(({ variant, quantity, amount }, index) => ({
-      ...sold.lines.find(({ itemCode }) => itemCode === variant),
+    lines: found.items.map(({ product, quantity, amount }, index) => ({
+      ...sold.lines.find(({ itemCode }) => itemCode === product),
       number: String(index + 1),
       quantity,
       amount: -amount,
