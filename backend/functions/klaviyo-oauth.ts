@@ -12,13 +12,16 @@ export default connectorActions({
   reads: {
     test: ({ backend }, storeId) => checkScopes(connectionOf(backend, storeId)),
     list_lists: async ({ backend }, storeId) => ({ lists: await listLists(connectionOf(backend, storeId)) }),
-    recent_activity: async ({ backend }, storeId) => ({ activity: await recentActivity(connectionOf(backend, storeId)) }),
+    recent_activity: async ({ backend }, storeId) => ({
+      activity: await recentActivity(connectionOf(backend, storeId)),
+    }),
   },
   writes: {
     start,
     callback,
     disconnect,
     save_key: saveKey,
-    save_list: (call, storeId) => saveList(connectionOf(call.backend, storeId), parseBody(call, listSchema).list_id),
+    save_list: (call, storeId) =>
+      saveList(connectionOf(call.backend, storeId), parseBody(call, listSchema).list_id),
   },
 })

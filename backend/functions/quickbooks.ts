@@ -12,7 +12,9 @@ const mappingSchema = z.object({
 
 export default connectorActions({
   reads: {
-    status: async ({ backend }, storeId) => ({ queue: await queueCounts(await requireCompany(backend, storeId)) }),
+    status: async ({ backend }, storeId) => ({
+      queue: await queueCounts(await requireCompany(backend, storeId)),
+    }),
     suggest_map: async ({ backend }, storeId) => suggestMapping(await requireCompany(backend, storeId)),
     test: async ({ backend }, storeId) => ({
       ok: true,

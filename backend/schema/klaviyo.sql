@@ -24,7 +24,7 @@ create index on newsletter_subscribers (store_id) where (status = 'subscribed') 
 
 select app.consumes('klaviyo.forward', $$
   select store_id, type from integration_settings, unnest('{customer.created, customer.updated, order.created,
-    order.paid, order.fulfilled, order.cancelled, order.refunded, payment.succeeded}'::text[]) type
+    order.paid, order.fulfilled, order.cancelled, order.refunded, payment.succeeded, cart.abandoned}'::text[]) type
   where klaviyo_enabled$$);
 
 create function app.queue_for_klaviyo(store uuid, event_type text, record uuid) returns void
@@ -42,26 +42,18 @@ end $$;
 create trigger forward_to_klaviyo after insert on wishlists for each row
   when (new.environment = 'production') execute function app.forward_wish();
 
-/**
- * Carts, and orders whose online payment never came, that have lain for an hour. After a day a reminder would
- * come too late. A cart goes by the id of its newest line.
- */
+/** Checkouts whose reservation expired in the last day with no order since. Each goes by its newest line's id. */
 create function app.queue_abandoned_for_klaviyo(store uuid) returns void language sql set search_path = public as $$
-  select app.queue_for_klaviyo(store, idle.type, idle.id) from (
-    (select distinct on (customer_id) 'cart.abandoned', id, updated_at, customer_id from shopping_carts
-      where store_id = store and environment = 'production' and customer_id is not null
-      order by customer_id, updated_at desc, id)
-    union all
-    select 'checkout.abandoned', id, created_at, customer_id from online_orders
-    where store_id = store and environment = 'production' and order_status = 'pending'
-      and created_at > app.now() - interval '1 day'
-      and (payment_status = 'failed' or payment_status = 'pending' and payment_method ~* 'card|stripe|paypal|paystack')
-  ) idle (type, id, since, customer_id)
-  where idle.since between app.now() - interval '1 day' and app.now() - interval '1 hour'
-    and not exists (select from online_orders o
-      where o.store_id = store and o.customer_id = idle.customer_id and o.created_at > idle.since)
+  select app.queue_for_klaviyo(store, 'checkout.abandoned', held.id) from (
+    select distinct on (customer_id) id, customer_id, created_at from stock_reservations
+    where store_id = store and environment = 'production' and status = 'expired' and customer_id is not null
+      and expires_at > app.now() - interval '1 day'
+    order by customer_id, created_at desc, id
+  ) held
+  where not exists (select from online_orders o
+      where o.store_id = store and o.customer_id = held.customer_id and o.created_at > held.created_at)
     and not exists (select from app.klaviyo_activity a
-      where (a.store_id, a.event_type, a.record_id) = (store, idle.type, idle.id))
+      where (a.store_id, a.event_type, a.record_id) = (store, 'checkout.abandoned', held.id))
 $$;
 
 /** Each kind of record in the one shape that profiles and events are made from. */
@@ -70,15 +62,13 @@ select 'customer' as kind, store_id, id, created_at, name, email, phone, null::n
   jsonb_build_object('Status', status, 'Tier', tier, 'Address', address) as properties
 from customers where environment = 'production' and deleted_at is null
 union all
-select 'order', o.store_id, o.id, o.created_at, coalesce(o.customer_name, c.name),
-  coalesce(nullif(o.customer_email, ''), c.email), coalesce(nullif(o.customer_phone, ''), c.phone), o.total_amount,
+select 'order', o.store_id, o.id, o.created_at, o.customer_name, o.customer_email, o.customer_phone, o.total_amount,
   jsonb_build_object('OrderId', o.order_number, 'OrderStatus', o.order_status, 'PaymentStatus', o.payment_status,
     'TrackingNumber', o.tracking_number, 'Items', (
       select jsonb_agg(jsonb_build_object('ProductName', i.product_name, 'SKU', i.product_sku,
         'Quantity', i.quantity, 'ItemPrice', i.unit_price))
       from online_order_items i where i.order_id = o.id))
-from online_orders o left join customers c on c.id = o.customer_id and c.deleted_at is null
-where o.environment = 'production'
+from online_orders o where o.environment = 'production'
 union all
 select 'sale', s.store_id, s.id, s.created_at, c.name, c.email, c.phone, s.total,
   jsonb_build_object('SaleId', s.id, 'PaymentMethod', s.payment_method, 'Items', (
@@ -88,20 +78,30 @@ select 'sale', s.store_id, s.id, s.created_at, c.name, c.email, c.phone, s.total
     where i.sale_id = s.id))
 from sales s left join customers c on c.id = s.customer_id and c.deleted_at is null
 union all
-select 'wish', w.store_id, w.id, w.created_at, c.name, c.email, c.phone, null,
+select 'wish', w.store_id, w.id, w.created_at, c.full_name, c.email, c.phone, null,
   jsonb_build_object('ProductID', p.id, 'ProductName', p.name, 'ImageURL', p.image)
 from wishlists w join products p on p.id = w.product_id
-left join customers c on c.id = w.customer_id and c.deleted_at is null
+join marketplace_customers c on c.id = w.customer_id
 union all
-select 'cart', newest.store_id, newest.id, newest.updated_at, c.name, c.email, c.phone, cart.total,
+select 'cart', newest.store_id, newest.id, newest.updated_at, c.full_name, c.email, c.phone, cart.total,
   jsonb_build_object('Items', cart.items)
-from shopping_carts newest left join customers c on c.id = newest.customer_id and c.deleted_at is null
+from shopping_carts newest left join marketplace_customers c on c.id = newest.customer_id
 cross join lateral (
   select sum(l.total_price) as total, jsonb_agg(jsonb_build_object('ProductName', p.name, 'ImageURL', p.image,
     'Quantity', l.quantity, 'ItemPrice', l.unit_price)) as items
   from shopping_carts l join products p on p.id = l.product_id
-  where (l.store_id, l.customer_id, l.environment) = (newest.store_id, newest.customer_id, 'production')
-) cart;
+  where (l.store_id, l.session_id, l.environment) = (newest.store_id, newest.session_id, 'production')
+) cart
+union all
+select 'checkout', newest.store_id, newest.id, newest.created_at, c.full_name, c.email, c.phone, held.total,
+  jsonb_build_object('Items', held.items)
+from stock_reservations newest join marketplace_customers c on c.id = newest.customer_id
+cross join lateral (
+  select sum(l.quantity * v.price) as total, jsonb_agg(jsonb_build_object('ProductName', p.name, 'ImageURL', p.image,
+    'Quantity', l.quantity, 'ItemPrice', v.price)) as items
+  from stock_reservations l join product_variants v on v.id = l.variant_id join products p on p.id = v.product_id
+  where (l.store_id, l.customer_id, l.expires_at) = (newest.store_id, newest.customer_id, newest.expires_at)
+) held;
 
 /** Subscribers whose state Klaviyo doesn't have yet. One that failed rests for an hour. */
 create view app.klaviyo_due_subscribers as

@@ -17,10 +17,12 @@ const PROBES = {
 export async function checkScopes(connection: Connection) {
   const missing: string[] = []
   for (const [scope, path] of Object.entries(PROBES)) {
-    await fetchKlaviyo(connection, path, scope.endsWith(':write') ? { json: {} } : {}).catch((error: unknown) => {
-      if (isRefusal(error, 403)) missing.push(scope)
-      else if (!isRefusal(error, 400)) throw error
-    })
+    await fetchKlaviyo(connection, path, scope.endsWith(':write') ? { json: {} } : {}).catch(
+      (error: unknown) => {
+        if (isRefusal(error, 403)) missing.push(scope)
+        else if (!isRefusal(error, 400)) throw error
+      },
+    )
   }
   return { ok: missing.length === 0, missing_scopes: missing }
 }
@@ -29,7 +31,9 @@ export async function listLists(connection: Connection) {
   const lists: { id: string; name: string }[] = []
   let cursor: string | null | undefined
   do {
-    const page = await askKlaviyo<Lists>(connection, 'lists', { query: cursor ? { 'page[cursor]': cursor } : {} })
+    const page = await askKlaviyo<Lists>(connection, 'lists', {
+      query: cursor ? { 'page[cursor]': cursor } : {},
+    })
     lists.push(...page.data.map(({ id, attributes }) => ({ id, name: attributes.name ?? id })))
     cursor = page.links?.next && new URL(page.links.next).searchParams.get('page[cursor]')
   } while (cursor)
@@ -40,5 +44,7 @@ export async function saveList(connection: Connection, listId: string | null): P
   if (listId && !(await listLists(connection)).some(({ id }) => id === listId)) {
     throw new HttpError('not_found', 'Your Klaviyo account has no such list.', 404)
   }
-  await saveConnectorSettings(connection.backend.database, connection.storeId, { klaviyo_default_list_id: listId })
+  await saveConnectorSettings(connection.backend.database, connection.storeId, {
+    klaviyo_default_list_id: listId,
+  })
 }

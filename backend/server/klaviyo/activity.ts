@@ -15,13 +15,26 @@ export const failureOf = (error: unknown): Outcome => ({
   error: error instanceof HttpError ? error.message : 'It could not be sent.',
 })
 
-export async function recordActivity({ backend, storeId }: Connection, type: string, recordIds: string[], outcome: Outcome) {
+export async function recordActivity(
+  { backend, storeId }: Connection,
+  type: string,
+  recordIds: string[],
+  outcome: Outcome,
+) {
   await backend.database.query(
     `insert into app.klaviyo_activity (store_id, event_type, record_id, status, http_status, error, attempts, updated_at)
      select $1, $2, id, $4, $5, $6, $7, app.now() from unnest(string_to_array($3, ',')::uuid[]) id
      on conflict (store_id, event_type, record_id) do update set status = excluded.status, error = excluded.error,
        http_status = excluded.http_status, attempts = excluded.attempts, updated_at = excluded.updated_at`,
-    [storeId, type, recordIds.join(), outcome.status, outcome.httpStatus ?? null, outcome.error ?? null, outcome.attempts ?? 1],
+    [
+      storeId,
+      type,
+      recordIds.join(),
+      outcome.status,
+      outcome.httpStatus ?? null,
+      outcome.error ?? null,
+      outcome.attempts ?? 1,
+    ],
   )
 }
 

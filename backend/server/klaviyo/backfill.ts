@@ -2,7 +2,14 @@ import type { EventsBulkCreateJob, ProfileImportJobCreateQuery } from 'klaviyo-a
 import type { Connection } from '../oauth/connection.ts'
 import { failureOf, recordActivity } from './activity.ts'
 import { postKlaviyo, sendSplitting } from './client.ts'
-import { type EventType, eventOf, isIdentified, type KlaviyoRecord, profileOf, readRecords } from './records.ts'
+import {
+  type EventType,
+  eventOf,
+  isIdentified,
+  type KlaviyoRecord,
+  profileOf,
+  readRecords,
+} from './records.ts'
 
 const BATCH_SIZE = 500
 const IS_RECENT = `created_at > app.now() - interval '90 days'`
@@ -43,9 +50,10 @@ const importEvents = (connection: Connection, type: EventType, records: KlaviyoR
 
 /** Returns how many records Klaviyo accepted. */
 async function push(connection: Connection, type: keyof typeof SOURCES): Promise<number> {
-  const rows = await connection.backend.database.query<{ id: string }>(`select id from ${SOURCES[type]} and store_id = $1`, [
-    connection.storeId,
-  ])
+  const rows = await connection.backend.database.query<{ id: string }>(
+    `select id from ${SOURCES[type]} and store_id = $1`,
+    [connection.storeId],
+  )
   let pushed = 0
   for (let from = 0; from < rows.length; from += BATCH_SIZE) {
     const ids = rows.slice(from, from + BATCH_SIZE).map(({ id }) => id)
@@ -55,7 +63,12 @@ async function push(connection: Connection, type: keyof typeof SOURCES): Promise
         const httpStatus = await (type === 'customer.created'
           ? importProfiles(connection, records)
           : importEvents(connection, type, records))
-        await recordActivity(connection, type, records.map(({ id }) => id), { status: 'sent', httpStatus })
+        await recordActivity(
+          connection,
+          type,
+          records.map(({ id }) => id),
+          { status: 'sent', httpStatus },
+        )
         pushed += records.length
       },
       ({ id }, error) => recordActivity(connection, type, [id], failureOf(error)),

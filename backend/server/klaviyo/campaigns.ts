@@ -29,7 +29,8 @@ interface Message {
   text: string
 }
 
-type Definition = Wire<CampaignCreateQuery>['data']['attributes']['campaign-messages']['data'][number]['attributes']['definition']
+type Definition =
+  Wire<CampaignCreateQuery>['data']['attributes']['campaign-messages']['data'][number]['attributes']['definition']
 
 /** Klaviyo would read braces as template tags. */
 const withoutTags = (text: string) => text.replace(/[{}]/g, '')
@@ -41,7 +42,8 @@ async function wordingOf({ backend, storeId }: Connection, campaign: CampaignOff
     [storeId],
   )
   const { name, discount_type, discount_value: value, start_date, end_date } = campaign
-  const discount = value && (discount_type === 'fixed_amount' ? `${store?.currency} ${value} off` : `${value}% off`)
+  const discount =
+    value && (discount_type === 'fixed_amount' ? `${store?.currency} ${value} off` : `${value}% off`)
   const days = new Intl.DateTimeFormat('en', { dateStyle: 'medium', timeZone: 'UTC' })
   const period = `${days.format(new Date(start_date))} to ${days.format(new Date(end_date))}`
   const text = `${name} at ${store?.name}: ${discount ? `${discount}, ` : ''}${period}.`
@@ -79,13 +81,22 @@ async function draftEmail(connection: Connection, message: Message) {
   const id = campaign.relationships?.['campaign-messages']?.data?.[0]?.id
   if (!id) throw new ProviderError('provider_refused', 'Klaviyo made the campaign without a message.')
   await postKlaviyo<CampaignMessageAssignTemplateQuery>(connection, 'campaign-message-assign-template', {
-    data: { type: 'campaign-message', id, relationships: { template: { data: { type: 'template', id: template.data.id } } } },
+    data: {
+      type: 'campaign-message',
+      id,
+      relationships: { template: { data: { type: 'template', id: template.data.id } } },
+    },
   })
   return campaign
 }
 
 /** One Klaviyo campaign for each channel, to the store's marketing list. Klaviyo leaves out who has not consented. */
-export async function sendKlaviyoCampaign(backend: Backend, storeId: string, listId: string, campaign: CampaignOffer) {
+export async function sendKlaviyoCampaign(
+  backend: Backend,
+  storeId: string,
+  listId: string,
+  campaign: CampaignOffer,
+) {
   const connection = connectionOf(backend, storeId)
   const message = { listId, ...(await wordingOf(connection, campaign)) }
   const channels: string[] = []

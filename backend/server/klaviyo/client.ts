@@ -29,20 +29,33 @@ const REVISION = '2026-07-15'
 
 export const API_KEY = 'klaviyo_api_key'
 
-export const connectionOf = (backend: Backend, storeId: string): Connection => ({ backend, storeId, provider: 'klaviyo' })
+export const connectionOf = (backend: Backend, storeId: string): Connection => ({
+  backend,
+  storeId,
+  provider: 'klaviyo',
+})
 
 export const isRefusal = (error: unknown, status: number): error is ProviderError =>
   error instanceof ProviderError && error.providerStatus === status
 
 /** With credentials that aren't stored yet. */
-export function fetchWith(backend: Backend, authorization: string, path: string, request: ProviderRequest = {}) {
+export function fetchWith(
+  backend: Backend,
+  authorization: string,
+  path: string,
+  request: ProviderRequest = {},
+) {
   return fetchProvider(backend, 'klaviyo', `/api/${path}`, {
     ...request,
     headers: { authorization, revision: REVISION, accept: 'application/vnd.api+json' },
   })
 }
 
-export async function fetchKlaviyo(connection: Connection, path: string, request?: ProviderRequest): Promise<Response> {
+export async function fetchKlaviyo(
+  connection: Connection,
+  path: string,
+  request?: ProviderRequest,
+): Promise<Response> {
   const { backend, storeId } = connection
   const settings = await readConnectorSettings(backend.database, storeId)
   if (!settings?.klaviyo_enabled) throw new NotConnected('klaviyo')

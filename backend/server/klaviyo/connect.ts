@@ -1,7 +1,12 @@
 import type { GetAccountResponseCollection } from 'klaviyo-api'
 import * as z from 'zod'
 import { type EdgeCall, parseBody } from '../edge-function.ts'
-import { forgetCredential, keepCredential, readConnectorSettings, saveConnectorSettings } from '../integrations/connector-settings.ts'
+import {
+  forgetCredential,
+  keepCredential,
+  readConnectorSettings,
+  saveConnectorSettings,
+} from '../integrations/connector-settings.ts'
 import type { Connection } from '../oauth/connection.ts'
 import { callbackSchema, redeemState, startAuthorization } from '../oauth/state.ts'
 import { dropTokens, exchangeCode, keepTokens } from '../oauth/tokens.ts'
@@ -21,7 +26,11 @@ async function accountIdOf({ backend }: Connection, authorization: string): Prom
   }
 }
 
-async function markConnected({ backend, storeId }: Connection, mode: 'oauth' | 'api_key', accountId: string | null) {
+async function markConnected(
+  { backend, storeId }: Connection,
+  mode: 'oauth' | 'api_key',
+  accountId: string | null,
+) {
   const before = await readConnectorSettings(backend.database, storeId)
   await saveConnectorSettings(backend.database, storeId, {
     klaviyo_enabled: true,
@@ -32,9 +41,14 @@ async function markConnected({ backend, storeId }: Connection, mode: 'oauth' | '
 }
 
 export async function start(call: EdgeCall, storeId: string) {
-  const { redirect_uri, code_challenge } = parseBody(call, z.object({ redirect_uri: z.string(), code_challenge: pkceValue }))
+  const { redirect_uri, code_challenge } = parseBody(
+    call,
+    z.object({ redirect_uri: z.string(), code_challenge: pkceValue }),
+  )
   const pkce = { code_challenge, code_challenge_method: 'S256' }
-  return { consent_url: await startAuthorization(call, connectionOf(call.backend, storeId), redirect_uri, pkce) }
+  return {
+    consent_url: await startAuthorization(call, connectionOf(call.backend, storeId), redirect_uri, pkce),
+  }
 }
 
 export async function callback(call: EdgeCall, storeId: string) {
@@ -51,7 +65,10 @@ export async function callback(call: EdgeCall, storeId: string) {
 }
 
 export async function saveKey(call: EdgeCall, storeId: string) {
-  const key = z.string().trim().regex(/^[\w-]{8,200}$/, 'This is not a Klaviyo private API key.')
+  const key = z
+    .string()
+    .trim()
+    .regex(/^[\w-]{8,200}$/, 'This is not a Klaviyo private API key.')
   const { api_key } = parseBody(call, z.object({ api_key: key }))
   const connection = connectionOf(call.backend, storeId)
   const accountId = await accountIdOf(connection, `Klaviyo-API-Key ${api_key}`)

@@ -14,18 +14,25 @@ export async function forward(
   recordId: string,
 ): Promise<void> {
   const connection = connectionOf(backend, storeId)
-  const report = (outcome: Outcome) => recordActivity(connection, type, [recordId], { ...outcome, attempts: attempt })
+  const report = (outcome: Outcome) =>
+    recordActivity(connection, type, [recordId], { ...outcome, attempts: attempt })
   const [record] = await readRecords(connection, type, [recordId])
   if (!record) return report({ status: 'skipped', error: 'the record no longer exists' })
-  if (!isIdentified(record)) return report({ status: 'skipped', error: 'no email address or international phone number' })
+  if (!isIdentified(record))
+    return report({ status: 'skipped', error: 'no email address or international phone number' })
 
   const sendProfile = () =>
-    postKlaviyo<ProfileUpsertQuery>(connection, 'profile-import', { data: profileOf(record, record.properties) })
+    postKlaviyo<ProfileUpsertQuery>(connection, 'profile-import', {
+      data: profileOf(record, record.properties),
+    })
   const sendEvent = () =>
     postKlaviyo<EventCreateQueryV2>(connection, 'events', {
       data: {
         type: 'event',
-        attributes: { ...eventOf(type, record, enqueuedAt.toISOString()), profile: { data: profileOf(record) } },
+        attributes: {
+          ...eventOf(type, record, enqueuedAt.toISOString()),
+          profile: { data: profileOf(record) },
+        },
       },
     })
   try {

@@ -14,12 +14,20 @@ export const forwardEvent = defineConsumer({
   name: 'klaviyo.forward',
   async run({ type, store_id, payload }, context) {
     if (payload.channel === 'pos') return forward(context, store_id, 'pos.sale', String(payload.sale_id))
+    if (type === 'cart.abandoned') {
+      // A cart has no id of its own and goes by that of its newest line.
+      const [line] = await context.backend.database.query<{ id: string }>(
+        'select id from shopping_carts where store_id = $1 and session_id = $2 order by updated_at desc, id limit 1',
+        [store_id, String(payload.session_id)],
+      )
+      return line && forward(context, store_id, type, line.id)
+    }
     const ours = type === 'order.created' ? 'order.placed' : type
-    if (isEventType(ours)) await forward(context, store_id, ours, String(payload.id))
+    return isEventType(ours) && forward(context, store_id, ours, String(payload.id))
   },
 })
 
-/** For what is no store event: wishlist additions, abandoned carts and checkouts. */
+/** For what is no store event: wishlist additions and abandoned checkouts. */
 export const sendJob = defineJob({
   name: 'klaviyo.send',
   payload: z.object({ storeId: z.string(), type: z.custom<EventType>(isEventType), recordId: z.string() }),
@@ -55,7 +63,9 @@ export const abandonedSweep = defineSchedule({
   name: 'klaviyo.sweep-abandoned',
   every: 'hour',
   async run({ backend: { database } }) {
-    await database.query('select app.queue_abandoned_for_klaviyo(store_id) from integration_settings where klaviyo_enabled')
+    await database.query(
+      'select app.queue_abandoned_for_klaviyo(store_id) from integration_settings where klaviyo_enabled',
+    )
     await database.query(`delete from app.klaviyo_activity where ctid = any (array(
       select ctid from app.klaviyo_activity where updated_at < app.now() - interval '30 days' limit 10000))`)
   },

@@ -11,7 +11,7 @@ export const EVENT_TYPES = {
   'order.cancelled': { kind: 'order', metric: 'Cancelled Order' },
   'order.refunded': { kind: 'order', metric: 'Refunded Order' },
   'pos.sale': { kind: 'sale', metric: 'In-Store Sale' },
-  'checkout.abandoned': { kind: 'order', metric: 'Abandoned Checkout' },
+  'checkout.abandoned': { kind: 'checkout', metric: 'Abandoned Checkout' },
   'cart.abandoned': { kind: 'cart', metric: 'Abandoned Cart' },
   'wishlist.added': { kind: 'wish', metric: 'Added to Wishlist' },
 }

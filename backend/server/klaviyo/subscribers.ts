@@ -50,7 +50,9 @@ async function transfer(
     for (const id of ids) open.delete(id)
   }
   try {
-    await sendSplitting(subscribers, send, ({ id }, error) => recordActivity(connection, type, [id], failureOf(error)))
+    await sendSplitting(subscribers, send, ({ id }, error) =>
+      recordActivity(connection, type, [id], failureOf(error)),
+    )
   } catch (error) {
     if (error instanceof HttpError) await recordActivity(connection, type, [...open], failureOf(error))
     throw error
@@ -68,20 +70,31 @@ export async function syncSubscribers(connection: Connection): Promise<boolean> 
      group by 1, 2, 3`,
     [storeId],
   )
-  await transfer(connection, 'unsubscribed', due.filter((one) => !one.is_subscribed), (batch, withSms) =>
-    postKlaviyo<SubscriptionDeleteJobCreateQuery>(connection, 'profile-subscription-bulk-delete-jobs', {
-      data: { type: 'profile-subscription-bulk-delete-job', attributes: profilesOf(batch, 'UNSUBSCRIBED', withSms) },
-    }),
-  )
-  if (listId) {
-    await transfer(connection, 'subscribed', due.filter((one) => one.is_subscribed), (batch, withSms) =>
-      postKlaviyo<SubscriptionCreateJobCreateQuery>(connection, 'profile-subscription-bulk-create-jobs', {
+  await transfer(
+    connection,
+    'unsubscribed',
+    due.filter((one) => !one.is_subscribed),
+    (batch, withSms) =>
+      postKlaviyo<SubscriptionDeleteJobCreateQuery>(connection, 'profile-subscription-bulk-delete-jobs', {
         data: {
-          type: 'profile-subscription-bulk-create-job',
-          attributes: profilesOf(batch, 'SUBSCRIBED', withSms),
-          relationships: { list: { data: { type: 'list', id: listId } } },
+          type: 'profile-subscription-bulk-delete-job',
+          attributes: profilesOf(batch, 'UNSUBSCRIBED', withSms),
         },
       }),
+  )
+  if (listId) {
+    await transfer(
+      connection,
+      'subscribed',
+      due.filter((one) => one.is_subscribed),
+      (batch, withSms) =>
+        postKlaviyo<SubscriptionCreateJobCreateQuery>(connection, 'profile-subscription-bulk-create-jobs', {
+          data: {
+            type: 'profile-subscription-bulk-create-job',
+            attributes: profilesOf(batch, 'SUBSCRIBED', withSms),
+            relationships: { list: { data: { type: 'list', id: listId } } },
+          },
+        }),
     )
   }
   return due.length === BATCH_SIZE

@@ -37,7 +37,8 @@ export async function sendCampaign(
   const extension = await selectedExtension(backend, storeId, 'MarketingProvider')
   if (!extension) {
     const settings = await readConnectorSettings(database, storeId)
-    if (!settings?.klaviyo_enabled) return notSent('No marketing provider is connected. Connect one under Integrations.')
+    if (!settings?.klaviyo_enabled)
+      return notSent('No marketing provider is connected. Connect one under Integrations.')
     const listId = settings.klaviyo_default_list_id
     if (!listId) return notSent('Choose the marketing list on the Klaviyo card under Integrations first.')
     if (audienceId) return notSent('Klaviyo sends to the whole marketing list, not to an audience.')

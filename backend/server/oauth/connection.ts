@@ -22,7 +22,11 @@ export async function appOf({ backend, provider }: Connection): Promise<OAuthApp
 /** The store has no sign-in that works, and only the merchant can mend that. */
 export class NotConnected extends HttpError {
   constructor(provider: OAuthProviderName) {
-    super('not_connected', `${OAUTH_PROVIDERS[provider].label} is not connected, or its sign-in has expired. Connect it again.`, 409)
+    super(
+      'not_connected',
+      `${OAUTH_PROVIDERS[provider].label} is not connected, or its sign-in has expired. Connect it again.`,
+      409,
+    )
   }
 }
 

@@ -48,7 +48,9 @@ export interface OAuthApp {
 export const appSettingsOf = (name: string) =>
   [`${name.toUpperCase()}_CLIENT_ID`, `${name.toUpperCase()}_CLIENT_SECRET`] as const
 
-export function oauthAppsOf(env: Record<string, string | undefined>): Partial<Record<OAuthProviderName, OAuthApp>> {
+export function oauthAppsOf(
+  env: Record<string, string | undefined>,
+): Partial<Record<OAuthProviderName, OAuthApp>> {
   return Object.fromEntries(
     Object.keys(OAUTH_PROVIDERS).flatMap((name) => {
       const [clientId, clientSecret] = appSettingsOf(name).map((setting) => env[setting])

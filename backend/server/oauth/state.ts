@@ -66,5 +66,9 @@ export async function redeemState(
     [nonceOf(state), storeId, provider, requireUserId(call), redirect_uri],
   )
   if (redeemed.length) return
-  throw new HttpError('invalid_state', 'This sign-in has expired or was not started here. Please connect again.', 403)
+  throw new HttpError(
+    'invalid_state',
+    'This sign-in has expired or was not started here. Please connect again.',
+    403,
+  )
 }

@@ -28,7 +28,12 @@ async function readTokens(connection: Connection): Promise<Tokens | null> {
 }
 
 export async function keepTokens(connection: Connection, tokens: Tokens): Promise<void> {
-  await keepCredential(connection.backend, connection.storeId, credentialName(connection), JSON.stringify(tokens))
+  await keepCredential(
+    connection.backend,
+    connection.storeId,
+    credentialName(connection),
+    JSON.stringify(tokens),
+  )
 }
 
 async function requestTokens(connection: Connection, form: Record<string, string>): Promise<Tokens> {
@@ -40,7 +45,8 @@ async function requestTokens(connection: Connection, form: Record<string, string
     form,
   })
   const refresh = answer?.refresh_token ?? form.refresh_token
-  if (!answer?.access_token || !refresh) throw new ProviderError('provider_refused', `${label} sent no token.`)
+  if (!answer?.access_token || !refresh)
+    throw new ProviderError('provider_refused', `${label} sent no token.`)
   return { access: answer.access_token, refresh, expiresAt: Date.now() + (answer.expires_in ?? 3600) * 1000 }
 }
 
@@ -56,13 +62,14 @@ const isInvalidGrant = (error: unknown) =>
   error instanceof ProviderError && Object(error.answer).error === 'invalid_grant'
 
 async function refresh(connection: Connection, stale: Tokens): Promise<Tokens> {
-  const fresh = await requestTokens(connection, { grant_type: 'refresh_token', refresh_token: stale.refresh }).catch(
-    (error: unknown) => {
-      if (isInvalidGrant(error)) return null
-      // Not the provider's own error: callers would take it for a refusal of their request.
-      throw error instanceof ProviderError ? new ProviderError('provider_unreachable', error.message) : error
-    },
-  )
+  const fresh = await requestTokens(connection, {
+    grant_type: 'refresh_token',
+    refresh_token: stale.refresh,
+  }).catch((error: unknown) => {
+    if (isInvalidGrant(error)) return null
+    // Not the provider's own error: callers would take it for a refusal of their request.
+    throw error instanceof ProviderError ? new ProviderError('provider_unreachable', error.message) : error
+  })
   // Another process may have refreshed meanwhile, or the merchant has reconnected or disconnected.
   const kept = await readTokens(connection)
   if (kept && kept.access !== stale.access) return kept

@@ -22,7 +22,11 @@ export async function requireCompany(backend: Backend, storeId: string): Promise
 }
 
 /** With the store's token, unless the request brings its own. */
-export function askQuickBooks<Answer>(company: Company, path: string, request: ProviderRequest = {}): Promise<Answer> {
+export function askQuickBooks<Answer>(
+  company: Company,
+  path: string,
+  request: ProviderRequest = {},
+): Promise<Answer> {
   const ask = (bearer: string) =>
     askProvider<Answer>(company.backend, 'quickbooks', `/v3/company/${company.realmId}/${path}`, {
       ...request,
@@ -39,7 +43,9 @@ export async function queryAll<Row>(company: Company, entity: string, condition:
   const rows: Row[] = []
   for (;;) {
     const query = `select * from ${entity} where ${condition} startposition ${rows.length + 1} maxresults ${PAGE_SIZE}`
-    const answer = await askQuickBooks<{ QueryResponse: Record<string, Row[]> }>(company, 'query', { query: { query } })
+    const answer = await askQuickBooks<{ QueryResponse: Record<string, Row[]> }>(company, 'query', {
+      query: { query },
+    })
     const page = answer.QueryResponse[entity] ?? []
     rows.push(...page)
     if (page.length < PAGE_SIZE) return rows

@@ -8,7 +8,11 @@ import { dropTokens, exchangeCode, keepTokens } from '../oauth/tokens.ts'
 import { askQuickBooks } from './client.ts'
 import { requeueJournal } from './quickbooks.jobs.ts'
 
-const connectionOf = (backend: Backend, storeId: string): Connection => ({ backend, storeId, provider: 'quickbooks' })
+const connectionOf = (backend: Backend, storeId: string): Connection => ({
+  backend,
+  storeId,
+  provider: 'quickbooks',
+})
 
 export async function start(call: EdgeCall, storeId: string) {
   const { redirect_uri } = parseBody(call, callbackSchema.pick({ redirect_uri: true }))

@@ -12,7 +12,11 @@ interface Account {
 
 export async function listAccounts(company: Company): Promise<QuickBooksAccount[]> {
   const accounts = await queryAll<Account>(company, 'Account', 'Active = true')
-  return accounts.map((one) => ({ id: one.Id, name: one.FullyQualifiedName ?? one.Name, type: one.AccountType }))
+  return accounts.map((one) => ({
+    id: one.Id,
+    name: one.FullyQualifiedName ?? one.Name,
+    type: one.AccountType,
+  }))
 }
 
 export async function suggestMapping(company: Company) {
@@ -36,12 +40,22 @@ export async function suggestMapping(company: Company) {
 }
 
 /** Replaces the whole mapping, and gives the entries that were skipped or refused another turn. */
-export async function saveMapping(company: Company, mappings: { mv_account_code: string; external_account_id: string }[]) {
+export async function saveMapping(
+  company: Company,
+  mappings: { mv_account_code: string; external_account_id: string }[],
+) {
   const { backend, storeId, realmId } = company
   const types = new Map((await listAccounts(company)).map(({ id, type }) => [id, type]))
-  const rows = mappings.map(({ mv_account_code: code, external_account_id: id }) => ({ code, id, type: types.get(id) }))
+  const rows = mappings.map(({ mv_account_code: code, external_account_id: id }) => ({
+    code,
+    id,
+    type: types.get(id),
+  }))
   return backend.database.transaction(async (inside) => {
-    await inside.query('delete from app.quickbooks_accounts where store_id = $1 and realm_id = $2', [storeId, realmId])
+    await inside.query('delete from app.quickbooks_accounts where store_id = $1 and realm_id = $2', [
+      storeId,
+      realmId,
+    ])
     const saved = await inside.query(
       `insert into app.quickbooks_accounts (store_id, realm_id, account_id, external_id, external_type)
        select a.store_id, $2, a.id, m.id, m.type
@@ -51,7 +65,10 @@ export async function saveMapping(company: Company, mappings: { mv_account_code:
       [storeId, realmId, JSON.stringify(rows)],
     )
     if (saved.length !== rows.length) {
-      throw new HttpError('invalid_request', 'One of these accounts no longer exists. Refresh the mapping and save again.')
+      throw new HttpError(
+        'invalid_request',
+        'One of these accounts no longer exists. Refresh the mapping and save again.',
+      )
     }
     await requeueJournal(inside, storeId)
     return { saved: saved.length }

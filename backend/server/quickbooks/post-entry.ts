@@ -6,7 +6,12 @@ export interface QueuedEntry {
   date: string
   note: string
   /** Debits are positive. A line whose account isn't mapped has no `accountId`. */
-  lines: { amount: number; description: string | null; accountId: string | null; accountType: string | null }[]
+  lines: {
+    amount: number
+    description: string | null
+    accountId: string | null
+    accountType: string | null
+  }[]
 }
 
 const LONGEST_TEXT = 4000
@@ -23,7 +28,9 @@ async function partyOf(company: Company, accountType: string | null) {
   const { type, name } = party
   const [known] = await queryAll<{ Id: string }>(company, type, `DisplayName = '${name}'`)
   const create = () =>
-    askQuickBooks<Record<string, { Id: string }>>(company, type.toLowerCase(), { json: { DisplayName: name } })
+    askQuickBooks<Record<string, { Id: string }>>(company, type.toLowerCase(), {
+      json: { DisplayName: name },
+    })
   return { Type: type, EntityRef: { value: known?.Id ?? (await create())[type]?.Id } }
 }
 

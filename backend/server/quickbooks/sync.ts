@@ -40,7 +40,10 @@ async function send(company: Company, entry: QueuedEntry): Promise<'sent' | 'fai
     return 'sent'
   } catch (error) {
     if (error instanceof ProviderError && error.providerStatus === 400) {
-      await update(`status = 'failed', leased_until = null, request_id = gen_random_uuid(), error = $3`, error.message)
+      await update(
+        `status = 'failed', leased_until = null, request_id = gen_random_uuid(), error = $3`,
+        error.message,
+      )
       return 'failed'
     }
     await update(

@@ -70,9 +70,9 @@ export default function IntegrationsPage() {
                 storeId={storeId}
                 view={views[open.id] ?? 'connection'}
                 onViewChange={(view) => setViews({ ...views, [open.id]: view })}
- oauth={oauth}
+                oauth={oauth}
               />
-<AfterSection run={takeReturn} />
+              <AfterSection run={takeReturn} />
             </Suspense>
           </TabPanel>
         </Tabs>

@@ -8,10 +8,15 @@ const CONNECTORS = {
 
 const redirectUri = () => `${location.origin}/integrations`
 
-export const connectionFailure = ({ provider }: OAuthReturn) => `${CONNECTORS[provider].label} connection failed`
+export const connectionFailure = ({ provider }: OAuthReturn) =>
+  `${CONNECTORS[provider].label} connection failed`
 
 /** Sends the window to the provider's consent page. */
-export async function goToConsent(provider: OAuthReturn['provider'], storeId: string, fields: object = {}): Promise<void> {
+export async function goToConsent(
+  provider: OAuthReturn['provider'],
+  storeId: string,
+  fields: object = {},
+): Promise<void> {
   const { edgeFunction, label } = CONNECTORS[provider]
   const answer = await invokeEdgeFunction<{ consent_url?: string } | null>(edgeFunction, {
     action: 'start',

@@ -33,7 +33,11 @@ export function useOAuthReturn(showSection: (id: string) => void) {
     },
     onError: (error, returned) => {
       setFinishing(null)
-      toast({ variant: 'destructive', title: connectionFailure(returned), description: getEdgeErrorMessage(error, '') })
+      toast({
+        variant: 'destructive',
+        title: connectionFailure(returned),
+        description: getEdgeErrorMessage(error, ''),
+      })
     },
   })
 
@@ -50,6 +54,10 @@ export function useOAuthReturn(showSection: (id: string) => void) {
     complete.mutate(returned)
   }
 
-  const oauth: OAuthProgress = { finishing, justConnected, onConsumedJustConnected: () => setJustConnected(null) }
+  const oauth: OAuthProgress = {
+    finishing,
+    justConnected,
+    onConsumedJustConnected: () => setJustConnected(null),
+  }
   return { oauth, takeReturn }
 }

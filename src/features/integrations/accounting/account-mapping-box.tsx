@@ -7,7 +7,13 @@ import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { Select } from '@/ui/select'
 import { TabPanel, Tabs } from '@/ui/tabs'
-import { type AccountMappingItem, type Choices, groupAccounts, mappingItems, selectionOf } from './account-mapping'
+import {
+  type AccountMappingItem,
+  type Choices,
+  groupAccounts,
+  mappingItems,
+  selectionOf,
+} from './account-mapping'
 import { mappingQuery } from './quickbooks-service'
 
 interface AccountMappingBoxProps {
@@ -38,23 +44,33 @@ export function AccountMappingBox({ storeId, isSaving, onSave }: AccountMappingB
         <div>
           <h4 className="font-semibold text-ink">Account mapping</h4>
           <p className="mt-0.5 text-ink-soft">
-            Which QuickBooks account each {platform} account posts to. An entry hitting an unmapped account is skipped, never guessed.
+            Which QuickBooks account each {platform} account posts to. An entry hitting an unmapped account is
+            skipped, never guessed.
           </p>
         </div>
         <Button size="sm" icon={<RotateCw />} busy={isFetching} onClick={refresh}>
           Refresh
         </Button>
       </div>
-      {isFetching && <p role="status" className="text-ink-soft">Loading your QuickBooks accounts…</p>}
+      {isFetching && (
+        <p role="status" className="text-ink-soft">
+          Loading your QuickBooks accounts…
+        </p>
+      )}
       {error && !isFetching && (
-        <Notice tone="danger">{getEdgeErrorMessage(error, 'Could not load your QuickBooks accounts.')}</Notice>
+        <Notice tone="danger">
+          {getEdgeErrorMessage(error, 'Could not load your QuickBooks accounts.')}
+        </Notice>
       )}
       {data && !open && !isFetching && <p className="text-ink-soft">No mappable accounts detected yet.</p>}
       {data && open && (
         <>
           <Tabs
             label="Account groups"
-            items={groups.map(({ name, accounts }) => ({ value: name, label: `${name} (${accounts.length})` }))}
+            items={groups.map(({ name, accounts }) => ({
+              value: name,
+              label: `${name} (${accounts.length})`,
+            }))}
             value={open.name}
             onValueChange={setTab}
           >
@@ -87,7 +103,12 @@ export function AccountMappingBox({ storeId, isSaving, onSave }: AccountMappingB
               </table>
             </TabPanel>
           </Tabs>
-          <Button variant="primary" className="self-start" busy={isSaving} onClick={() => onSave(mappingItems(data, choices))}>
+          <Button
+            variant="primary"
+            className="self-start"
+            busy={isSaving}
+            onClick={() => onSave(mappingItems(data, choices))}
+          >
             {isSaving ? 'Saving…' : 'Save mapping'}
           </Button>
         </>

@@ -36,7 +36,8 @@ const QUICKBOOKS_ACCOUNT_GROUPS: Record<string, string[]> = {
 }
 
 const groupOf = ({ mv_account_type }: MappableAccount) =>
-  Object.entries(QUICKBOOKS_ACCOUNT_GROUPS).find(([, types]) => types.includes(mv_account_type))?.[0] ?? 'Other'
+  Object.entries(QUICKBOOKS_ACCOUNT_GROUPS).find(([, types]) => types.includes(mv_account_type))?.[0] ??
+  'Other'
 
 export function groupAccounts(accounts: MappableAccount[]) {
   return Object.keys(QUICKBOOKS_ACCOUNT_GROUPS)
@@ -48,12 +49,20 @@ export function groupAccounts(accounts: MappableAccount[]) {
 export type Choices = Record<string, string>
 
 export const selectionOf = (account: MappableAccount, choices: Choices): string =>
-  choices[account.mv_account_code] ?? account.current_external_account_id ?? account.suggested_external_account_id ?? ''
+  choices[account.mv_account_code] ??
+  account.current_external_account_id ??
+  account.suggested_external_account_id ??
+  ''
 
-export function mappingItems({ accounts, qbo_accounts }: AccountMapping, choices: Choices): AccountMappingItem[] {
+export function mappingItems(
+  { accounts, qbo_accounts }: AccountMapping,
+  choices: Choices,
+): AccountMappingItem[] {
   return accounts.flatMap((account) => {
     const id = selectionOf(account, choices)
     const name = qbo_accounts.find((theirs) => theirs.id === id)?.name
-    return id ? { mv_account_code: account.mv_account_code, external_account_id: id, external_account_name: name } : []
+    return id
+      ? { mv_account_code: account.mv_account_code, external_account_id: id, external_account_name: name }
+      : []
   })
 }

@@ -8,7 +8,9 @@ export default function AccountingSection({ storeId, oauth }: SectionProps) {
   const { quickbooks, isLoaded, error } = useIntegrationSettings()
   return (
     <>
-      {oauth.finishing === 'quickbooks' && <FinishingBanner>Finishing QuickBooks connection…</FinishingBanner>}
+      {oauth.finishing === 'quickbooks' && (
+        <FinishingBanner>Finishing QuickBooks connection…</FinishingBanner>
+      )}
       {isLoaded ? <QuickBooksCard storeId={storeId} status={quickbooks} /> : !error && <FormSkeleton />}
     </>
   )

@@ -27,7 +27,10 @@ export function QuickBooksCard({ storeId, status }: { storeId: string; status: Q
   const { confirm, dialog } = useConfirmDialog()
   const [isSwitchedOn, setIsSwitchedOn] = useState(status.connected)
   const { error, clear, reportsAs } = useCardError()
-  const connect = useStoreMutation({ mutationFn: startQuickBooksConnect, ...reportsAs('Could not start QuickBooks connect') })
+  const connect = useStoreMutation({
+    mutationFn: startQuickBooksConnect,
+    ...reportsAs('Could not start QuickBooks connect'),
+  })
   const test = useStoreMutation({ mutationFn: testQuickBooks, errorToast: false })
   const sync = useStoreMutation({
     mutationFn: syncQuickBooksNow,
@@ -89,7 +92,11 @@ export function QuickBooksCard({ storeId, status }: { storeId: string; status: Q
               onSave={(mappings) => run({ mutate: () => save.mutate(mappings) })}
             />
             {test.data && <Notice tone="success">{test.data}</Notice>}
-            {test.error && <Notice tone="danger">Connection problem: {getEdgeErrorMessage(test.error, 'Test failed')}</Notice>}
+            {test.error && (
+              <Notice tone="danger">
+                Connection problem: {getEdgeErrorMessage(test.error, 'Test failed')}
+              </Notice>
+            )}
             {latest.data && <Notice>{latest.data}</Notice>}
             {latest === sync && sync.error && (
               <Notice tone="danger">Sync problem: {getEdgeErrorMessage(sync.error, 'Sync failed')}</Notice>
@@ -109,9 +116,16 @@ export function QuickBooksCard({ storeId, status }: { storeId: string; status: Q
         ) : (
           <>
             <p className="text-ink-soft text-sm">
-              Authorize {platform} to post journal entries into your QuickBooks Online company. Every sale, refund, and expense is mirrored automatically — your {platform} books remain the record of truth.
+              Authorize {platform} to post journal entries into your QuickBooks Online company. Every sale,
+              refund, and expense is mirrored automatically — your {platform} books remain the record of
+              truth.
             </p>
-            <Button variant="primary" className="self-start" busy={connect.isPending} onClick={() => run(connect)}>
+            <Button
+              variant="primary"
+              className="self-start"
+              busy={connect.isPending}
+              onClick={() => run(connect)}
+            >
               {connect.isPending ? 'Redirecting…' : 'Connect QuickBooks'}
             </Button>
           </>

@@ -26,7 +26,8 @@ export function QuickBooksFacts({ storeId, status }: { storeId: string; status: 
           {status.realmId ? `Connected — company ${status.realmId}.` : 'Connected.'}
         </p>
         <p className="mt-1 text-ink-soft">
-          Journal entries post to QuickBooks automatically, a minute after each sale, refund, or expense. Your {platform} books stay the record of truth — this is a one-way copy for your accountant.
+          Journal entries post to QuickBooks automatically, a minute after each sale, refund, or expense. Your{' '}
+          {platform} books stay the record of truth — this is a one-way copy for your accountant.
         </p>
       </div>
       <DetailList

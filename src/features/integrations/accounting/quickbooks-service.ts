@@ -10,7 +10,11 @@ export const MAPPING_KEY = ['quickbooks', 'mapping']
 
 async function ask<Answer>(storeId: string, action: string, { skipLog = false, fields = {} } = {}) {
   await setStoreContext(storeId)
-  return invokeEdgeFunction<Partial<Answer>>('quickbooks', { action, store_id: storeId, ...fields }, { skipLog })
+  return invokeEdgeFunction<Partial<Answer>>(
+    'quickbooks',
+    { action, store_id: storeId, ...fields },
+    { skipLog },
+  )
 }
 
 export async function startQuickBooksConnect(storeId: string): Promise<void> {
@@ -24,7 +28,8 @@ export const disconnectQuickBooks = (storeId: string) => ask(storeId, 'disconnec
 export const queueQuery = (storeId: string) =>
   queryOptions({
     queryKey: [storeId, ...QUEUE_KEY],
-    queryFn: async () => (await ask<{ queue: Record<string, number> }>(storeId, 'status', { skipLog: true })).queue ?? {},
+    queryFn: async () =>
+      (await ask<{ queue: Record<string, number> }>(storeId, 'status', { skipLog: true })).queue ?? {},
     gcTime: 0,
   })
 
@@ -32,7 +37,9 @@ export const mappingQuery = (storeId: string) =>
   queryOptions({
     queryKey: [storeId, ...MAPPING_KEY],
     queryFn: async (): Promise<AccountMapping> => {
-      const { accounts = [], qbo_accounts = [] } = await ask<AccountMapping>(storeId, 'suggest_map', { skipLog: true })
+      const { accounts = [], qbo_accounts = [] } = await ask<AccountMapping>(storeId, 'suggest_map', {
+        skipLog: true,
+      })
       return { accounts, qbo_accounts }
     },
     // The next connection may be to another company.
@@ -46,7 +53,9 @@ export async function saveMapping(storeId: string, mappings: AccountMappingItem[
 }
 
 export async function testQuickBooks(storeId: string): Promise<string> {
-  const { ok, account_count } = await ask<{ ok: boolean; account_count: number }>(storeId, 'test', { skipLog: true })
+  const { ok, account_count } = await ask<{ ok: boolean; account_count: number }>(storeId, 'test', {
+    skipLog: true,
+  })
   if (ok !== true) throw new Error('Test failed')
   return `Connection healthy — reads ${account_count} accounts from your QuickBooks company.`
 }

@@ -37,7 +37,10 @@ export function KlaviyoCard({ storeId, status, justConnected, onConsumedJustConn
   const invalidates = [INTEGRATION_SETTINGS_KEY]
   // A check can find that the sign-in has expired, which disconnects the store.
   const check = useStoreMutation({ mutationFn: checkKlaviyo, invalidates })
-  const connect = useStoreMutation({ mutationFn: startKlaviyoConnect, ...reportsAs('Could not start Klaviyo connect') })
+  const connect = useStoreMutation({
+    mutationFn: startKlaviyoConnect,
+    ...reportsAs('Could not start Klaviyo connect'),
+  })
   const saveKey = useStoreMutation({
     mutationFn: saveKlaviyoKey,
     invalidates,
@@ -94,7 +97,12 @@ export function KlaviyoCard({ storeId, status, justConnected, onConsumedJustConn
       >
         {status.connected ? (
           <>
-            <KlaviyoConnection storeId={storeId} status={status} health={check.data} onShowFix={() => setDialog('permissions')} />
+            <KlaviyoConnection
+              storeId={storeId}
+              status={status}
+              health={check.data}
+              onShowFix={() => setDialog('permissions')}
+            />
             <div className="flex flex-wrap gap-2">
               <Button busy={check.isPending} disabled={isBusy} onClick={() => runCheck()}>
                 {check.isPending ? 'Testing…' : 'Test connection'}
@@ -106,13 +114,25 @@ export function KlaviyoCard({ storeId, status, justConnected, onConsumedJustConn
           </>
         ) : (
           <>
-            <RadioGroup aria-label="How to connect" look="segments" options={METHODS} value={method} onValueChange={setMethod} />
+            <RadioGroup
+              aria-label="How to connect"
+              look="segments"
+              options={METHODS}
+              value={method}
+              onValueChange={setMethod}
+            />
             {method === 'oauth' ? (
               <>
                 <p className="text-ink-soft text-sm">
-                  Authorize {platform} to sync data into your Klaviyo account. Recommended — no key to copy, and access can be revoked anytime.
+                  Authorize {platform} to sync data into your Klaviyo account. Recommended — no key to copy,
+                  and access can be revoked anytime.
                 </p>
-                <Button variant="primary" className="self-start" busy={connect.isPending} onClick={() => run(connect)}>
+                <Button
+                  variant="primary"
+                  className="self-start"
+                  busy={connect.isPending}
+                  onClick={() => run(connect)}
+                >
                   {connect.isPending ? 'Redirecting…' : 'Connect Klaviyo'}
                 </Button>
               </>

@@ -11,12 +11,27 @@ interface KlaviyoConnectDialogProps {
   onUseKey: () => void
 }
 
-export function KlaviyoConnectDialog({ connecting, error, onCancel, onConnect, onUseKey }: KlaviyoConnectDialogProps) {
+export function KlaviyoConnectDialog({
+  connecting,
+  error,
+  onCancel,
+  onConnect,
+  onUseKey,
+}: KlaviyoConnectDialogProps) {
   const platform = usePlatformDisplayName()
   const points = [
-    ['Automatic sync.', 'New customers, online orders and in-store sales are sent as profiles and events, with no manual export.'],
-    ['Secure connection.', `You sign in to Klaviyo and authorize access. ${platform} never sees or stores your password, and you can disconnect at any time.`],
-    ["Permissions you'll grant.", 'Approve Profiles and Events, read and write, on the consent screen. The connection is tested right after connecting.'],
+    [
+      'Automatic sync.',
+      'New customers, online orders and in-store sales are sent as profiles and events, with no manual export.',
+    ],
+    [
+      'Secure connection.',
+      `You sign in to Klaviyo and authorize access. ${platform} never sees or stores your password, and you can disconnect at any time.`,
+    ],
+    [
+      "Permissions you'll grant.",
+      'Approve Profiles and Events, read and write, on the consent screen. The connection is tested right after connecting.',
+    ],
   ]
   return (
     <Dialog
@@ -44,7 +59,8 @@ export function KlaviyoConnectDialog({ connecting, error, onCancel, onConnect, o
           </p>
         ))}
         <Notice>
-          After you click Connect, you'll be taken to Klaviyo to approve, then brought right back here — we'll confirm everything's wired and tell you if anything needs adjusting.
+          After you click Connect, you'll be taken to Klaviyo to approve, then brought right back here — we'll
+          confirm everything's wired and tell you if anything needs adjusting.
         </Notice>
         {error && <Notice tone="danger">{error}</Notice>}
       </div>

@@ -17,7 +17,8 @@ function HealthNotice({ health, onShowFix }: { health: KlaviyoHealth; onShowFix:
     <Notice tone="warning" title="Limited connection — sync is not active yet.">
       {health.missingScopes.length > 0 ? (
         <p>
-          Klaviyo hasn't granted: <code className="font-mono text-xs">{health.missingScopes.join(', ')}</code>. Enable these on your Klaviyo app to start syncing.
+          Klaviyo hasn't granted: <code className="font-mono text-xs">{health.missingScopes.join(', ')}</code>
+          . Enable these on your Klaviyo app to start syncing.
         </p>
       ) : (
         <p>{health.error || `${platform} cannot write to your Klaviyo account yet.`}</p>
@@ -31,8 +32,13 @@ function HealthNotice({ health, onShowFix }: { health: KlaviyoHealth; onShowFix:
 
 function ListPicker({ storeId, listId }: { storeId: string; listId: string | null }) {
   const { data: lists = [], isPending } = useQuery(listsQuery(storeId))
-  const save = useStoreMutation({ mutationFn: saveKlaviyoList, invalidates: [INTEGRATION_SETTINGS_KEY], errorToast: false })
-  const noLists = isPending || lists.length ? '' : ' (No lists found — needs the lists permission on your Klaviyo app.)'
+  const save = useStoreMutation({
+    mutationFn: saveKlaviyoList,
+    invalidates: [INTEGRATION_SETTINGS_KEY],
+    errorToast: false,
+  })
+  const noLists =
+    isPending || lists.length ? '' : ' (No lists found — needs the lists permission on your Klaviyo app.)'
   return (
     <Field
       label="Marketing list (optional)"
@@ -41,7 +47,10 @@ function ListPicker({ storeId, listId }: { storeId: string; listId: string | nul
       className="max-w-xl"
     >
       <Select
-        options={[{ value: '', label: "— Don't auto-subscribe —" }, ...lists.map(({ id, name }) => ({ value: id, label: name }))]}
+        options={[
+          { value: '', label: "— Don't auto-subscribe —" },
+          ...lists.map(({ id, name }) => ({ value: id, label: name })),
+        ]}
         value={save.pendingInput ?? listId ?? ''}
         onValueChange={(id) => save.mutate(id)}
         disabled={save.isPending || lists.length === 0}
@@ -51,13 +60,17 @@ function ListPicker({ storeId, listId }: { storeId: string; listId: string | nul
 }
 
 function Backfill() {
-  const { mutate, isPending, data, error } = useStoreMutation({ mutationFn: backfillKlaviyo, errorToast: false })
+  const { mutate, isPending, data, error } = useStoreMutation({
+    mutationFn: backfillKlaviyo,
+    errorToast: false,
+  })
   return (
     <div className="flex flex-col gap-3 border-line-soft border-y py-4 text-sm">
       <div>
         <h4 className="font-semibold text-ink">Sync existing data</h4>
         <p className="mt-0.5 text-ink-soft">
-          Push your current customers and recent orders to Klaviyo now, so your account isn't empty. New activity always syncs automatically.
+          Push your current customers and recent orders to Klaviyo now, so your account isn't empty. New
+          activity always syncs automatically.
         </p>
       </div>
       <Button className="self-start" busy={isPending} onClick={() => mutate()}>

@@ -8,7 +8,11 @@ import { Button } from '@/ui/button'
 
 const schema = z.object({ api_key: requiredText('Enter your Klaviyo private API key') })
 
-export function KlaviyoKeyForm({ onSubmit }: { onSubmit: (values: { api_key: string }) => Promise<unknown> }) {
+export function KlaviyoKeyForm({
+  onSubmit,
+}: {
+  onSubmit: (values: { api_key: string }) => Promise<unknown>
+}) {
   const form = useZodForm({ schema, defaultValues: { api_key: '' }, onSubmit })
   const error = form.formState.errors.api_key?.message
   return (

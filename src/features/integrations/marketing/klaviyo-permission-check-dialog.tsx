@@ -42,11 +42,18 @@ function ScopeSteps() {
         <li>Click Save.</li>
         <li>Come back and click Reconnect: a saved scope only applies to a new connection.</li>
       </ol>
-      <a href={KLAVIYO_MANAGE_APPS_URL} target="_blank" rel="noreferrer" className={cn(buttonStyles(), 'self-start')}>
+      <a
+        href={KLAVIYO_MANAGE_APPS_URL}
+        target="_blank"
+        rel="noreferrer"
+        className={cn(buttonStyles(), 'self-start')}
+      >
         <ExternalLink aria-hidden="true" />
         Open Klaviyo Manage apps
       </a>
-      <p className="text-xs">Enabling a scope does not upgrade the current connection. Reconnect mints a fresh token.</p>
+      <p className="text-xs">
+        Enabling a scope does not upgrade the current connection. Reconnect mints a fresh token.
+      </p>
     </>
   )
 }
@@ -72,7 +79,11 @@ export function KlaviyoPermissionCheckDialog(props: KlaviyoPermissionCheckDialog
         description={`${platform} can read your account and write profiles and events. New customers, orders and in-store sales now sync automatically.`}
         icon={<CircleCheck aria-hidden="true" className="mt-0.5 size-5 shrink-0 text-success-ink" />}
         onClose={onClose}
-        footer={<Button variant="primary" onClick={onClose}>Done</Button>}
+        footer={
+          <Button variant="primary" onClick={onClose}>
+            Done
+          </Button>
+        }
       >
         <Notice tone="success">Nothing else to configure. You can close this window.</Notice>
       </Dialog>
@@ -87,8 +98,14 @@ export function KlaviyoPermissionCheckDialog(props: KlaviyoPermissionCheckDialog
       onClose={onClose}
       footer={
         <>
-          <Button variant="ghost" onClick={onClose}>Later</Button>
-          {!staleToken && <Button disabled={reconnecting} onClick={props.onRetest}>Re-check</Button>}
+          <Button variant="ghost" onClick={onClose}>
+            Later
+          </Button>
+          {!staleToken && (
+            <Button disabled={reconnecting} onClick={props.onRetest}>
+              Re-check
+            </Button>
+          )}
           <Button variant="primary" busy={reconnecting} onClick={props.onReconnect}>
             {reconnecting ? 'Reconnecting…' : 'Reconnect'}
           </Button>
@@ -110,7 +127,8 @@ export function KlaviyoPermissionCheckDialog(props: KlaviyoPermissionCheckDialog
         )}
         {staleToken ? (
           <Notice title="You've enabled the scopes — now reconnect to apply them.">
-            Klaviyo attaches scopes to a token only at connect time. Reconnect gets a fresh token without losing anything.
+            Klaviyo attaches scopes to a token only at connect time. Reconnect gets a fresh token without
+            losing anything.
           </Notice>
         ) : (
           <ScopeSteps />

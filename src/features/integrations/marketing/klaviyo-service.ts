@@ -14,7 +14,11 @@ export interface KlaviyoHealth {
 
 async function ask<Answer>(storeId: string, action: string, { skipLog = false, fields = {} } = {}) {
   await setStoreContext(storeId)
-  return invokeEdgeFunction<Partial<Answer>>('klaviyo-oauth', { action, store_id: storeId, ...fields }, { skipLog })
+  return invokeEdgeFunction<Partial<Answer>>(
+    'klaviyo-oauth',
+    { action, store_id: storeId, ...fields },
+    { skipLog },
+  )
 }
 
 export async function startKlaviyoConnect(storeId: string): Promise<void> {
@@ -45,7 +49,8 @@ export const listsQuery = (storeId: string) =>
   queryOptions({
     queryKey: [storeId, 'klaviyo', 'lists'],
     queryFn: async () =>
-      (await ask<{ lists: { id: string; name: string }[] }>(storeId, 'list_lists', { skipLog: true })).lists ?? [],
+      (await ask<{ lists: { id: string; name: string }[] }>(storeId, 'list_lists', { skipLog: true }))
+        .lists ?? [],
     // The next connection may be to another account.
     gcTime: 0,
     retry: false,
@@ -56,7 +61,12 @@ export const saveKlaviyoList = (storeId: string, listId: string) =>
 
 export async function backfillKlaviyo(storeId: string): Promise<string> {
   await setStoreContext(storeId)
-  const { ok, customers = 0, orders = 0, sales = 0 } = await invokeEdgeFunction<{
+  const {
+    ok,
+    customers = 0,
+    orders = 0,
+    sales = 0,
+  } = await invokeEdgeFunction<{
     ok?: boolean
     customers?: number
     orders?: number
@@ -70,6 +80,7 @@ export const activityQuery = (storeId: string) =>
   queryOptions({
     queryKey: [storeId, 'klaviyo', 'activity'],
     queryFn: async () =>
-      (await ask<{ activity: KlaviyoActivityEntry[] }>(storeId, 'recent_activity', { skipLog: true })).activity ?? [],
+      (await ask<{ activity: KlaviyoActivityEntry[] }>(storeId, 'recent_activity', { skipLog: true }))
+        .activity ?? [],
     staleTime: 0,
   })

@@ -1,5 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
-import { Activity, ChevronLeft, ChevronRight, CircleCheck, CircleMinus, RotateCw, TriangleAlert } from 'lucide-react'
+import {
+  Activity,
+  ChevronLeft,
+  ChevronRight,
+  CircleCheck,
+  CircleMinus,
+  RotateCw,
+  TriangleAlert,
+} from 'lucide-react'
 import { useState } from 'react'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { QueryState } from '@/shared/lists/query-state'
@@ -9,7 +17,12 @@ import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { pageCount, pageRange, pageRows } from '@/ui/pagination'
-import { activityDetail, formatActivityAge, KLAVIYO_EVENT_LABELS, type KlaviyoActivityEntry } from './activity-text'
+import {
+  activityDetail,
+  formatActivityAge,
+  KLAVIYO_EVENT_LABELS,
+  type KlaviyoActivityEntry,
+} from './activity-text'
 import { activityQuery } from './klaviyo-service'
 
 const KLAVIYO_ACTIVITY_PAGE_SIZE = 10
@@ -35,7 +48,9 @@ function ActivityPages({ entries }: { entries: KlaviyoActivityEntry[] }) {
           >
             <StatusIcon status={entry.status} />
             <div className="min-w-0 flex-1">
-              <p className="font-medium text-ink">{KLAVIYO_EVENT_LABELS[entry.event_type] ?? entry.event_type}</p>
+              <p className="font-medium text-ink">
+                {KLAVIYO_EVENT_LABELS[entry.event_type] ?? entry.event_type}
+              </p>
               <p className="break-words text-ink-soft text-xs">{activityDetail(entry)}</p>
             </div>
             <time dateTime={entry.updated_at} className="text-ink-faint text-xs tabular-nums">
@@ -47,9 +62,19 @@ function ActivityPages({ entries }: { entries: KlaviyoActivityEntry[] }) {
       {pages > 1 && (
         <div className="flex items-center gap-2 border-line-soft border-t px-5 py-2 text-ink-soft text-sm tabular-nums">
           <p className="flex-1">{`Showing ${first}–${last} of ${entries.length}`}</p>
-          <IconButton label="Previous page" icon={<ChevronLeft />} disabled={page === 1} onClick={() => setPage(page - 1)} />
+          <IconButton
+            label="Previous page"
+            icon={<ChevronLeft />}
+            disabled={page === 1}
+            onClick={() => setPage(page - 1)}
+          />
           {`${page} / ${pages}`}
-          <IconButton label="Next page" icon={<ChevronRight />} disabled={page === pages} onClick={() => setPage(page + 1)} />
+          <IconButton
+            label="Next page"
+            icon={<ChevronRight />}
+            disabled={page === pages}
+            onClick={() => setPage(page + 1)}
+          />
         </div>
       )}
     </>
