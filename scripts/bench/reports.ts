@@ -1,19 +1,59 @@
-import { openTestBackend } from '../../backend/testing/backend.ts'
+import assert from 'node:assert/strict'
+import { extractText } from 'unpdf'
+import { createServer } from 'vite'
+import { actAs, openTestApp } from '../../backend/testing/app-client.ts'
+import type { TestBackend } from '../../backend/testing/backend.ts'
 import prepare from '../../backend/testing/prepare.ts'
-import { openShop } from '../../backend/testing/shops.ts'
+import { openShop, type Shop } from '../../backend/testing/shops.ts'
 import fillCustomers from './large-store/customers.ts'
 import fillInventory from './large-store/inventory.ts'
 import fillOnlineOrders from './large-store/online-orders.ts'
 import fillReturns from './large-store/returns.ts'
 import fillSales from './large-store/sales.ts'
 
+/** Throws unless the report, its CSV and its PDF give a year's in-store revenue as the sales history does. */
+async function checkYearRevenue(backend: TestBackend, shop: Shop): Promise<string> {
+  const history = await backend
+    .client(shop.token)
+    .rpc('sales_by_user', { p_store_id: shop.id, p_filter: {} })
+    .throwOnError()
+  const total = history.data[0]?.total_sales ?? 0
+
+  // The client's modules need the bundler, for their fonts.
+  const vite = await createServer({
+    server: { middlewareMode: true, ws: false, watch: null },
+    optimizeDeps: { noDiscovery: true },
+  })
+  try {
+    actAs(backend, shop.token)
+    const reports = await vite.ssrLoadModule('/src/services/reports/reports-service.ts')
+    const files = await vite.ssrLoadModule('/src/features/reports/export/business-report.ts')
+    const context = { timeZone: 'UTC', formatPrice: (amount: number) => amount.toFixed(2) }
+    const report = await reports.generateComprehensiveReport(shop.id, {
+      period: 'year',
+      channel: 'pos',
+      timeZone: 'UTC',
+    })
+    const csv: string = files.buildBusinessReportCsv(report, ['salesOverview'], context)
+    const pdf: File = await files.buildBusinessReportPdf(report, ['salesOverview'], context)
+    const { text } = await extractText(new Uint8Array(await pdf.arrayBuffer()), { mergePages: true })
+
+    assert.equal(report.salesOverview.totalRevenue, total)
+    for (const file of [csv, text]) assert.equal(Number(/Total Revenue[, ]([\d.]+)/.exec(file)?.[1]), total)
+    return `A year's ${report.salesOverview.totalTransactions} sales: ${total.toFixed(2)} in history, report, CSV and PDF`
+  } finally {
+    await vite.close()
+  }
+}
+
 /** The requests of the dashboard and the reports page, with 100,000 sales and 20,000 online orders. */
 export async function benchReports(): Promise<string[]> {
   await prepare()
-  const backend = await openTestBackend()
+  const backend = await openTestApp()
   try {
     const { database } = backend
-    const { id: storeId, token } = await openShop(backend, 'Bench')
+    const shop = await openShop(backend, 'Bench')
+    const { id: storeId, token } = shop
     await database.query(`select app.provision_store($1, 'retail')`, [storeId])
     for (const fill of [fillCustomers, fillInventory, fillSales, fillOnlineOrders, fillReturns])
       await fill({ database, storeId })
@@ -69,7 +109,7 @@ export async function benchReports(): Promise<string[]> {
       }
       lines.push(`${page}: ${(performance.now() - opened).toFixed(0)} ms (${parts.join(', ')})`)
     }
-    return lines
+    return [...lines, await checkYearRevenue(backend, shop)]
   } finally {
     await backend.close()
   }

@@ -1,3 +1,4 @@
+import { useId } from 'react'
 import {
   Area,
   AreaChart,
@@ -9,6 +10,8 @@ import {
   LineChart,
   Pie,
   PieChart,
+  ReferenceArea,
+  ReferenceLine,
   ResponsiveContainer,
   Tooltip,
   type TooltipContentProps,
@@ -30,7 +33,18 @@ type PlotProps = Required<
 const TICK = { fill: 'var(--mv-ink-faint)', fontSize: 12 }
 /** A line begins and ends at the edges, where half of its first and last name would not fit. */
 const ROOM_FOR_ENDS = { left: 16, right: 16 }
-const SLANTED = { interval: 0, angle: -40, textAnchor: 'end', height: 92 } as const
+const SLANTED = {
+  interval: 0,
+  angle: -45,
+  textAnchor: 'end',
+  height: 104,
+  tick: { ...TICK, fontSize: 11 },
+} as const
+/** The first slanted name reaches out to the left of the plot. */
+const ROOM_FOR_SLANT = 72
+/** Wider than its axis, so that a name stays on one line. */
+const ROW_NAME = { ...TICK, fill: 'var(--mv-ink-soft)', fontSize: 11.5, width: 200 }
+const FIGURE = { fill: 'var(--mv-ink)', fontSize: 14, fontWeight: 600, offset: 10 }
 const compact = new Intl.NumberFormat(undefined, { notation: 'compact', maximumFractionDigits: 2 })
 
 export default function ChartPlot({
@@ -47,6 +61,7 @@ export default function ChartPlot({
   height,
   look,
 }: PlotProps) {
+  const id = useId()
   const data = rows.map((row) => ({ ...row }))
   const tooltip = (
     <Tooltip
@@ -80,6 +95,9 @@ export default function ChartPlot({
             nameKey={category}
             innerRadius={55}
             outerRadius={85}
+            startAngle={90}
+            endAngle={-270}
+            cornerRadius={3}
             paddingAngle={rows.length > 1 ? 2 : 0}
             stroke="none"
             rootTabIndex={-1}
@@ -87,6 +105,16 @@ export default function ChartPlot({
           >
             {cells}
           </Pie>
+          {look.total && (
+            <g textAnchor="middle">
+              <text x="50%" y="50%" dy={2} className="fill-ink font-semibold text-xl tabular-nums">
+                {format(rows.reduce((sum, row) => sum + Number(row[first.key]), 0))}
+              </text>
+              <text x="50%" y="50%" dy={19} {...TICK}>
+                {first.label}
+              </text>
+            </g>
+          )}
           {tooltip}
         </PieChart>
       </ResponsiveContainer>
@@ -109,13 +137,23 @@ export default function ChartPlot({
     ...(look.wholeNumbers && { allowDecimals: false, domain: [0, 'dataMax'] as const }),
   }
   const curve = smooth ? 'monotone' : 'linear'
-  // A single point makes no line.
-  const dot = (look.dots || rows.length === 1) && {
-    r: rows.length === 1 ? 5 : rows.length > 45 ? 1.5 : 3,
+  // A single row has no shape to read, so its figures are written out and a line becomes a level.
+  const isSingle = rows.length === 1 && !lying
+  const figure = isSingle &&
+    !stacked &&
+    (kind === 'bar' || series.length === 1) && {
+      ...FIGURE,
+      position: 'top' as const,
+      // Non-breaking spaces, or the figure would wrap to the width of its bar.
+      formatter: (value: unknown) => format(Number(value)).replaceAll(' ', '\u00a0'),
+    }
+  const dot = (look.dots || isSingle) && {
+    r: isSingle ? 5 : rows.length > 45 ? 1.5 : 2.5,
     strokeWidth: 0,
     fillOpacity: 1,
   }
-  const frame = { data, 'aria-label': title, margin: { top: 8, right: 8, bottom: 0, left: 0 } }
+  const frame = { data, 'aria-label': title, margin: { top: figure ? 26 : 8, right: 8, bottom: 0, left: 0 } }
+  const fade = (index: number) => `url(#${id}-${index})`
   const grid = (
     <CartesianGrid
       vertical={lying}
@@ -124,31 +162,64 @@ export default function ChartPlot({
       strokeDasharray={look.dashedGrid ? '3 3' : undefined}
     />
   )
+  const barWidth = isSingle ? { barSize: 88, minPointSize: 2 } : { maxBarSize: lying ? 18 : 32 }
   const stackId = stacked ? 'all' : undefined
   const Frame = kind === 'line' ? LineChart : kind === 'area' ? AreaChart : BarChart
   return (
     <ResponsiveContainer width="100%" height={height}>
-      <Frame {...frame} layout={lying ? 'vertical' : 'horizontal'}>
+      <Frame {...frame} layout={lying ? 'vertical' : 'horizontal'} barGap={isSingle ? 24 : 4}>
+        <defs>
+          {series.map((one, index) => (
+            <linearGradient key={one.key} id={`${id}-${index}`} x1="0" y1="0" x2="0" y2="1">
+              <stop offset="0" stopColor={colour(index)} stopOpacity={0.24} />
+              <stop offset="1" stopColor={colour(index)} stopOpacity={0.02} />
+            </linearGradient>
+          ))}
+        </defs>
         {grid}
+        {isSingle &&
+          kind !== 'bar' &&
+          series.map((one, index) => (
+            <Level
+              key={one.key}
+              value={Number(rows[0]?.[one.key])}
+              stroke={colour(index)}
+              fill={fade(index)}
+            />
+          ))}
         {lying ? (
           <XAxis type="number" {...amounts} />
         ) : (
           <XAxis
             {...names}
-            interval="equidistantPreserveStart"
+            interval={rows.length > 7 ? 'equidistantPreserveStart' : 'preserveStartEnd'}
             minTickGap={16}
-            padding={kind === 'bar' ? undefined : ROOM_FOR_ENDS}
+            padding={kind === 'bar' || isSingle ? undefined : ROOM_FOR_ENDS}
             {...(look.slantedNames && SLANTED)}
           />
         )}
         {lying ? (
-          <YAxis type="category" width={120} {...names} interval={0} />
+          <YAxis
+            type="category"
+            width={120}
+            {...names}
+            tick={ROW_NAME}
+            tickSize={0}
+            tickMargin={6}
+            interval={0}
+          />
         ) : (
-          <YAxis width={labels.value ? 'auto' : 44} {...amounts} />
+          <YAxis width={labels.value ? 'auto' : look.slantedNames ? ROOM_FOR_SLANT : 44} {...amounts} />
         )}
         {tooltip}
         {series.map((one, index) => {
-          const shared = { dataKey: one.key, name: one.label, isAnimationActive: false, fill: colour(index) }
+          const shared = {
+            dataKey: one.key,
+            name: one.label,
+            isAnimationActive: false,
+            fill: colour(index),
+            label: figure,
+          }
           if (kind === 'line') {
             return (
               <Line
@@ -169,21 +240,37 @@ export default function ChartPlot({
                 {...shared}
                 stroke={colour(index)}
                 strokeWidth={2}
-                fillOpacity={0.12}
+                fill={fade(index)}
+                fillOpacity={1}
                 stackId={stackId}
-                dot={dot}
+                dot={dot && { ...dot, fill: colour(index) }}
                 type={curve}
               />
             )
           }
           return (
-            <Bar key={one.key} {...shared} stackId={stackId} maxBarSize={32} radius={stacked ? 0 : 3}>
+            <Bar
+              key={one.key}
+              {...shared}
+              stackId={stackId}
+              {...barWidth}
+              radius={stacked ? 0 : lying ? [0, 4, 4, 0] : [4, 4, 0, 0]}
+            >
               {colourKey && cells}
             </Bar>
           )
         })}
       </Frame>
     </ResponsiveContainer>
+  )
+}
+
+function Level({ value, stroke, fill }: { value: number; stroke: string; fill: string }) {
+  return (
+    <>
+      <ReferenceArea y1={0} y2={value} fill={fill} fillOpacity={1} />
+      <ReferenceLine y={value} stroke={stroke} strokeWidth={2} />
+    </>
   )
 }
 

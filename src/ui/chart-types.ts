@@ -6,6 +6,8 @@ export interface ChartSeries {
   /** The field of each row that holds the series' figure. */
   key: string
   label: string
+  /** Its name in the legend, where that differs. */
+  legend?: string
   /** Any CSS colour; without one the theme's series colours follow each other. */
   colour?: string
   /** For a line that is computed rather than measured. */
@@ -21,6 +23,8 @@ export interface ChartLook {
   slantedNames?: boolean
   dashedGrid?: boolean
   legendOnTop?: boolean
+  /** A donut carries the sum of its slices in its middle. */
+  total?: boolean
 }
 
 export interface ChartProps {

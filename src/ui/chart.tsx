@@ -42,7 +42,7 @@ export function Chart({
           colour: colourKey ? String(row[colourKey]) : seriesColour(index),
         }))
       : series.map((one, index) => ({
-          label: one.label,
+          label: one.legend ?? one.label,
           amount: '',
           colour: one.colour ?? seriesColour(index),
         }))

@@ -1,4 +1,14 @@
-import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/fixtures.ts'
+import { readFileSync } from 'node:fs'
+import {
+  connect,
+  expect,
+  expectAccessible,
+  type FreshStore,
+  keys,
+  openStore,
+  signIn,
+  test,
+} from '../support/fixtures.ts'
 import { receiptText, shelve } from '../support/shop.ts'
 
 async function sellKettle(store: FreshStore) {
@@ -68,6 +78,11 @@ test('store analytics shows the rolled-up orders, and a failure with a retry', a
 test('a daily report is loaded on demand and downloaded', async ({ page }) => {
   const store = await openStore()
   await sellKettle(store)
+  const logo = 'https://images.example.com/logo.png'
+  await connect(keys().service).from('stores').update({ logo_url: logo }).eq('id', store.id).throwOnError()
+  await page.route(logo, (route) =>
+    route.fulfill({ path: 'public/icon-192x192.png', headers: { 'access-control-allow-origin': '*' } }),
+  )
   await signIn(page, store, '/reports?tab=daily')
   await expect(page.getByRole('button', { name: 'Download PDF' })).toBeDisabled()
   await page.getByLabel('Time Period').selectOption('custom')
@@ -79,9 +94,18 @@ test('a daily report is loaded on demand and downloaded', async ({ page }) => {
   await page.getByLabel('Time Period').selectOption('week')
   await page.getByRole('button', { name: 'Apply Filters' }).click()
   await expect(page.getByRole('row', { name: /Kettle/ })).toContainText('50.00')
-  const download = page.waitForEvent('download')
-  await page.getByRole('button', { name: 'Download PDF' }).click()
-  expect(await receiptText(download)).toMatch(/Daily General Report.*Kettle/)
+  async function downloadedPdfHasLogo() {
+    const download = page.waitForEvent('download')
+    await page.getByRole('button', { name: 'Download PDF' }).click()
+    expect(await receiptText(download)).toMatch(/Daily General Report.*Kettle/)
+    return readFileSync(await (await download).path(), 'latin1').includes('/Subtype /Image')
+  }
+  expect(await downloadedPdfHasLogo()).toBe(true)
+
+  await page.route(logo, (route) => route.fulfill({ status: 404 }))
+  await page.reload()
+  await page.getByRole('button', { name: 'Apply Filters' }).click()
+  expect(await downloadedPdfHasLogo()).toBe(false)
 
   await page.getByRole('tab', { name: 'Trends & Seasonality' }).click()
   await expect(page.getByText(/has only 1 day of transaction data/)).toBeVisible()

@@ -70,7 +70,12 @@ test("online orders are rolled up by the store's days, and later changes are pic
     totals: { orders: 3, revenue: 100 },
     ranked: [{ orders: 3, revenue: 100 }],
   })
-  expect((await analyticsOf(shop, await addEmployee(backend, shop, 'cashier'))).error).not.toBeNull()
+  for (const outsider of [
+    await addEmployee(backend, shop, 'cashier'),
+    (await openShop(backend, 'Rival')).token,
+    backend.keys.anon,
+  ])
+    expect((await analyticsOf(shop, outsider)).error?.code).toBe('42501')
 })
 
 test('rankings keep twenty keys, and name what no longer exists', async () => {
@@ -112,6 +117,7 @@ test('no score before the first sale; then one by hand an hour, and one a day', 
 
   await addPastSale(backend, shop.id, { at: daysAgo(1), variant })
   expect(await refresh('manual', await addEmployee(backend, shop, 'cashier'))).toBe(403)
+  expect(await refresh('manual', (await openShop(backend, 'Stranger')).token)).toBe(403)
   expect(await refresh('scheduled')).toBe(400)
   expect((await Promise.all([refresh('manual'), refresh('manual')])).sort()).toEqual([200, 409])
   await refresh('automatic')

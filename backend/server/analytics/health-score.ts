@@ -86,7 +86,7 @@ const DIMENSIONS: { key: string; label: string; weight: number; measures: Measur
         value: (f) => percent(f.returns, f.sales, 10),
         unit: '%',
         range: [15, 2],
-        helping: 'Few purchases come back.',
+        helping: 'Few purchases are returned.',
         improve: 'Returns are frequent. Look at the reasons that customers give.',
       },
       {

@@ -23,16 +23,21 @@ export const storeAnalyticsQuery = (storeId: string, period: AnalyticsPeriod) =>
     gcTime: 0,
   })
 
+async function getPaidCampaigns(storeId: string) {
+  // Most stores have no ad account, and being told so is no system error.
+  const answer = await getGoogleAdsPerformance(storeId, 'LAST_30_DAYS', { skipLog: true })
+  return (answer?.rows ?? []).map(({ campaign, metrics }, position) => ({
+    position,
+    name: campaign?.name || '—',
+    spend: Number(metrics?.costMicros ?? 0) / 1_000_000,
+    value: Number(metrics?.conversionsValue ?? 0),
+  }))
+}
+
 export const paidCampaignsQuery = (storeId: string) =>
   queryOptions({
     queryKey: [storeId, 'analytics', 'paid-campaigns'],
-    queryFn: async () =>
-      ((await getGoogleAdsPerformance(storeId))?.rows ?? []).map(({ campaign, metrics }, position) => ({
-        position,
-        name: campaign?.name || '—',
-        spend: Number(metrics?.costMicros ?? 0) / 1_000_000,
-        value: Number(metrics?.conversionsValue ?? 0),
-      })),
+    queryFn: () => getPaidCampaigns(storeId),
     gcTime: 0,
     retry: false,
   })

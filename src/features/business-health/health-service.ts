@@ -10,7 +10,11 @@ export type HealthDetails = NonNullable<CreditScoreCalculation['component_detail
 export async function refreshBusinessHealth(storeId: string, trigger: 'manual' | 'automatic'): Promise<void> {
   try {
     // "Too soon" and "no sale yet" are routine answers, not system errors.
-    await invokeEdgeFunction('business-health-refresh', { store_id: storeId, trigger }, { skipLog: true })
+    await invokeEdgeFunction(
+      'business-health-refresh',
+      { store_id: storeId, trigger },
+      { skipLog: ['too_soon', 'no_sales'] },
+    )
   } catch (error) {
     const text = getEdgeErrorMessage(error, 'Failed to refresh Business Health')
     throw new Error(/too soon/i.test(text) ? 'Please wait at least 1 hour between manual refreshes' : text)

@@ -62,9 +62,10 @@ function ChartCard<Data>({
   rowsOf,
   ...chart
 }: CardProps<Data> & Omit<ChartProps, 'rows'> & { rowsOf: (data: Data) => readonly ChartRow[] }) {
-  return (
-    <Chart {...chart} rows={data ? rowsOf(data) : []} loading={!data} failure={failure} empty="No data yet" />
-  )
+  const rows = data ? rowsOf(data) : []
+  // Two series of a single day compare better as bars than as two points.
+  const kind = rows.length === 1 && chart.series.length > 1 ? 'bar' : chart.kind
+  return <Chart {...chart} kind={kind} rows={rows} loading={!data} failure={failure} empty="No data yet" />
 }
 
 function ByDayChart({
@@ -73,14 +74,14 @@ function ByDayChart({
   labels,
   ...chart
 }: CardProps<DashboardSales> &
-  Pick<ChartProps, 'title' | 'description' | 'series' | 'format' | 'look' | 'labels'> & {
+  Pick<ChartProps, 'title' | 'description' | 'emptyHint' | 'series' | 'format' | 'look' | 'labels'> & {
     initialKind: 'bar' | 'line'
   }) {
   const [kind, setKind] = useState(initialKind)
   return (
     <ChartCard
       {...chart}
-      kind={kind}
+      kind={kind === 'bar' ? 'bar' : 'area'}
       height={300}
       category="date"
       rowsOf={({ days }) => days}
@@ -105,6 +106,7 @@ export function OrdersByDayChart(props: CardProps<DashboardSales>) {
       {...props}
       title="Sales Overview"
       description="Orders per day"
+      emptyHint="Sales at the till and paid online orders appear here."
       initialKind="bar"
       series={[{ key: 'count', label: 'Orders' }]}
       look={{ wholeNumbers: true }}
@@ -119,6 +121,7 @@ export function RevenueByDayChart(props: CardProps<DashboardSales>) {
       {...props}
       title="Revenue Trends"
       description="Revenue per day"
+      emptyHint="Make a sale, or choose a longer range."
       initialKind="line"
       series={[{ key: 'revenue', label: 'Revenue', colour: GREEN }]}
       format={format}
@@ -133,11 +136,13 @@ export function OrdersByStatusChart(props: CardProps<DashboardSales>) {
       {...props}
       title="Orders by Status"
       description="Distribution of orders in range"
+      emptyHint="Paid orders appear here as they move along."
       kind="donut"
       height={200}
       category="status"
       colourKey="colour"
       series={[{ key: 'count', label: 'Orders' }]}
+      look={{ total: true }}
       rowsOf={({ statuses }) =>
         statuses.map(({ status, count }) => ({
           status: capitaliseWords(status),
@@ -156,6 +161,7 @@ export function TopProductsByRevenueChart(props: CardProps<DashboardProducts>) {
       {...props}
       title="Top Products by Revenue"
       description="Paid orders in range"
+      emptyHint="Your best sellers appear here."
       kind="horizontal-bar"
       category="name"
       colourKey="colour"
@@ -173,6 +179,7 @@ export function NewVsReturningCustomersChart(props: CardProps<DashboardSales>) {
       {...props}
       title="New vs Returning Customers"
       description="By order day, within range"
+      emptyHint="Add a customer to a sale to see who comes back."
       kind="area"
       height={272}
       category="date"
@@ -214,11 +221,13 @@ export function InventoryHealthChart(props: CardProps<DashboardCatalog>) {
       {...props}
       title="Inventory Health"
       description="Stock status across catalog"
+      emptyHint="Add products to follow their stock."
       kind="donut"
       height={220}
       category="status"
       colourKey="colour"
       series={[{ key: 'count', label: 'Products' }]}
+      look={{ total: true }}
       rowsOf={({ inStock, lowStock, outOfStock }) =>
         [
           { status: 'In stock', count: inStock, colour: GREEN },
@@ -237,6 +246,7 @@ export function RevenueVsExpensesChart(props: CardProps<DashboardSales>) {
       {...props}
       title="Revenue vs Expenses"
       description="Daily, within range"
+      emptyHint="Sales and recorded expenses are compared here."
       kind="line"
       category="date"
       series={[

@@ -69,6 +69,15 @@ describe('a call of an edge function', () => {
       'Sorry',
     ])
   })
+
+  test('reports every failure but those whose codes are named as routine', async () => {
+    for (const code of ['too_soon', 'crashed']) {
+      answer = () => Response.json({ error: { code, message: code } }, { status: 409 })
+      await expect(invokeEdgeFunction('x', {}, { skipLog: ['too_soon'] })).rejects.toThrow()
+    }
+    await vi.waitFor(() => expect(JSON.stringify(reports)).toContain('crashed'))
+    expect(reports).toHaveLength(1)
+  })
 })
 
 describe('a failure that nobody caught', () => {

@@ -46,8 +46,8 @@ async function failureOf(error: Error): Promise<Failure> {
 }
 
 export interface EdgeCallOptions {
-  /** Makes no system-error report of a failure, for refusals that belong to the day's work. */
-  skipLog?: boolean
+  /** Makes no system-error report of a failure, for refusals that belong to the day's work: all, or these codes. */
+  skipLog?: boolean | readonly string[]
   /** The message of the error thrown, in place of the standard apology. */
   genericMessage?: string
 }
@@ -63,7 +63,8 @@ export async function invokeEdgeFunction<Answer = unknown>(
   // What a function answers is the caller's word, nothing at all included.
   if (answer.error === null && !failure) return answer.data as Answer
 
-  if (!skipLog) {
+  const isRoutine = typeof skipLog === 'boolean' ? skipLog : skipLog.includes(failure?.code ?? '')
+  if (!isRoutine) {
     void logSystemError(`edge:${name}`, failure?.text || 'Edge function failed', {
       code: failure?.code,
       detail: { name, body: body && Object.keys(body), raw: failure?.text },

@@ -1,4 +1,5 @@
 import {
+  type EdgeCallOptions,
   EdgeFunctionError,
   getEdgeErrorMessage,
   invokeEdgeFunction,
@@ -21,14 +22,24 @@ export interface GoogleAdsPerformanceRow {
   metrics?: { costMicros?: number | string; conversionsValue?: number | string }
 }
 
-async function callGoogleAds<Answer>(body: Record<string, unknown>): Promise<Answer> {
+async function callGoogleAds<Answer>(
+  body: Record<string, unknown>,
+  options?: EdgeCallOptions,
+): Promise<Answer> {
   try {
-    return await invokeEdgeFunction<Answer>('google-ads', body)
+    return await invokeEdgeFunction<Answer>('google-ads', body, options)
   } catch (error) {
     const code = error instanceof EdgeFunctionError ? error.code : undefined
     throw new AdsRequestError(getEdgeErrorMessage(error, 'google-ads request failed'), code)
   }
 }
 
-export const getGoogleAdsPerformance = (storeId: string, dateRange = 'LAST_30_DAYS') =>
-  callGoogleAds<{ rows?: GoogleAdsPerformanceRow[] } | null>({ storeId, op: 'getPerformance', dateRange })
+export const getGoogleAdsPerformance = (
+  storeId: string,
+  dateRange = 'LAST_30_DAYS',
+  options?: EdgeCallOptions,
+) =>
+  callGoogleAds<{ rows?: GoogleAdsPerformanceRow[] } | null>(
+    { storeId, op: 'getPerformance', dateRange },
+    options,
+  )

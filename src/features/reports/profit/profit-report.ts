@@ -34,7 +34,7 @@ export function buildProfitAnalysisCsv(analysis: ProfitAnalysis, { timeZone }: R
       ['Gross Profit', summary.total_profit],
       ['Profit Margin', `${summary.overall_profit_margin}%`],
       ['Units Sold', summary.total_units_sold],
-      ['Average Profit per Unit', perUnit && perUnit.toFixed(2)],
+      ['Average Profit per Unit', perUnit ? perUnit.toFixed(2) : 0],
     ]),
     ...table(
       'Top Performing Products',

@@ -34,7 +34,7 @@ export function TrendPanel({
         rows={series}
         category="date"
         series={[
-          { key: 'value', label: 'Actual', colour: '#3b82f6' },
+          { key: 'value', label: 'Actual', legend: 'Actual Data', colour: '#3b82f6' },
           { key: 'trend', label: 'Expected (Trend)', colour: 'var(--mv-warning)', dashed: true },
         ]}
         format={format}
