@@ -52,3 +52,14 @@ test("only the store's own people mail its invoice, as a PDF, to one address", a
   ])
   expect(await isMarkedSent()).toBe(true)
 })
+
+test('one address is not flooded, and one user does not mail without end', async () => {
+  const flooded = { recipientEmail: 'flooded@example.test' }
+  for (let sent = 0; sent < 20; sent++) expect(await send(flooded)).toBe(200)
+  expect(await send({ recipientEmail: 'FLOODED@example.test' })).toBe(429)
+
+  let sent = 0
+  while (sent < 120 && (await send({ recipientEmail: `buyer${sent}@example.test` })) === 200) sent++
+  expect(sent).toBeGreaterThan(90)
+  expect(await send({ recipientEmail: 'last@example.test' })).toBe(429)
+})

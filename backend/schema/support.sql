@@ -54,7 +54,7 @@ begin
     return query execute format(
       $query$ select t.id, %1$L::text,
         coalesce(fields ->> 'name', fields ->> 'title', fields ->> 'sku', fields ->> 'query_pattern', '…' || right(fields ->> 'code', 4),
-          nullif(fields ->> 'description', ''), fields ->> 'reference_number'),
+          nullif(concat_ws(' · ', nullif(fields ->> 'reference_number', ''), nullif(fields ->> 'description', '')), '')),
         t.deleted_at
       from (select * from %1$I t where t.store_id = $1 and t.deleted_at > $2 and %2$s order by t.deleted_at desc limit 1000) t,
         to_jsonb(t) fields

@@ -69,6 +69,9 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
     /^Invoice-INV-00001\.pdf .*TOTAL DUE: \D+69\.60/,
   )
   await expect(page.getByRole('link', { name: 'View PDF' })).toBeVisible()
+  await page.route('**/email-notifications', (route) => route.abort(), { times: 1 })
+  await press(page, 'Send Email')
+  await expect(page.getByText('Something went wrong completing that action.')).toBeVisible()
   await press(page, 'Send Email')
   expect((await mailTo(buyer)).attachments).toMatchObject([{ filename: 'Invoice-INV-00001.pdf' }])
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).last().click()

@@ -1404,7 +1404,7 @@ export interface Database {
         Relationships: []
       }
       operator_orders: {
-        Row: { agency_id: string | null; created_at: string | null; customer_id: string | null; customer_name: string | null; id: string; order_number: string | null; order_status: string | null; payment_method: string | null; payment_status: string | null; source: string | null; store_id: string | null; store_name: string | null; store_type: string | null; total_amount: number }
+        Row: { agency_id: string | null; created_at: string | null; currency: string | null; customer_id: string | null; customer_name: string | null; id: string; order_number: string | null; order_status: string | null; payment_method: string | null; payment_status: string | null; source: string | null; store_id: string | null; store_name: string | null; store_type: string | null; total_amount: number }
         Relationships: []
       }
       operator_products: {
@@ -1638,28 +1638,28 @@ export interface Database {
       operator_list_products: { Args: { p_match: Json | null; p_from: number | null; p_to: number | null; p_search?: string | null; p_status?: string | null }; Returns: { total: number; rows: Database['public']['Views']['operator_products']['Row'][] } }
       operator_order_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: {
   total_orders: number; orders_this_month: number; paid_orders: number; pending_orders: number
-  gmv_paid: number
+  gmv_paid: { currency: string; amount: number }[]
 }[] }
-      operator_orders_by_day: { Args: { p_midnights: string[] | null }; Returns: {
-  day: number; orders: number; gmv: number
-}[] }
+      operator_orders_by_day: { Args: { p_midnights: string[] | null }; Returns: { day: number; orders: number }[] }
       operator_overview: { Args: Record<PropertyKey, never>; Returns: {
   total_stores: number; active_stores: number; suspended_stores: number; total_orders: number
-  total_customers: number; gross_sales: number; pending_applications: number; pending_payouts: number
+  total_customers: number; gross_sales: { currency: string; amount: number }[]
+  pending_applications: number; pending_payouts: number
 }[] }
+      operator_paid_sales: { Args: { p_since: string | null; p_until: string | null }; Returns: { currency: string; amount: number }[] }
       operator_product_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: {
   total_products: number; out_of_stock: number; low_stock: number; added_this_month: number
 }[] }
       operator_recent_orders: { Args: { p_limit: number | null }; Returns: {
   id: string; order_number: string; customer_name: string | null; total_amount: number
-  payment_status: string | null; created_at: string
+  payment_status: string | null; created_at: string; currency: string | null
 }[] }
       operator_store_options: { Args: Record<PropertyKey, never>; Returns: { id: string; store_name: string; store_code: string }[] }
       operator_store_stats: { Args: { p_month: string | null }; Returns: {
   total_stores: number; active_stores: number; suspended_stores: number; joined_this_month: number
 }[] }
       operator_top_stores: { Args: { p_limit: number | null; p_scope: string | null }; Returns: {
-  store_id: string; store_name: string; gmv: number; orders: number
+  store_id: string; store_name: string; currency: string; gmv: number; orders: number
 }[] }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }

@@ -104,11 +104,15 @@ test('edits, deletion and restoration post the difference', async () => {
   await expect(service.writeOffCollection(id, shop.id)).rejects.toThrow('No amount to write off')
   await expect(save({ id, amount: 90 })).rejects.toThrow('less than the $100.00 already paid')
   await expect(save({ id, items: [line(1, 200)] })).rejects.toThrow('already has payments')
-  await save({ id, amount: 150 })
+  await save({ id, amount: 150, description: 'Beans' })
   expect(await read(id)).toMatchObject({ status: 'partial', line_items: [] })
   await service.deleteCollection(id, shop.id)
   expect(await ledger()).toEqual({ 1001: 100, 4001: 100 })
-  await sql(`select restore_row('collections', $1, $2)`, id)
+  const owner = backend.client(shop.token)
+  expect((await owner.rpc('list_restorable_rows', { p_store_id: shop.id })).data).toMatchObject([
+    { audit_id: id, entity_type: 'collections', label: 'INV-00001 · Beans' },
+  ])
+  await owner.rpc('restore_row', { p_table: 'collections', p_store_id: shop.id, p_id: id }).throwOnError()
   expect(await ledger()).toEqual({ 1001: 100, 1101: 50, 4001: 150 })
 })
 

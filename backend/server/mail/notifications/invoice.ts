@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import { isEmailAddress } from '../../../../src/foundation/text/email.ts'
-import { HttpError, parseBody } from '../../edge-function.ts'
+import { limit } from '../../auth/limits.ts'
+import { HttpError, parseBody, requireUserId } from '../../edge-function.ts'
 import { sendCustomerMessage } from '../customer-message.ts'
 import type { EmailNotification } from '../email-notification.ts'
 
@@ -8,6 +9,7 @@ import type { EmailNotification } from '../email-notification.ts'
 const MAX_PDF_LENGTH = 14_000_000
 /** "%PDF-" in Base64. */
 const PDF_SIGNATURE = 'JVBERi'
+const HOURLY_MAILS = { perUser: 120, perRecipient: 20 }
 
 const request = z.object({
   data: z
@@ -57,6 +59,11 @@ export default {
       [collectionId, storeId],
     )
     if (!invoice) throw new HttpError('not_found', 'Collection not found', 404)
+
+    // The caller chooses the recipient and the file, so the volume is bounded.
+    await limit(call.backend, `invoice mail ${requireUserId(call)}`, HOURLY_MAILS.perUser, 60)
+    const recipient = `${storeId} ${recipientEmail.toLowerCase()}`
+    await limit(call.backend, `invoice mail ${recipient}`, HOURLY_MAILS.perRecipient, 60)
 
     const filename = `${pdfFilename?.replace(/\.pdf$/i, '').replace(/[\\/\p{C}]/gu, '-')}.pdf`
     await sendCustomerMessage(call.backend, storeId, {

@@ -11,6 +11,8 @@ export type PrintedMethod = Pick<
 
 const QR_SIZE = 80
 const LINK_LENGTH = 70
+/** No method begins below this height. */
+const METHOD_TOP = 200
 
 async function drawQrCode(out: DocumentWriter, text: string): Promise<void> {
   try {
@@ -29,7 +31,7 @@ function styleOf(line: string): Placed {
 }
 
 async function drawMethod(out: DocumentWriter, method: PrintedMethod, amountDue: string): Promise<void> {
-  out.breakBelow(200)
+  out.breakBelow(METHOD_TOP)
   await out.lines(method.method_name.toUpperCase(), { size: 11, bold: true, color: grey(0.2) }, 18)
   // A function, since "$" has a meaning in a replacement string.
   for (const typed of method.instructions.replaceAll('{AMOUNT}', () => amountDue).split('\n')) {
@@ -54,7 +56,8 @@ async function drawSeparator(out: DocumentWriter): Promise<void> {
   const style = { size: 10, bold: true, color: grey(0.5), align: 'centre' } as const
   const gap = (await out.widthOf('-- OR --', style)) / 2 + 10
   out.down(20)
-  out.breakBelow(100)
+  // It stays on the page of the method that it introduces.
+  out.breakBelow(METHOD_TOP + 20)
   await out.text('-- OR --', style)
   out.rule(1, grey(0.7), { y: out.y + 5, to: CENTRE - gap })
   out.rule(1, grey(0.7), { y: out.y + 5, from: CENTRE + gap })

@@ -3,7 +3,7 @@ import { Download, Mail, Printer } from 'lucide-react'
 import { useState } from 'react'
 import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
-import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
+import { EdgeFunctionError } from '@/foundation/backend/edge-functions'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
@@ -181,6 +181,12 @@ export function GenerateInvoiceModal({
 
 const recipientSchema = z.object({ email: emailAddress('Enter a valid email address') })
 
+/** A refusal has a code and gives its reason; a lost connection has only the transport's jargon. */
+const sendFailure = (error: Error) =>
+  (error instanceof EdgeFunctionError && error.code && error.rawMessage) ||
+  error.message ||
+  'Failed to send invoice. Please check your email configuration.'
+
 /** Hidden until there is a file, but mounted throughout, so that generating again keeps a typed address. */
 function SendInvoiceForm({ collection, file }: { collection: Collection; file: File | undefined }) {
   const send = useStoreMutation({
@@ -208,11 +214,7 @@ function SendInvoiceForm({ collection, file }: { collection: Collection; file: F
         placeholder="customer@example.com"
         hint={isEmpty && 'Enter customer email to send the invoice'}
       />
-      {send.error && (
-        <Notice tone="danger">
-          {getEdgeErrorMessage(send.error, 'Failed to send invoice. Please check your email configuration.')}
-        </Notice>
-      )}
+      {send.error && <Notice tone="danger">{sendFailure(send.error)}</Notice>}
       <Button
         type="submit"
         className="self-start"
