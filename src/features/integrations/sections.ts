@@ -1,4 +1,4 @@
-import { KeyRound, Landmark, type LucideIcon, Mail, Truck } from 'lucide-react'
+import { BookOpen, KeyRound, Landmark, type LucideIcon, Mail, Megaphone, Truck } from 'lucide-react'
 import { type ComponentType, lazy } from 'react'
 import type { DeploymentFlags } from '@/foundation/deployment/deployment-flags'
 import type { SectionProps } from './section-props'
@@ -23,6 +23,12 @@ export const SECTIONS: IntegrationSectionTab[] = [
     Section: lazy(() => import('./api-keys/api-keys-settings')),
   },
   {
+    id: 'marketing',
+    name: 'Marketing',
+    icon: Megaphone,
+    Section: lazy(() => import('./marketing/marketing-section')),
+  },
+  {
     id: 'notifications',
     name: 'Email & SMS',
     icon: Mail,
@@ -30,4 +36,10 @@ export const SECTIONS: IntegrationSectionTab[] = [
   },
   { id: 'tax', name: 'Tax', icon: Landmark, Section: lazy(() => import('./avalara/tax-section')) },
   { id: 'shipping', name: 'Shipping', icon: Truck, Section: lazy(() => import('./shippo/shipping-section')) },
+  {
+    id: 'accounting',
+    name: 'Accounting',
+    icon: BookOpen,
+    Section: lazy(() => import('./accounting/accounting-section')),
+  },
 ]
