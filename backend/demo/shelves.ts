@@ -99,6 +99,10 @@ export async function fillShelves(inside: Queries, store: string, shop: string):
   const articles: Article[] = []
   const skus = new Set<string>()
   const known = goods.map((good) => ({ ...good, id: random.uuid() }))
+  const isOnline = ({ shelf }: { shelf: string[] }) => shelf[0] !== 'Cleaning & Household'
+  // The online products list allows four featured rows, and each variant is a row.
+  const plain = known.filter((good) => isOnline(good) && good.axes.length === 0)
+  const featured = plain.filter((_, at) => at % Math.ceil(plain.length / 4) === 0)
   for (const [at, good] of known.entries()) {
     const created = new Date(Date.now() - random.between(at % 12 ? 120 : 2, at % 12 ? 800 : 28) * 86400000)
     const reduced = random.chance(0.06) && !good.coded
@@ -113,9 +117,9 @@ export async function fillShelves(inside: Queries, store: string, shop: string):
       description: good.description,
       tags: good.shelf.slice(1).map((one) => one.toLowerCase()),
       has_variants: good.axes.length > 0,
-      featured: at % 13 === 1,
+      featured: featured.includes(good),
       online_sale_price: reduced ? Math.round((good.price * 0.85) / 10) * 10 : null,
-      is_online_enabled: category !== 'Cleaning & Household',
+      is_online_enabled: isOnline(good),
       seo_title: `${good.name} | ${good.brand}`,
       seo_description: good.description,
       created_at: created,

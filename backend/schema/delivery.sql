@@ -66,7 +66,9 @@ begin
       else written::jsonb end;
   end if;
   new.zone_polygon := coalesce(new.zone_polygon -> 'geometry', new.zone_polygon);
-  if (select min(npoints(outline)) from app.rings(new.zone_polygon)) < 3 then raise data_exception; end if;
+  if (select coalesce(min(npoints(outline)), 0) from app.rings(new.zone_polygon)) < 3 then
+    raise data_exception;
+  end if;
   return new;
 exception when data_exception then
   raise exception 'Invalid polygon coordinates' using errcode = '22023';

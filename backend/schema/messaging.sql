@@ -30,10 +30,15 @@ select app.members('ecommerce_notifications', '{view_ecommerce}', '{view_ecommer
 
 select app.touched('ecommerce_message_threads', 'ecommerce_messages', 'ecommerce_inquiries', 'ecommerce_notifications');
 
-/** A message belongs to its thread's store, whichever the writer named; the policy then judges that store. */
+/**
+ * A message belongs to its thread's store, whichever the writer named; the policy then judges that store.
+ * A client chooses neither its time, from which the response time is measured, nor the store's sender id.
+ */
 create function app.place_message() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   new.store_id := coalesce((select store_id from ecommerce_message_threads where id = new.thread_id), new.store_id);
+  if new.sender_type = 'store' then new.sender_id := new.store_id; end if;
+  if current_setting('role') = 'authenticated' then new.created_at := now(); end if;
   return new;
 end $$;
 create trigger place before insert on ecommerce_messages for each row execute function app.place_message();

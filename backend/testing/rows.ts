@@ -44,6 +44,7 @@ let count = 0
 function someValue(column: Column): unknown {
   count += 1
   if (column.type.endsWith('[]')) return '{}'
+  if (column.name === 'zone_polygon') return '"POLYGON((0 0, 1 0, 1 1, 0 0))"'
   switch (column.type) {
     case 'text':
       return column.choice ?? `${column.name} ${count}`

@@ -88,10 +88,13 @@ test('a zone is drawn without tiles or place search, and tiers price the rest', 
     [-70, 70],
     [70, 70],
     [0, -70],
-    [-70, 70],
   ] as const) {
     await map.click({ position: { x: width / 2 + x, y: height / 2 + y } })
   }
+  // A triangle of 140 by 140 pixels, at 19.1 m each.
+  await expect(page.getByText(/^Area: 3\.[56]\d km²$/)).toBeVisible()
+  await map.click({ position: { x: width / 2 - 70, y: height / 2 + 70 } })
+  await expect(page.getByText(/^Area: /)).toBeHidden()
   await button(page, 'Create Zone').click()
   await expect(page.getByText('Delivery Zones (1)')).toBeVisible()
   await expectAccessible(page)

@@ -244,7 +244,11 @@ test('a thread keeps its counts, and takes no message from another store', async
   expect(await messaging.threads.getTotalUnreadCount(store)).toBe(1)
   expect(await getCustomerPresence(store, id)).toEqual({ customerOnline: true })
   const reply = { thread_id: id, store_id: store, sender_type: 'store', message_content: 'Yes' } as const
-  await messaging.messages.sendMessage(reply)
+  const forged = { sender_id: randomUUID(), created_at: '2001-01-01T00:00:00Z' }
+  expect(await messaging.messages.sendMessage({ ...reply, ...forged })).toMatchObject({
+    sender_id: store,
+    created_at: expect.not.stringMatching(/^2001/),
+  })
   await messaging.threads.markThreadAsRead(id, 'store')
   await messaging.feedback.submitFeedback({ thread_id: id, rating: 4 })
   expect(await messaging.threads.getThread(id)).toMatchObject({

@@ -6,6 +6,8 @@ export interface Coordinates {
 
 const EARTH_RADIUS_METERS = 6_371_000
 
+const radians = (degrees: number) => (degrees * Math.PI) / 180
+
 export function isValidCoordinates({ latitude, longitude }: Partial<Coordinates>): boolean {
   return (
     typeof latitude === 'number' &&
@@ -17,7 +19,6 @@ export function isValidCoordinates({ latitude, longitude }: Partial<Coordinates>
 
 /** Great-circle distance in metres. */
 export function calculateDistance(from: Coordinates, to: Coordinates): number {
-  const radians = (degrees: number) => (degrees * Math.PI) / 180
   const a =
     Math.sin(radians(to.latitude - from.latitude) / 2) ** 2 +
     Math.cos(radians(from.latitude)) *
@@ -28,3 +29,16 @@ export function calculateDistance(from: Coordinates, to: Coordinates): number {
 
 export const formatDistance = (meters: number) =>
   meters < 1000 ? `${Math.round(meters)}m` : `${(meters / 1000).toFixed(1)}km`
+
+/** The square metres that an outline encloses on the sphere, whichever way it is drawn. */
+export function calculateArea(corners: Coordinates[]): number {
+  const sum = corners.reduce((total, from, at) => {
+    const to = corners[(at + 1) % corners.length] ?? from
+    const height = Math.sin(radians(from.latitude)) + Math.sin(radians(to.latitude))
+    return total + radians(to.longitude - from.longitude) * height
+  }, 0)
+  return (Math.abs(sum) * EARTH_RADIUS_METERS ** 2) / 2
+}
+
+export const formatArea = (squareMeters: number) =>
+  squareMeters < 10_000 ? `${Math.round(squareMeters)} m²` : `${(squareMeters / 1e6).toFixed(2)} km²`

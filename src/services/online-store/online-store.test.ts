@@ -5,12 +5,14 @@ import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops
 
 let backend: TestBackend
 let shop: Shop
+let client: typeof import('@/foundation/backend/backend-client').backendClient
 let pricing: typeof import('./delivery-pricing').DeliveryPricing
 let location: typeof import('./location-service').LocationService
 let settings: typeof import('./online-store-settings-service').OnlineStoreSettingsService
 
 beforeAll(async () => {
   backend = await openTestApp()
+  client = (await import('@/foundation/backend/backend-client')).backendClient
   pricing = (await import('./delivery-pricing')).DeliveryPricing
   location = (await import('./location-service')).LocationService
   settings = (await import('./online-store-settings-service')).OnlineStoreSettingsService
@@ -97,13 +99,37 @@ describe('delivery', () => {
       'Overlaps with existing tier "Near" (0-1000m)',
     )
     await expect(zone('Dot', 1, 1, { type: 'Point', coordinates: [1, 2] })).rejects.toThrow('Unsupported')
-    const broken = { store_id: shop.id, zone_name: 'Broken', delivery_fee: 1, zone_polygon: 'POLYGON((a b))' }
-    await expect(
-      backend.database.query(
-        'insert into delivery_zones (store_id, zone_name, delivery_fee, zone_polygon) values ($1, $2, $3, to_jsonb($4::text))',
-        Object.values(broken),
-      ),
-    ).rejects.toThrow('Invalid polygon coordinates')
+    for (const zone_polygon of ['POLYGON((a b))', { type: 'Point', coordinates: [1, 2] }, {}]) {
+      const { error } = await client
+        .from('delivery_zones')
+        .insert({ store_id: shop.id, zone_name: 'Broken', delivery_fee: 1, zone_polygon })
+      expect(error?.message).toBe('Invalid polygon coordinates')
+    }
+  })
+
+  test('only the store itself reads its exact point', async () => {
+    const exact = { latitude: -1.286389, longitude: 36.817223 }
+    const other = await openShop(backend, 'Hidden')
+    const point = async () =>
+      (await client.from('stores').select('latitude, longitude').eq('id', other.id)).data
+    actAs(backend, other.token)
+    await location.updateStoreLocation(other.id, { ...exact, delivery_radius_meters: 500 })
+    expect(await point()).toEqual([exact])
+    for (const token of [backend.keys.anon, shop.token]) {
+      actAs(backend, token)
+      expect(await point()).toEqual([{ latitude: -1.286, longitude: 36.817 }])
+    }
+  })
+
+  test("a cashier and another store's owner change neither the location nor the settings", async () => {
+    const stranger = await openShop(backend, 'Stranger')
+    for (const token of [await addEmployee(backend, shop, 'cashier'), stranger.token]) {
+      actAs(backend, token)
+      const moved = { latitude: 5, longitude: 5, delivery_radius_meters: 50 }
+      await expect(location.updateStoreLocation(shop.id, moved)).rejects.toThrow()
+      await expect(settings.updateStoreSettings(shop.id, { small_order_fee: 1 })).rejects.toThrow()
+      await expect(tier('Forged', 6000, 7000, 0)).rejects.toThrow()
+    }
   })
 })
 

@@ -7,6 +7,7 @@ import iconRetinaUrl from 'leaflet/dist/images/marker-icon-2x.png'
 import shadowUrl from 'leaflet/dist/images/marker-shadow.png'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { settings } from '@/foundation/runtime/settings'
+import { calculateArea, formatArea } from '@/services/online-store/coordinates'
 import { readZoneShape, type ZoneShape } from '@/services/online-store/zone-shapes'
 
 const MARKER = L.icon({ ...L.Icon.Default.prototype.options, iconUrl, iconRetinaUrl, shadowUrl })
@@ -45,6 +46,25 @@ function addDrawingTools(map: L.Map): void {
   })
 }
 
+/** Reports the area of the outline being drawn, with the pointer as its next corner; null while there is none. */
+function measureDrawing(map: L.Map, onArea: (squareMeters: number | null) => void): void {
+  let outline: L.Polyline | undefined
+  const measure = (pointer?: L.LatLng) => {
+    const corners = outline ? [outline.getLatLngs(), pointer ?? []].flat(3) : []
+    const points = corners.map(({ lat, lng }) => ({ latitude: lat, longitude: lng }))
+    onArea(points.length < 3 ? null : calculateArea(points))
+  }
+  map.on('pm:drawstart', ({ workingLayer }) => {
+    outline = workingLayer instanceof L.Polyline ? workingLayer : undefined
+    outline?.on('pm:vertexadded', () => measure())
+  })
+  map.on('mousemove', ({ latlng }) => measure(latlng))
+  map.on('pm:drawend', () => {
+    outline = undefined
+    measure()
+  })
+}
+
 /** A map on which one area is drawn, reshaped or removed. It works without its tiles too. */
 export default function ZoneMap({
   store: { name, latitude, longitude },
@@ -55,6 +75,7 @@ export default function ZoneMap({
   const container = useRef<HTMLDivElement>(null)
   const [view, setView] = useState<{ map: L.Map; group: L.FeatureGroup } | null>(null)
   const [areTilesMissing, setAreTilesMissing] = useState(false)
+  const [area, setArea] = useState<number | null>(null)
   /** What the map itself reported last, and so needn't draw again. */
   const drawn = useRef<string>(undefined)
   const report = useEffectEvent((layer?: L.Layer) => {
@@ -76,6 +97,7 @@ export default function ZoneMap({
       .addTo(map)
     if (point) markStore(map, point, name)
     addDrawingTools(map)
+    measureDrawing(map, setArea)
 
     const group = L.featureGroup().addTo(map)
     group.on('pm:edit', ({ layer }) => report(layer))
@@ -113,11 +135,23 @@ export default function ZoneMap({
     const style = { color, fillColor: color, fillOpacity: 0.3 }
     group.setStyle(style)
     map.pm.setPathOptions(style)
+    map.pm.setGlobalOptions({ templineStyle: { color }, hintlineStyle: { color, dashArray: [5, 5] } })
   }, [view, shape, color])
 
   return (
     <>
-      <section ref={container} aria-label="Zone map" className="isolate h-80 rounded-lg border border-line" />
+      <div className="relative">
+        <section
+          ref={container}
+          aria-label="Zone map"
+          className="isolate h-80 rounded-lg border border-line"
+        />
+        {area !== null && (
+          <p className="pointer-events-none absolute start-2 bottom-6 rounded-md border border-line bg-surface px-2 py-1 font-medium text-xs tabular-nums">
+            {`Area: ${formatArea(area)}`}
+          </p>
+        )}
+      </div>
       {areTilesMissing && (
         <p className="text-ink-faint text-xs">
           The map's background could not be loaded. You can still draw the zone.

@@ -142,7 +142,7 @@ function SettingsForm({ stored }: { stored: OnlineStoreSettings }) {
       </Card>
       <Card title="Order Thresholds">
         <div className={FIELDS}>
-          <div className="grid gap-4 sm:grid-cols-2">
+          <div className="grid gap-4 sm:max-xl:grid-cols-2">
             <MoneyField form={form} name="min_delivery_amount" label="Minimum delivery amount" />
             <MoneyField form={form} name="min_pickup_amount" label="Minimum pickup amount" />
             <MoneyField
