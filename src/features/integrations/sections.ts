@@ -1,5 +1,5 @@
-import type { LucideIcon } from 'lucide-react'
-import type { ComponentType } from 'react'
+import { BookOpen, type LucideIcon, Megaphone } from 'lucide-react'
+import { type ComponentType, lazy } from 'react'
 import type { DeploymentFlags } from '@/foundation/deployment/deployment-flags'
 import type { SectionProps } from './section-props'
 
@@ -13,5 +13,18 @@ export interface IntegrationSectionTab {
   Section: ComponentType<SectionProps>
 }
 
-/** One entry for each tab, in the order of the menu: `{ id, name, icon, Section: lazy(() => import(…)) }`. */
-export const SECTIONS: IntegrationSectionTab[] = []
+/** One entry for each tab, in the order of the menu. */
+export const SECTIONS: IntegrationSectionTab[] = [
+  {
+    id: 'marketing',
+    name: 'Marketing',
+    icon: Megaphone,
+    Section: lazy(() => import('./marketing/marketing-section')),
+  },
+  {
+    id: 'accounting',
+    name: 'Accounting',
+    icon: BookOpen,
+    Section: lazy(() => import('./accounting/accounting-section')),
+  },
+]
