@@ -7,11 +7,13 @@ test('a tier rule is made, reopened and previewed, then overridden for two produ
     { name: 'Kettle', price: 50 },
     { name: 'Cup', price: 20 },
   ])
+  await signIn(page, store, '/dynamic-pricing')
+  await expect(page.getByRole('tab', { name: 'Product Overrides' })).toBeVisible()
+  // A tier made after the page has loaded is offered too.
   await store.client
     .from('customer_tiers')
     .insert({ store_id: store.id, name: 'VIP', sort_order: 9 })
     .throwOnError()
-  await signIn(page, store, '/dynamic-pricing')
   const dialog = page.getByRole('dialog')
   await page.getByRole('button', { name: 'Create Rule' }).click()
   await dialog.getByLabel('Value').fill('10')

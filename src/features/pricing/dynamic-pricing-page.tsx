@@ -40,6 +40,8 @@ export default function DynamicPricingPage() {
   const [edited, setEdited] = useState<EditorSubject | null>(null)
   const [showsRegions, setShowsRegions] = useState(false)
   const [topic, setTopic] = useState<string | null>(null)
+  // Tiers and currencies may have changed elsewhere, so each dialog reads them again as it opens.
+  useQuery({ ...pricingChoicesQuery(storeId), enabled: edited !== null || showsRegions })
 
   const query = {
     data: rulesQuery.data && choicesQuery.data && { rules: rulesQuery.data, choices: choicesQuery.data },

@@ -98,7 +98,7 @@ export function PricingRuleEditor({ subject, choices, onClose }: PricingRuleEdit
         footer={
           <>
             {rule && (
-              <Button className="text-danger-ink sm:mr-auto" busy={remove.isPending} onClick={askToDelete}>
+              <Button className="mr-auto text-danger-ink" busy={remove.isPending} onClick={askToDelete}>
                 {remove.isPending ? 'Deleting...' : 'Delete'}
               </Button>
             )}

@@ -88,7 +88,8 @@ export function ConditionsSection({ form, choices }: SectionProps) {
           ...namedOptions(unmapped),
         ]}
       />
-      <fieldset aria-label="Customer" className="grid gap-3 sm:grid-cols-2">
+      <fieldset className="grid gap-3 sm:grid-cols-2">
+        <legend className="mb-1.5 font-medium text-ink-soft text-sm">Customer</legend>
         <SelectField
           form={form}
           name="segment"
@@ -139,7 +140,7 @@ export function AdvancedOptions({ form }: Pick<SectionProps, 'form'>) {
                 <TextField form={form} name="startTime" type="time" label="Start Time" />
                 <TextField form={form} name="endTime" type="time" label="End Time" />
                 <fieldset className="flex flex-wrap gap-1.5 sm:col-span-2">
-                  <legend className="mb-1.5 font-medium text-sm">Days of Week</legend>
+                  <legend className="mb-1.5 font-medium text-ink text-sm">Days of Week</legend>
                   {WEEKDAY_KEYS.map((day) => (
                     <Button
                       key={day}

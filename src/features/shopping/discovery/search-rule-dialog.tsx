@@ -82,7 +82,8 @@ export function SearchRuleDialog({ rule, productNames, onClose }: SearchRuleDial
   const endsTooEarly = ends_on !== '' && ends_on < starts_on
   const isOrdered = action === 'pin' && chosen.length > 1
   const nameOf = (id: string) => productNames.get(id) ?? 'Product no longer available'
-  const listed = [...new Set([...targeted, ...productNames.keys()])]
+  const listed = [...new Set([...productNames.keys(), ...targeted])]
+    .sort((a, b) => Number(targeted.includes(b)) - Number(targeted.includes(a)))
     .filter((id) => nameOf(id).toLowerCase().includes(find.trim().toLowerCase()))
     .slice(0, MAX_LISTED)
   const tick = (id: string, isTicked: boolean) =>
@@ -124,7 +125,7 @@ export function SearchRuleDialog({ rule, productNames, onClose }: SearchRuleDial
         <SearchField
           label="Find a product"
           placeholder="Find a product"
-          className="w-full"
+          className="w-full sm:w-full"
           value={find}
           onValueChange={setFind}
         />
@@ -148,7 +149,7 @@ export function SearchRuleDialog({ rule, productNames, onClose }: SearchRuleDial
             'Choose up to 20 products. A rule covering more than that is usually better handled by a collection.'}
         </FieldError>
       </fieldset>
-      <div className="grid gap-x-3 gap-y-1.5 sm:grid-cols-2">
+      <div className="grid gap-x-3 gap-y-2 sm:grid-cols-2">
         <DateField form={form} name="starts_on" label="Starts (optional)" />
         <DateField form={form} name="ends_on" label="Ends (optional)" />
         <p className="text-ink-faint text-xs sm:col-span-2">
