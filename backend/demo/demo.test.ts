@@ -84,6 +84,7 @@ const DISAGREEMENTS = {
     select a.account_code, a.balance, owed.total from chart_of_accounts a join (
       select store_id, '2003' as account_code, sum(balance) as total from gift_cards group by 1
       union all select store_id, '2300', sum(balance) from store_credits group by 1
+      union all select store_id, '1101', sum(credit_used) from b2b_buyer_accounts group by 1
       union all select store_id, '1101', sum(balance) from collections c where status <> 'written_off'
         and not exists (select from collection_items i where i.collection_id = c.id) group by 1
     ) owed using (store_id, account_code) where a.balance <> owed.total`,

@@ -1,6 +1,7 @@
 /** What tests and journeys may count on finding in the demo shop. */
 export const DEMO_STORE = { name: 'Kettle & Crane', code: 'KETTLE' }
 export const RIVAL_STORE = { name: 'Coral & Cane', code: 'CORAL1' }
+export const WHOLESALE_STORE = { name: 'Rift Valley Packaging', code: 'RIFTVP' }
 
 /** Those who can sign in, with what the start says of them. */
 export const DEMO_PEOPLE = {
@@ -12,6 +13,7 @@ export const DEMO_PEOPLE = {
   cashier: { email: 'cashier@demo.test', name: 'Brian Kiprop', does: 'works at its till' },
   staff: { email: 'staff@demo.test', name: 'Mercy Wambui', does: 'looks after its shelves' },
   rival: { email: 'rival@demo.test', name: 'Salim Bakari', does: 'owns the second store' },
+  supplier: { email: 'supplier@demo.test', name: 'Joseph Kariuki', does: 'sells wholesale to the first' },
   operator: { email: 'operator@demo.test', name: 'Ruth Maina', does: 'runs the platform' },
   shopper: { email: 'shopper@demo.test', name: 'Peter Ndungu', does: 'buys online' },
 }

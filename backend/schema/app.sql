@@ -89,13 +89,11 @@ begin
 end $$;
 
 /**
- * Whether the all-stores mode stands in for one of these store permissions. Whoever administers merchants reads
- * a store and changes its settings and its team; its sales, stock and money only a platform owner changes.
+ * Whether the all-stores mode stands in for a store's permissions. Whoever administers merchants reads a store.
+ * Only a platform owner writes in one: its team and its payment settings both lead to its money.
  */
-create function app.acts_everywhere(needed text[], writing boolean) returns boolean language sql stable as $$
-  select app.is_everywhere(case
-    when not writing or needed = '{}' or needed && '{manage_settings,manage_users,manage_roles}'
-    then 'merchant_admin' else 'all' end)
+create function app.acts_everywhere(writing boolean) returns boolean language sql stable as $$
+  select app.is_everywhere(case when writing then 'all' else 'merchant_admin' end)
 $$;
 
 -- == which stores ==
@@ -138,7 +136,7 @@ create function app.own_stores(needed text[] default '{}', writing boolean defau
 language plpgsql stable security definer set search_path = public as $$
 begin
   if app.user_id() is null then return '{}'; end if;
-  if app.acts_everywhere(needed, writing) then
+  if app.acts_everywhere(writing) then
     return coalesce((select array_agg(id) from stores), '{}');
   end if;
   return coalesce((select array_agg(distinct m.store_id) from app.memberships() m
@@ -156,7 +154,7 @@ declare
   context text := app.store_context();
   found uuid[];
 begin
-  if context = '*' and not app.acts_everywhere(needed, writing) then return '{}'; end if;
+  if context = '*' and not app.acts_everywhere(writing) then return '{}'; end if;
   found := app.own_stores(needed, writing);
   if context is null or context = '*' then return found; end if;
   return coalesce((select array[one] from unnest(found) one where one::text = context), '{}');
@@ -177,7 +175,7 @@ language sql stable security definer set search_path = public as $$
   select app.is_service() or exists (
     select from app.memberships() m
     where m.store_id = store and (needed = '{}' or m.permissions ? 'all' or m.permissions ?| needed)
-  ) or app.acts_everywhere(needed, writing => true)
+  ) or app.acts_everywhere(writing => true)
 $$;
 
 /** Ends a procedure unless the caller may act in the store. */
@@ -204,7 +202,7 @@ $$;
 /** The caller's own level in a store; -1 for someone who doesn't work there. */
 create function app.level(store uuid) returns integer
 language sql stable security definer set search_path = public as $$
-  select case when app.is_service() or app.is_everywhere('merchant_admin') then 9 else
+  select case when app.is_service() or app.is_everywhere('all') then 9 else
     coalesce((select max(app.role_level(store, m.role)) from app.memberships() m where m.store_id = store), -1) end
 $$;
 

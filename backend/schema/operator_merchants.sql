@@ -6,7 +6,9 @@ create index on online_orders (created_at desc) where marketplace_order_group_id
 
 /** Every merchant's store with the classes that the console filters by. */
 create view app.merchant_stores as
-select s.id, s.store_name, s.currency, s.agency_id, s.created_at,
+select s.id, s.store_name, s.agency_id, s.created_at,
+  coalesce((select c.currency_code from store_currencies c where c.store_id = s.id and c.is_default limit 1),
+    s.currency, 'USD') as currency,
   case when s.b2b_enabled then 'wholesale' else 'retail' end as store_type,
   case when s.agency_id is null then 'mv_native' else 'agency' end as source,
   not s.is_active or s.marketplace_status is not distinct from 'suspended' as is_suspended
@@ -25,7 +27,8 @@ left join users u on u.id = s.owner_id;
 
 create view operator_orders as
 select o.id, o.order_number, o.store_id, o.customer_id, o.customer_name, o.total_amount, o.payment_status,
-  o.order_status, o.payment_method, o.created_at, m.store_name, m.store_type, m.source, m.agency_id
+  o.order_status, o.payment_method, o.created_at, m.store_name, m.store_type, m.source, m.agency_id,
+  m.currency
 from online_orders o left join app.merchant_stores m on m.id = o.store_id
 where o.environment = 'production' and o.marketplace_order_group_id is not null;
 
@@ -69,77 +72,99 @@ select app.operators('contact_replies', 'broadcasts');
 
 -- == the dashboard, which every operator may open ==
 
+/** Paid production orders as [{currency, amount}], most orders first. There are no rates to add them up with. */
+create function app.paid_by_currency(
+  store uuid default null, since timestamptz default '-infinity', until timestamptz default 'infinity'
+) returns jsonb language sql stable set search_path = public as $$
+  select coalesce(jsonb_agg(jsonb_build_object('currency', currency, 'amount', amount)
+    order by orders desc, currency), '[]')
+  from (
+    select m.currency, sum(sold.amount) as amount, sum(sold.orders) as orders
+    from (
+      select store_id, sum(total_amount) as amount, count(*) as orders from online_orders
+      where environment = 'production' and payment_status = 'paid' and (store is null or store_id = store)
+        and created_at >= since and created_at < until
+      group by store_id
+    ) sold join app.merchant_stores m on m.id = sold.store_id
+    group by m.currency
+  ) totals
+$$;
+
 create function operator_overview() returns table (
   total_stores integer, active_stores integer, suspended_stores integer, total_orders integer,
-  total_customers integer, gross_sales numeric, pending_applications integer, pending_payouts integer
+  total_customers integer, gross_sales jsonb, pending_applications integer, pending_payouts integer
 ) language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator();
   return query
   select s.total, s.total - s.suspended, s.suspended, o.total,
-    (select count(*)::integer from customers where environment = 'production' and deleted_at is null), o.paid,
+    (select count(*)::integer from customers where environment = 'production' and deleted_at is null),
+    app.paid_by_currency(),
     (select count(*)::integer from merchant_applications where status = 'pending'),
     (select count(*)::integer from marketplace_payouts where status = 'pending')
   from (
     select count(*)::integer as total, (count(*) filter (where is_suspended))::integer as suspended
     from app.merchant_stores
-  ) s, (
-    select count(*)::integer as total,
-      coalesce(sum(total_amount) filter (where payment_status = 'paid'), 0) as paid
-    from online_orders where environment = 'production'
-  ) o;
+  ) s, (select count(*)::integer as total from online_orders where environment = 'production') o;
 end $$;
 select app.callable('operator_overview');
 comment on function operator_overview is '{{
   total_stores: number; active_stores: number; suspended_stores: number; total_orders: number
-  total_customers: number; gross_sales: number; pending_applications: number; pending_payouts: number
+  total_customers: number; gross_sales: { currency: string; amount: number }[]
+  pending_applications: number; pending_payouts: number
 }[]}';
 
 /** Orders between successive midnights of the operator's own clock; `day` counts from 0. */
 create function operator_orders_by_day(p_midnights timestamptz[])
-returns table (day integer, orders integer, gmv numeric)
+returns table (day integer, orders integer)
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator();
   return query
-  select width_bucket(o.created_at, p_midnights) - 1, count(*)::integer,
-    coalesce(sum(o.total_amount) filter (where o.payment_status = 'paid'), 0)
+  select width_bucket(o.created_at, p_midnights) - 1, count(*)::integer
   from online_orders o
   where o.environment = 'production' and o.created_at >= p_midnights[1]
     and o.created_at < p_midnights[cardinality(p_midnights)]
   group by 1;
 end $$;
 select app.callable('operator_orders_by_day');
-comment on function operator_orders_by_day is '{{
-  day: number; orders: number; gmv: number
-}[]}';
+comment on function operator_orders_by_day is '{{ day: number; orders: number }[]}';
+
+create function operator_paid_sales(p_since timestamptz, p_until timestamptz) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator();
+  return app.paid_by_currency(since => p_since, until => p_until);
+end $$;
+select app.callable('operator_paid_sales');
+comment on function operator_paid_sales is '{{ currency: string; amount: number }[]}';
 
 /** The scope is 'marketplace', 'external' (the merchants' own storefronts) or 'all'. */
 create function operator_top_stores(p_limit integer, p_scope text)
-returns table (store_id uuid, store_name text, gmv numeric, orders integer)
+returns table (store_id uuid, store_name text, currency text, gmv numeric, orders integer)
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator();
   return query
-  select s.id, s.store_name, sold.gmv, sold.orders
+  select s.id, s.store_name, s.currency, sold.gmv, sold.orders
   from (
     select o.store_id, sum(o.total_amount) as gmv, count(*)::integer as orders from online_orders o
     where o.environment = 'production' and o.payment_status = 'paid' and case p_scope
       when 'marketplace' then o.marketplace_order_group_id is not null
       when 'external' then o.marketplace_order_group_id is null else true end
     group by o.store_id
-  ) sold join stores s on s.id = sold.store_id
+  ) sold join app.merchant_stores s on s.id = sold.store_id
   order by sold.gmv desc, s.store_name limit least(p_limit, 50);
 end $$;
 select app.callable('operator_top_stores');
 comment on function operator_top_stores is '{{
-  store_id: string; store_name: string; gmv: number; orders: number
+  store_id: string; store_name: string; currency: string; gmv: number; orders: number
 }[]}';
 
 /** The newest marketplace orders. Customers are named only to operators who may read customers. */
 create function operator_recent_orders(p_limit integer) returns table (
   id uuid, order_number text, customer_name text, total_amount numeric, payment_status text,
-  created_at timestamptz
+  created_at timestamptz, currency text
 ) language plpgsql stable security definer set search_path = public as $$
 declare
   named boolean := app.is_operator('catalog_admin');
@@ -147,14 +172,13 @@ begin
   perform app.require_operator();
   return query
   select o.id, o.order_number, case when named then o.customer_name end, o.total_amount, o.payment_status,
-    o.created_at
-  from online_orders o where o.environment = 'production' and o.marketplace_order_group_id is not null
-  order by o.created_at desc limit least(p_limit, 50);
+    o.created_at, o.currency
+  from operator_orders o order by o.created_at desc limit least(p_limit, 50);
 end $$;
 select app.callable('operator_recent_orders');
 comment on function operator_recent_orders is '{{
   id: string; order_number: string; customer_name: string | null; total_amount: number
-  payment_status: string | null; created_at: string
+  payment_status: string | null; created_at: string; currency: string | null
 }[]}';
 
 -- == the lists ==
@@ -255,7 +279,7 @@ comment on function operator_store_stats is '{{
 }[]}';
 
 create function operator_order_stats(p_month timestamptz, p_store_id uuid default null) returns table (
-  total_orders integer, orders_this_month integer, paid_orders integer, pending_orders integer, gmv_paid numeric
+  total_orders integer, orders_this_month integer, paid_orders integer, pending_orders integer, gmv_paid jsonb
 ) language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator('catalog_admin');
@@ -263,13 +287,13 @@ begin
   select count(*)::integer, (count(*) filter (where created_at >= p_month))::integer,
     (count(*) filter (where payment_status = 'paid'))::integer,
     (count(*) filter (where payment_status = 'pending'))::integer,
-    coalesce(sum(total_amount) filter (where payment_status = 'paid'), 0)
+    app.paid_by_currency(p_store_id)
   from online_orders where environment = 'production' and (p_store_id is null or store_id = p_store_id);
 end $$;
 select app.callable('operator_order_stats');
 comment on function operator_order_stats is '{{
   total_orders: number; orders_this_month: number; paid_orders: number; pending_orders: number
-  gmv_paid: number
+  gmv_paid: { currency: string; amount: number }[]
 }[]}';
 
 /** Orders through the merchants' own storefronts, of the stores that match every given argument. */

@@ -263,6 +263,8 @@ create policy "members update" on stores for update to authenticated using (id =
 create policy "operators insert" on stores for insert to authenticated with check ((select app.is_operator('merchant_admin')) and not is_master_store);
 -- A store that was just created is not yet in the list of own_stores, and yet its creator reads it back.
 create policy "operators read" on stores for select to authenticated using ((select app.is_everywhere('merchant_admin')) and not is_master_store);
+create policy "operators update" on stores for update to authenticated
+  using ((select app.is_everywhere('merchant_admin')) and not is_master_store);
 
 select app.person('user_stores', 'user_id', 'select');
 select app.members('user_stores', '{view_users,manage_users}', '{manage_users}');
@@ -611,7 +613,7 @@ create function app.managing_store(person uuid, alone boolean) returns uuid
 language sql stable security definer set search_path = public as $$
   select w.store_id from users u left join auth.accounts a on a.id = u.id cross join app.workplaces(u.id) w
   where u.id = person and not (u.id = app.user_id() or u.is_super_admin or u.is_developer)
-    and w.store_id = case when a.id is null or app.is_everywhere('merchant_admin') then u.store_id else a.opened_by end
+    and w.store_id = case when a.id is null or app.is_everywhere('all') then u.store_id else a.opened_by end
     and app.may(w.store_id, 'manage_users') and app.role_level(w.store_id, w.role) < app.level(w.store_id)
     and not exists (select from stores s where s.owner_id = person)
     and not (alone and exists (select from user_stores m where m.user_id = person and m.store_id <> w.store_id))
@@ -625,7 +627,7 @@ declare
   level integer;
 begin
   -- Those who may not manage people at all are refused by the row-level security policies.
-  if not app.is_direct() or app.is_everywhere('merchant_admin') or not app.may(row_now.store_id, 'manage_users') then return row_now; end if;
+  if not app.is_direct() or app.is_everywhere('all') or not app.may(row_now.store_id, 'manage_users') then return row_now; end if;
   level := app.level(row_now.store_id);
   if row_now.user_id = app.user_id() then perform app.refuse('Someone else has to change what you may do in this store.'); end if;
   if tg_op <> 'INSERT' and (app.role_level(old.store_id, old.role) >= level or app.owns(old.user_id, old.store_id)) then
@@ -721,7 +723,7 @@ declare
   row_now roles := coalesce(new, old);
   level integer;
 begin
-  if app.is_direct() and not app.is_everywhere('merchant_admin') then
+  if app.is_direct() and not app.is_everywhere('all') then
     level := app.level(row_now.store_id);
     if level < 5 and (tg_op <> 'INSERT' and app.role_level(old.store_id, old.name) >= level
         or tg_op <> 'DELETE' and (greatest(new.hierarchy_level, app.role_level(null, new.name)) >= level or new.permissions ? 'all')) then
@@ -769,9 +771,12 @@ declare
     latitude,longitude,location_source,location_updated_at,delivery_radius_meters,allow_delivery,allow_pickup,updated_at}';
   profile text[] := '{store_name,description,business_type,business_info,logo_url,email,phone,website,full_address,address,city,country,
     currency,setup_complete,feed_public,feed_token}';
+  standing text[] := '{is_active,b2b_enabled,vendor_type,marketplace_status,marketplace_joined_at,listing_status,
+    fulfillment_mode}';
 begin
-  if app.is_direct() and not app.is_everywhere('merchant_admin') and not app.changes(to_jsonb(old), to_jsonb(new))
-      <@ (case when app.may(old.id, 'manage_settings') then online || profile else online end) then
+  if app.is_direct() and not app.is_everywhere('all') and not app.changes(to_jsonb(old), to_jsonb(new))
+      <@ (case when app.is_everywhere('merchant_admin') then online || profile || standing
+        when app.may(old.id, 'manage_settings') then online || profile else online end) then
     perform app.refuse('Your role does not allow changing this about the store.');
   end if;
   return new;

@@ -53,6 +53,7 @@ begin
     new.starts_at := app.now();
     new.created_at := app.now();
     new.auto_created := false;
+    new.created_by := 'super-admin';
   end if;
   new.resolved_at := case when new.status = 'resolved' then coalesce(old.resolved_at, app.now()) end;
   return new;

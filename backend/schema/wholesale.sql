@@ -1,3 +1,5 @@
+-- Wholesale buyers, prices and catalogues. Orders, invoices and payments move in wholesale_orders.sql.
+
 create table b2b_buyer_accounts (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
@@ -5,7 +7,7 @@ create table b2b_buyer_accounts (
   customer_id uuid not null,
   buyer_store_id uuid,
   payment_terms text not null default 'prepaid' check (payment_terms in ('prepaid', 'net15', 'net30', 'net60')),
-  credit_limit numeric not null default 0,
+  credit_limit numeric not null default 0 check (credit_limit >= 0 and credit_limit < 'Infinity'),
   credit_used numeric not null default 0,
   tax_exempt boolean not null default false,
   exemption_ref text,
@@ -25,7 +27,7 @@ create table b2b_business_units (
   parent_id uuid,
   name text not null,
   cost_centre text,
-  spend_limit_cents integer,
+  spend_limit_cents bigint check (spend_limit_cents >= 0),
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
 );
@@ -38,7 +40,7 @@ create table b2b_buyer_users (
   customer_id uuid not null,
   business_unit_id uuid,
   role text not null check (role in ('admin', 'approver', 'buyer', 'viewer')),
-  spend_limit_cents integer,
+  spend_limit_cents bigint check (spend_limit_cents >= 0),
   is_active boolean not null default true,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
@@ -53,10 +55,11 @@ create table b2b_approvals (
   requested_by uuid,
   decided_by uuid,
   subject_type text not null,
-  amount_cents integer,
-  threshold_cents integer,
+  amount_cents bigint,
+  threshold_cents bigint,
   currency text,
   requested_at timestamptz not null default now(),
+  purchase_order_id uuid,
   status text not null default 'pending' check (status in ('pending', 'approved', 'rejected')),
   decided_at timestamptz,
   reason text
@@ -97,9 +100,9 @@ create table b2b_quotes (
   status text not null check (status in ('draft', 'sent', 'accepted', 'rejected', 'expired')),
   line_items jsonb not null default '[]',
   currency text not null default 'USD',
-  subtotal numeric not null,
+  subtotal numeric not null default 0,
   tax_amount numeric not null default 0,
-  total numeric not null,
+  total numeric not null default 0,
   valid_until date,
   created_at timestamptz not null default now(),
   updated_at timestamptz default now()
@@ -116,6 +119,13 @@ create table b2b_purchase_orders (
   payment_terms text,
   total numeric not null,
   line_items jsonb not null default '[]',
+  -- Paid before it ships, and so outside the credit limit.
+  requires_payment boolean not null default false,
+  tax_amount numeric not null default 0,
+  note text,
+  shipping_address jsonb,
+  cancellation_reason text,
+  idempotency_key text,
   created_at timestamptz not null default now(),
   updated_at timestamptz default now()
 );
@@ -137,19 +147,24 @@ create table b2b_invoices (
   environment text not null default 'production',
   buyer_account_id uuid not null,
   purchase_order_id uuid,
-  online_order_id uuid,
+  -- Set on a direct order that is paid up front: the id by which its buyer reports the payment.
+  online_order_id uuid unique,
   invoice_number text not null,
   status text not null default 'issued' check (status in ('issued', 'partially_paid', 'overdue', 'paid', 'void')),
   amount numeric not null,
   amount_paid numeric not null default 0,
   due_date date,
+  payment_claimed_at timestamptz,
+  void_reason text,
   created_at timestamptz not null default now()
 );
 
 create table b2b_buyer_price_assignments (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
-  environment text not null default 'production'
+  environment text not null default 'production',
+  buyer_account_id uuid not null,
+  price_list_id uuid not null
 );
 
 create table b2b_catalogs (
@@ -186,7 +201,12 @@ create table b2b_catalog_items (
 create table b2b_payments (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
-  environment text not null default 'production'
+  environment text not null default 'production',
+  invoice_id uuid not null,
+  amount numeric not null,
+  payment_method text not null,
+  payment_reference text,
+  created_at timestamptz not null default now()
 );
 
 create table b2b_price_lists (
@@ -207,10 +227,11 @@ create table b2b_price_list_items (
   environment text not null default 'production',
   price_list_id uuid not null,
   variant_id uuid not null,
-  unit_price numeric not null,
-  moq integer not null default 1,
-  pack_size integer not null default 1,
-  tier_breaks jsonb not null default '[]',
+  unit_price numeric not null check (unit_price >= 0 and unit_price < 'Infinity'),
+  moq integer not null default 1 check (moq >= 1),
+  pack_size integer not null default 1 check (pack_size >= 1),
+  tier_breaks jsonb not null default '[]' check (jsonb_typeof(tier_breaks) = 'array'
+    and not jsonb_path_exists(tier_breaks, '$[*] ? (!(@.min_qty > 0 && @.price >= 0) || (@.min_qty > 0 && @.price >= 0) is unknown)')),
   created_at timestamptz not null default now(),
   updated_at timestamptz default now(),
   constraint b2b_price_list_items_price_list_id_variant_id_key unique (price_list_id, variant_id)
@@ -225,6 +246,8 @@ create table b2b_settings (
   default_upfront_orders_required integer not null default 3,
   allow_retail_fallback boolean not null default false,
   require_order_signing boolean not null default true,
+  -- A credit limit raised above this waits for a second person; null applies every raise at once.
+  credit_second_approval_above numeric,
   updated_at timestamptz not null default now(),
   constraint b2b_settings_store_id_environment_key unique (store_id, environment)
 );
@@ -258,118 +281,96 @@ create table b2b_supplier_invites (
   created_at timestamptz not null default now()
 );
 
-create table sourcing_listings (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
-create table sourcing_rfqs (
-  id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
-  buyer_store_id uuid not null,
-  listing_id uuid,
-  quantity numeric not null,
-  target_price numeric,
-  message text,
-  buyer_contact_email text,
-  status text not null,
-  created_at timestamptz not null default now()
-);
-
-create table sourcing_quotes (
-  id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
-  rfq_id uuid not null,
-  quantity numeric not null,
-  currency text not null,
-  unit_price numeric not null,
-  lead_time_days integer,
-  status text not null,
-  created_at timestamptz not null default now()
-);
-
-create table sourcing_escrows (
-  id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
-  buyer_store_id uuid not null,
-  quote_id uuid,
-  quantity numeric not null,
-  currency text not null,
-  gross_amount numeric not null,
-  net_amount numeric not null,
-  status text not null default 'pending_payment' check (status in ('pending_payment', 'held', 'released', 'refunded', 'partially_refunded', 'disputed', 'cancelled')),
-  created_at timestamptz not null default now()
-);
-
-create table sourcing_suppliers (
-  id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
-  display_name text not null,
-  legal_name text,
-  country text,
-  contact_email text,
-  verification_tier text not null default 'unverified' check (verification_tier in ('unverified', 'verified_documents', 'verified_transacted', 'suspended')),
-  transacted_order_count integer not null default 0,
-  enlisted_by_operator boolean not null default false,
-  stripe_connect_account_id text,
-  kyb_documents jsonb,
-  created_at timestamptz not null default now()
-);
-
 -- == keys and policies ==
 
-alter table b2b_buyer_accounts add constraint b2b_buyer_accounts_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_buyer_accounts add constraint b2b_buyer_accounts_customer_id_fkey foreign key (customer_id) references customers (id);
-alter table b2b_buyer_accounts add constraint b2b_buyer_accounts_buyer_store_id_fkey foreign key (buyer_store_id) references stores (id) on delete cascade;
-alter table b2b_business_units add constraint b2b_business_units_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_business_units add constraint b2b_business_units_buyer_account_id_fkey foreign key (buyer_account_id) references b2b_buyer_accounts (id);
-alter table b2b_business_units add constraint b2b_business_units_parent_id_fkey foreign key (parent_id) references b2b_business_units (id);
-alter table b2b_buyer_users add constraint b2b_buyer_users_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_buyer_users add constraint b2b_buyer_users_buyer_account_id_fkey foreign key (buyer_account_id) references b2b_buyer_accounts (id);
-alter table b2b_buyer_users add constraint b2b_buyer_users_customer_id_fkey foreign key (customer_id) references customers (id);
-alter table b2b_buyer_users add constraint b2b_buyer_users_business_unit_id_fkey foreign key (business_unit_id) references b2b_business_units (id) on delete set null;
-alter table b2b_approvals add constraint b2b_approvals_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_approvals add constraint b2b_approvals_buyer_account_id_fkey foreign key (buyer_account_id) references b2b_buyer_accounts (id);
-alter table b2b_approvals add constraint b2b_approvals_requested_by_fkey foreign key (requested_by) references b2b_buyer_users (id);
-alter table b2b_approvals add constraint b2b_approvals_decided_by_fkey foreign key (decided_by) references b2b_buyer_users (id);
-alter table b2b_credit_limit_changes add constraint b2b_credit_limit_changes_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_credit_limit_changes add constraint b2b_credit_limit_changes_buyer_account_id_fkey foreign key (buyer_account_id) references b2b_buyer_accounts (id);
-alter table b2b_rfqs add constraint b2b_rfqs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_rfqs add constraint b2b_rfqs_buyer_account_id_fkey foreign key (buyer_account_id) references b2b_buyer_accounts (id);
-alter table b2b_quotes add constraint b2b_quotes_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_quotes add constraint b2b_quotes_rfq_id_fkey foreign key (rfq_id) references b2b_rfqs (id);
-alter table b2b_quotes add constraint b2b_quotes_buyer_account_id_fkey foreign key (buyer_account_id) references b2b_buyer_accounts (id);
-alter table b2b_purchase_orders add constraint b2b_purchase_orders_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_purchase_orders add constraint b2b_purchase_orders_buyer_account_id_fkey foreign key (buyer_account_id) references b2b_buyer_accounts (id);
-alter table b2b_purchase_orders add constraint b2b_purchase_orders_quote_id_fkey foreign key (quote_id) references b2b_quotes (id);
-alter table b2b_fulfillments add constraint b2b_fulfillments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_fulfillments add constraint b2b_fulfillments_purchase_order_id_fkey foreign key (purchase_order_id) references b2b_purchase_orders (id);
-alter table b2b_invoices add constraint b2b_invoices_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_invoices add constraint b2b_invoices_buyer_account_id_fkey foreign key (buyer_account_id) references b2b_buyer_accounts (id);
-alter table b2b_invoices add constraint b2b_invoices_purchase_order_id_fkey foreign key (purchase_order_id) references b2b_purchase_orders (id);
-alter table b2b_invoices add constraint b2b_invoices_online_order_id_fkey foreign key (online_order_id) references online_orders (id);
-alter table b2b_buyer_price_assignments add constraint b2b_buyer_price_assignments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_catalogs add constraint b2b_catalogs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_catalog_assignments add constraint b2b_catalog_assignments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_catalog_assignments add constraint b2b_catalog_assignments_catalog_id_fkey foreign key (catalog_id) references b2b_catalogs (id) on delete cascade;
-alter table b2b_catalog_assignments add constraint b2b_catalog_assignments_buyer_account_id_fkey foreign key (buyer_account_id) references b2b_buyer_accounts (id) on delete cascade;
-alter table b2b_catalog_assignments add constraint b2b_catalog_assignments_business_unit_id_fkey foreign key (business_unit_id) references b2b_business_units (id) on delete cascade;
-alter table b2b_catalog_items add constraint b2b_catalog_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_catalog_items add constraint b2b_catalog_items_catalog_id_fkey foreign key (catalog_id) references b2b_catalogs (id) on delete cascade;
-alter table b2b_catalog_items add constraint b2b_catalog_items_variant_id_fkey foreign key (variant_id) references product_variants (id);
-alter table b2b_payments add constraint b2b_payments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_price_lists add constraint b2b_price_lists_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_price_list_items add constraint b2b_price_list_items_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_price_list_items add constraint b2b_price_list_items_price_list_id_fkey foreign key (price_list_id) references b2b_price_lists (id);
-alter table b2b_price_list_items add constraint b2b_price_list_items_variant_id_fkey foreign key (variant_id) references product_variants (id);
-alter table b2b_settings add constraint b2b_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_supplier_applications add constraint b2b_supplier_applications_agency_id_fkey foreign key (agency_id) references agencies (id);
-alter table sourcing_listings add constraint sourcing_listings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table sourcing_rfqs add constraint sourcing_rfqs_buyer_store_id_fkey foreign key (buyer_store_id) references stores (id) on delete cascade;
-alter table sourcing_quotes add constraint sourcing_quotes_rfq_id_fkey foreign key (rfq_id) references sourcing_rfqs (id);
-alter table sourcing_escrows add constraint sourcing_escrows_buyer_store_id_fkey foreign key (buyer_store_id) references stores (id) on delete cascade;
-alter table sourcing_escrows add constraint sourcing_escrows_quote_id_fkey foreign key (quote_id) references sourcing_quotes (id);
+alter table b2b_buyer_accounts add unique (store_id, id);
+alter table b2b_business_units add unique (store_id, id);
+alter table b2b_buyer_users add unique (store_id, id);
+alter table b2b_rfqs add unique (store_id, id);
+alter table b2b_quotes add unique (store_id, id);
+alter table b2b_purchase_orders add unique (store_id, id);
+alter table b2b_invoices add unique (store_id, id);
+alter table b2b_catalogs add unique (store_id, id);
+alter table b2b_price_lists add unique (store_id, id);
+
+alter table b2b_buyer_accounts add foreign key (store_id) references stores (id) on delete cascade;
+alter table b2b_business_units add foreign key (store_id) references stores (id) on delete cascade;
+alter table b2b_buyer_users add foreign key (store_id) references stores (id) on delete cascade;
+alter table b2b_approvals add foreign key (store_id) references stores (id) on delete cascade;
+alter table b2b_credit_limit_changes add foreign key (store_id) references stores (id) on delete cascade;
+alter table b2b_rfqs add foreign key (store_id) references stores (id) on delete cascade;
+alter table b2b_quotes add foreign key (store_id) references stores (id) on delete cascade;
+alter table b2b_purchase_orders add foreign key (store_id) references stores (id) on delete cascade;
+alter table b2b_fulfillments add foreign key (store_id) references stores (id) on delete cascade;
+alter table b2b_invoices add foreign key (store_id) references stores (id) on delete cascade;
+alter table b2b_payments add foreign key (store_id) references stores (id) on delete cascade;
+alter table b2b_buyer_price_assignments add foreign key (store_id) references stores (id) on delete cascade;
+alter table b2b_catalogs add foreign key (store_id) references stores (id) on delete cascade;
+alter table b2b_catalog_assignments add foreign key (store_id) references stores (id) on delete cascade;
+alter table b2b_catalog_items add foreign key (store_id) references stores (id) on delete cascade;
+alter table b2b_price_lists add foreign key (store_id) references stores (id) on delete cascade;
+alter table b2b_price_list_items add foreign key (store_id) references stores (id) on delete cascade;
+alter table b2b_settings add foreign key (store_id) references stores (id) on delete cascade;
+
+alter table b2b_buyer_accounts add foreign key (customer_id) references customers (id);
+alter table b2b_buyer_accounts add foreign key (buyer_store_id) references stores (id) on delete set null;
+alter table b2b_buyer_users add foreign key (customer_id) references customers (id);
+alter table b2b_supplier_applications add constraint b2b_supplier_applications_agency_id_fkey
+  foreign key (agency_id) references agencies (id);
+alter table b2b_business_units add foreign key (store_id, buyer_account_id)
+  references b2b_buyer_accounts (store_id, id);
+alter table b2b_buyer_users add foreign key (store_id, buyer_account_id)
+  references b2b_buyer_accounts (store_id, id);
+alter table b2b_approvals add foreign key (store_id, buyer_account_id)
+  references b2b_buyer_accounts (store_id, id);
+alter table b2b_rfqs add foreign key (store_id, buyer_account_id)
+  references b2b_buyer_accounts (store_id, id);
+alter table b2b_quotes add foreign key (store_id, buyer_account_id)
+  references b2b_buyer_accounts (store_id, id);
+alter table b2b_purchase_orders add foreign key (store_id, buyer_account_id)
+  references b2b_buyer_accounts (store_id, id);
+alter table b2b_invoices add foreign key (store_id, buyer_account_id)
+  references b2b_buyer_accounts (store_id, id);
+alter table b2b_credit_limit_changes add foreign key (store_id, buyer_account_id)
+  references b2b_buyer_accounts (store_id, id) deferrable initially deferred;
+alter table b2b_catalog_assignments add foreign key (store_id, buyer_account_id)
+  references b2b_buyer_accounts (store_id, id) on delete cascade;
+alter table b2b_buyer_price_assignments add foreign key (store_id, buyer_account_id)
+  references b2b_buyer_accounts (store_id, id) on delete cascade;
+alter table b2b_business_units add foreign key (store_id, parent_id)
+  references b2b_business_units (store_id, id) on delete set null (parent_id);
+alter table b2b_buyer_users add foreign key (store_id, business_unit_id)
+  references b2b_business_units (store_id, id) on delete set null (business_unit_id);
+alter table b2b_approvals add foreign key (store_id, requested_by)
+  references b2b_buyer_users (store_id, id);
+alter table b2b_approvals add foreign key (store_id, decided_by)
+  references b2b_buyer_users (store_id, id);
+alter table b2b_approvals add foreign key (store_id, purchase_order_id)
+  references b2b_purchase_orders (store_id, id);
+alter table b2b_quotes add foreign key (store_id, rfq_id)
+  references b2b_rfqs (store_id, id);
+alter table b2b_purchase_orders add foreign key (store_id, quote_id)
+  references b2b_quotes (store_id, id);
+alter table b2b_fulfillments add foreign key (store_id, purchase_order_id)
+  references b2b_purchase_orders (store_id, id);
+alter table b2b_invoices add foreign key (store_id, purchase_order_id)
+  references b2b_purchase_orders (store_id, id);
+alter table b2b_payments add foreign key (store_id, invoice_id)
+  references b2b_invoices (store_id, id);
+alter table b2b_buyer_price_assignments add foreign key (store_id, price_list_id)
+  references b2b_price_lists (store_id, id) on delete cascade;
+alter table b2b_catalog_assignments add foreign key (store_id, catalog_id)
+  references b2b_catalogs (store_id, id) on delete cascade;
+alter table b2b_catalog_assignments add foreign key (store_id, business_unit_id)
+  references b2b_business_units (store_id, id) on delete cascade;
+alter table b2b_catalog_items add foreign key (store_id, catalog_id)
+  references b2b_catalogs (store_id, id) on delete cascade;
+alter table b2b_catalog_items add foreign key (store_id, variant_id)
+  references product_variants (store_id, id) on delete cascade;
+alter table b2b_price_list_items add foreign key (store_id, price_list_id)
+  references b2b_price_lists (store_id, id) on delete cascade;
+alter table b2b_price_list_items add foreign key (store_id, variant_id)
+  references product_variants (store_id, id) on delete cascade;
 
 create index on b2b_buyer_accounts (store_id, created_at desc);
 create index on b2b_buyer_accounts (customer_id);
@@ -392,27 +393,298 @@ create index on b2b_quotes (rfq_id);
 create index on b2b_quotes (buyer_account_id);
 create index on b2b_purchase_orders (store_id, created_at desc);
 create index on b2b_purchase_orders (buyer_account_id);
-create index on b2b_purchase_orders (quote_id);
 create index on b2b_fulfillments (store_id, created_at desc);
 create index on b2b_fulfillments (purchase_order_id);
 create index on b2b_invoices (store_id, created_at desc);
 create index on b2b_invoices (buyer_account_id);
-create index on b2b_invoices (purchase_order_id);
-create index on b2b_invoices (online_order_id);
 create index on b2b_catalogs (store_id, created_at desc);
 create index on b2b_catalog_assignments (store_id, created_at desc);
 create index on b2b_catalog_assignments (catalog_id);
 create index on b2b_catalog_assignments (buyer_account_id);
 create index on b2b_catalog_assignments (business_unit_id);
-create index on b2b_catalog_items (store_id, created_at desc);
-create index on b2b_catalog_items (catalog_id);
 create index on b2b_catalog_items (variant_id);
 create index on b2b_price_lists (store_id, created_at desc);
 create index on b2b_price_list_items (store_id, created_at desc);
 create index on b2b_price_list_items (variant_id);
 create index on b2b_supplier_applications (agency_id);
-create index on sourcing_quotes (rfq_id);
-create index on sourcing_escrows (quote_id);
 create unique index b2b_catalogs_one_default_per_store on b2b_catalogs (store_id, environment) where is_default;
+create index on b2b_buyer_accounts (buyer_store_id);
+create index on b2b_approvals (purchase_order_id);
+create index on b2b_payments (invoice_id);
+create index on b2b_buyer_price_assignments (buyer_account_id);
+create unique index on b2b_catalog_items (catalog_id, variant_id);
+create unique index on b2b_invoices (purchase_order_id);
+create unique index on b2b_purchase_orders (quote_id);
+create unique index on b2b_purchase_orders (buyer_account_id, idempotency_key);
+create unique index b2b_price_lists_one_default_per_store on b2b_price_lists (store_id, environment) where is_default;
+
+select app.members('b2b_buyer_accounts', '{view_b2b}', '{manage_b2b}', rights => 'insert, update');
+select app.members('b2b_business_units', '{view_b2b}', '{manage_b2b}');
+select app.members('b2b_buyer_users', '{view_b2b}', '{manage_b2b}', rights => 'insert, update');
+select app.members('b2b_quotes', '{view_b2b}', '{manage_b2b}', rights => 'insert');
+select app.members('b2b_catalogs', '{view_b2b}', '{manage_b2b}');
+select app.members('b2b_catalog_assignments', '{view_b2b}', '{manage_b2b}', rights => 'insert, delete');
+select app.members('b2b_price_lists', '{view_b2b}', '{manage_b2b}', rights => 'insert');
+select app.members('b2b_price_list_items', '{view_b2b}', '{manage_b2b}', rights => 'insert, update');
+select app.members('b2b_settings', '{view_b2b}', '{manage_b2b}', rights => 'insert, update');
+select app.members('b2b_approvals', '{view_b2b}');
+select app.members('b2b_credit_limit_changes', '{view_b2b}');
+select app.members('b2b_rfqs', '{view_b2b}');
+select app.members('b2b_purchase_orders', '{view_b2b}');
+select app.members('b2b_fulfillments', '{view_b2b}');
+select app.members('b2b_invoices', '{view_b2b}');
+select app.members('b2b_catalog_items', '{view_b2b}');
+select app.settable('b2b_buyer_accounts', 'payment_terms', 'tax_exempt', 'exemption_ref', 'checkout_policy',
+  'upfront_orders_required', 'updated_at');
+select app.settable('b2b_business_units', 'name', 'parent_id', 'cost_centre', 'spend_limit_cents', 'updated_at');
+select app.settable('b2b_buyer_users', 'role', 'business_unit_id', 'spend_limit_cents', 'is_active', 'updated_at');
+select app.fixed('b2b_buyer_accounts', 'credit_used', 'on_hold', 'buyer_store_id');
+select app.fixed('b2b_settings', 'credit_second_approval_above');
+select app.touched('b2b_buyer_accounts', 'b2b_business_units', 'b2b_buyer_users', 'b2b_rfqs', 'b2b_quotes',
+  'b2b_purchase_orders', 'b2b_catalogs', 'b2b_price_list_items', 'b2b_settings');
+
+comment on column b2b_rfqs.line_items is '{{ variant_id: string; quantity: number }[]}';
+comment on column b2b_fulfillments.line_items is '{{ variant_id: string; quantity: number }[]}';
+comment on column b2b_purchase_orders.line_items is
+  '{{ variant_id: string; quantity: number; name: string | null; sku: string | null }[]}';
+comment on column b2b_price_list_items.tier_breaks is '{{ min_qty: number; price: number }[]}';
 
 -- == procedures ==
+
+create function app.wholesale_today(store uuid) returns date language sql stable set search_path = public as $$
+  select (app.now() at time zone app.store_time_zone(store))::date
+$$;
+
+create function app.wholesale_currency(store uuid) returns text language sql stable set search_path = public as $$
+  select coalesce((select currency_code from store_currencies where store_id = store and is_default limit 1),
+    (select currency from stores where id = store), 'USD')
+$$;
+
+create function app.variant_label(product text, variant text) returns text language sql immutable as $$
+  select product || coalesce(' — ' || nullif(nullif(variant, 'Default'), ''), '')
+$$;
+
+-- == buyer accounts ==
+
+/** The store that buys as this customer: the only other store whose owner has confirmed the customer's address. */
+create function app.buying_store(seller uuid, customer uuid) returns uuid
+language sql stable set search_path = public as $$
+  select (array_agg(s.id))[1] from customers c
+  join users u on lower(u.email) = lower(trim(c.email))
+  join auth.accounts a on a.id = u.id and a.confirmed_at is not null
+  join stores s on s.owner_id = u.id and s.id <> seller
+  where c.id = customer having count(*) = 1
+$$;
+
+create function app.needs_second_approver(store uuid, new_limit numeric) returns boolean
+language sql stable set search_path = public as $$
+  select exists (select from b2b_settings
+    where store_id = store and environment = 'production' and new_limit > credit_second_approval_above)
+$$;
+
+/** A new account's limit is a raise from nothing, and is held to the same rules as any other. */
+create function app.open_buyer_account() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if not app.is_service() then
+    perform app.require(new.store_id, 'manage_b2b');
+    perform app.require_own_customer(new.store_id, new.customer_id);
+    if new.credit_limit > 0 and not app.may(new.store_id, 'manage_settings') then
+      perform app.refuse('credit_approval_required: you do not have permission to grant a credit limit.');
+    end if;
+    if app.needs_second_approver(new.store_id, new.credit_limit) then
+      insert into b2b_credit_limit_changes (store_id, buyer_account_id, previous_limit, new_limit, requested_by)
+      values (new.store_id, new.id, 0, new.credit_limit, app.user_id());
+      new.credit_limit := 0;
+    end if;
+  end if;
+  new.buyer_store_id := app.buying_store(new.store_id, new.customer_id);
+  return new;
+end $$;
+-- Triggers fire by name, and this one has to follow `fixed`.
+create trigger open_account before insert on b2b_buyer_accounts
+for each row execute function app.open_buyer_account();
+
+create function app.relink_buyer() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update b2b_buyer_accounts set buyer_store_id = app.buying_store(store_id, customer_id) where customer_id = new.id;
+  return null;
+end $$;
+create trigger relink_buyer after update of email on customers
+for each row when (lower(old.email) is distinct from lower(new.email)) execute function app.relink_buyer();
+
+create function b2b_set_credit_limit(p_buyer_account_id uuid, p_new_limit numeric, p_reason text default null)
+returns jsonb language plpgsql security definer set search_path = public as $$
+declare
+  account b2b_buyer_accounts;
+  waits boolean;
+begin
+  select * into account from b2b_buyer_accounts where id = p_buyer_account_id for no key update;
+  perform app.require(account.store_id, 'manage_b2b');
+  if p_new_limit is null or p_new_limit < 0 or p_new_limit >= 'Infinity' then
+    raise exception 'Credit limit must be ≥ 0.';
+  end if;
+  if p_new_limit > account.credit_limit and not app.may(account.store_id, 'manage_settings') then
+    perform app.refuse('credit_approval_required');
+  end if;
+  waits := p_new_limit > account.credit_limit and app.needs_second_approver(account.store_id, p_new_limit);
+  update b2b_credit_limit_changes set status = 'superseded' where buyer_account_id = account.id and status = 'pending';
+  insert into b2b_credit_limit_changes (store_id, buyer_account_id, previous_limit, new_limit, reason, status,
+    requested_by)
+  values (account.store_id, account.id, account.credit_limit, round(p_new_limit, 2), p_reason,
+    case when waits then 'pending' else 'applied' end, app.user_id());
+  update b2b_buyer_accounts set credit_limit = round(p_new_limit, 2) where id = account.id and not waits;
+  return jsonb_build_object('applied', not waits, 'pending_confirmation', waits);
+end $$;
+select app.callable('b2b_set_credit_limit');
+comment on function b2b_set_credit_limit is '{{ applied: boolean; pending_confirmation: boolean }}';
+
+create function b2b_confirm_credit_limit(p_change_id uuid, p_approve boolean default true) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  change b2b_credit_limit_changes;
+begin
+  select * into change from b2b_credit_limit_changes where id = p_change_id;
+  perform app.require(change.store_id, 'view_b2b');
+  if not app.may(change.store_id, 'manage_settings') then perform app.refuse('credit_approval_required'); end if;
+  perform from b2b_buyer_accounts where id = change.buyer_account_id for no key update;
+  update b2b_credit_limit_changes set status = case when p_approve then 'applied' else 'rejected' end,
+    confirmed_by = app.user_id(), confirmed_at = now()
+  where id = change.id and status = 'pending';
+  if not found then raise exception 'change_not_pending'; end if;
+  if change.requested_by = app.user_id() then perform app.refuse('second_approver_required'); end if;
+  update b2b_buyer_accounts set credit_limit = change.new_limit where id = change.buyer_account_id and p_approve;
+  return jsonb_build_object('applied', p_approve);
+end $$;
+select app.callable('b2b_confirm_credit_limit');
+comment on function b2b_confirm_credit_limit is '{{ applied: boolean }}';
+
+-- == people and branches ==
+
+/** A branch and those above it, nearest first. */
+create function app.branch_line(unit uuid) returns uuid[] language sql stable set search_path = public as $$
+  with recursive line (id, path) as (
+    select unit, array[unit] where unit is not null
+    union all
+    select u.parent_id, path || u.parent_id from line join b2b_business_units u using (id)
+    where u.parent_id <> all (path))
+  select coalesce((select path from line order by cardinality(path) desc limit 1), '{}')
+$$;
+
+create function app.guard_branch() returns trigger language plpgsql set search_path = public as $$
+begin
+  perform pg_advisory_xact_lock(hashtextextended('branches:' || new.buyer_account_id, 0));
+  if new.id = any (app.branch_line(new.parent_id)) then raise exception 'Branches may not form a cycle.'; end if;
+  if not exists (select from b2b_business_units where id = new.parent_id and buyer_account_id = new.buyer_account_id) then
+    raise exception 'A parent branch must belong to the same store and buyer account.';
+  end if;
+  return new;
+end $$;
+create trigger guard before insert or update of parent_id on b2b_business_units
+for each row when (new.parent_id is not null) execute function app.guard_branch();
+
+create function app.guard_buyer_user() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if app.is_service() then return new; end if;
+  if not app.may(new.store_id, 'manage_b2b') then
+    perform app.refuse(format('Not authorized to %s a buyer user', case tg_op when 'INSERT' then 'create' else 'change' end));
+  end if;
+  if tg_op = 'INSERT' then perform app.require_own_customer(new.store_id, new.customer_id); end if;
+  if exists (select from b2b_business_units where id = new.business_unit_id and buyer_account_id <> new.buyer_account_id) then
+    raise exception 'A branch must belong to the same store and buyer account.';
+  end if;
+  return new;
+end $$;
+create trigger guard before insert or update on b2b_buyer_users for each row execute function app.guard_buyer_user();
+
+-- == prices and catalogues ==
+
+/** The price from the buyer's own list, else the default list, else the oldest that has the variant. */
+create function app.wholesale_price(store uuid, variant uuid, units numeric, account uuid)
+returns table (unit_price numeric, moq integer, pack_size integer) language sql stable set search_path = public as $$
+  select least(i.unit_price, (select min(t.price) from jsonb_to_recordset(i.tier_breaks) t (min_qty numeric, price numeric)
+    where t.min_qty <= units)), i.moq, i.pack_size
+  from b2b_price_list_items i
+  join b2b_price_lists l on l.id = i.price_list_id and l.is_active and l.environment = 'production',
+  lateral (select bool_or(a.buyer_account_id = account) as is_own
+    from b2b_buyer_price_assignments a where a.price_list_id = l.id) assigned
+  where i.store_id = store and i.variant_id = variant and (l.is_default or assigned.is_own is not false)
+  order by assigned.is_own is true desc, l.is_default desc, l.created_at limit 1
+$$;
+
+create function b2b_resolve_price(p_store_id uuid, p_variant_id uuid, p_quantity numeric,
+  p_buyer_account_id uuid default null, p_environment text default 'production')
+returns table (unit_price numeric, moq integer, pack_size integer)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_b2b');
+  return query select * from app.wholesale_price(p_store_id, p_variant_id, p_quantity, p_buyer_account_id)
+  where p_environment = 'production';
+end $$;
+select app.callable('b2b_resolve_price');
+
+/** The catalogues that bound a buyer: the nearest branch's, else the buyer's own, else the default. Null for none. */
+create function app.buyer_catalogs(store uuid, account uuid, unit uuid) returns uuid[]
+language sql stable set search_path = public as $$
+  select array_agg(id) from (
+    select c.id, coalesce(array_position(app.branch_line(unit), a.business_unit_id),
+      case when a.buyer_account_id = account then 1000 when c.is_default then 2000 end) as distance
+    from b2b_catalogs c left join b2b_catalog_assignments a on a.catalog_id = c.id
+    where c.store_id = store and c.is_active and c.environment = 'production') ranked
+  where distance is not null group by distance order by distance limit 1
+$$;
+
+/** The first 50 variants that match a search, or those with the given ids. */
+create function b2b_variant_options(p_store_id uuid, p_search text default '', p_ids uuid[] default null)
+returns jsonb language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_b2b');
+  return (select coalesce(jsonb_agg(options), '[]') from (
+    select v.id as value, app.variant_label(p.name, v.name) as label, v.sku as description
+    from product_variants v join products p on p.id = v.product_id
+    where v.store_id = p_store_id and case when p_ids is not null then v.id = any (p_ids)
+      else v.deleted_at is null and p.deleted_at is null
+        and strpos(lower(concat_ws(' ', p.name, v.name, v.sku)), lower(trim(p_search) collate "und-x-icu")) > 0 end
+    order by p.name, v.sku limit 50) options);
+end $$;
+select app.callable('b2b_variant_options');
+comment on function b2b_variant_options is '{{ value: string; label: string; description: string }[]}';
+
+/** One value, so that no row limit cuts off a selection that will be saved again. */
+create function b2b_catalog_variant_ids(p_store_id uuid, p_catalog_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_b2b');
+  return (select coalesce(jsonb_agg(variant_id), '[]') from b2b_catalog_items
+    where store_id = p_store_id and catalog_id = p_catalog_id);
+end $$;
+select app.callable('b2b_catalog_variant_ids');
+comment on function b2b_catalog_variant_ids is '{string[]}';
+
+create function b2b_replace_catalog_items(p_store_id uuid, p_catalog_id uuid, p_variant_ids uuid[]) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'manage_b2b');
+  perform from b2b_catalogs where id = p_catalog_id and store_id = p_store_id for no key update;
+  if not found then raise exception 'Catalogue not found' using errcode = 'P0002'; end if;
+  delete from b2b_catalog_items where catalog_id = p_catalog_id and variant_id in (
+    select variant_id from b2b_catalog_items where catalog_id = p_catalog_id except select unnest(p_variant_ids));
+  insert into b2b_catalog_items (store_id, catalog_id, variant_id)
+  select p_store_id, p_catalog_id, id from (
+    select unnest(p_variant_ids) except select variant_id from b2b_catalog_items where catalog_id = p_catalog_id) added (id);
+end $$;
+select app.callable('b2b_replace_catalog_items');
+
+/** How many items each catalogue and price list holds, by its id. */
+create function b2b_item_counts(p_store_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_b2b');
+  return (select coalesce(jsonb_object_agg(id, items), '{}') from (
+    select catalog_id, count(*) from b2b_catalog_items where store_id = p_store_id group by 1
+    union all
+    select price_list_id, count(*) from b2b_price_list_items where store_id = p_store_id group by 1) counts (id, items));
+end $$;
+select app.callable('b2b_item_counts');
+comment on function b2b_item_counts is '{Record<string, number>}';

@@ -12,6 +12,8 @@ export interface Settings {
   databaseUrl: string | null
   demo: boolean
   demoPassword: string
+  /** The platform's own payment processor, which holds escrows. */
+  platformStripeKey: string | null
   /** Stored at start; null keeps the mode that the database has. */
   deploymentMode: DeploymentMode | null
   smtpUrl: string | null
@@ -168,6 +170,7 @@ export function readSettings(env: Environment): Settings {
     databaseUrl: address('DATABASE_URL', env.DATABASE_URL, ['postgres:', 'postgresql:']),
     demo,
     demoPassword,
+    platformStripeKey: env.PLATFORM_STRIPE_SECRET_KEY || null,
     deploymentMode: deploymentMode(env.DEPLOYMENT_MODE),
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
     assistantKey: env.ASSISTANT_KEY || null,

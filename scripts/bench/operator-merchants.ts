@@ -37,6 +37,7 @@ export async function benchOperatorMerchants(): Promise<string[]> {
       Dashboard: [
         client.rpc('operator_overview'),
         client.rpc('operator_orders_by_day', { p_midnights }),
+        client.rpc('operator_paid_sales', { p_since: p_midnights[0] ?? null, p_until: 'infinity' }),
         client.rpc('operator_top_stores', { p_limit: 5, p_scope: 'marketplace' }),
         client.rpc('operator_recent_orders', { p_limit: 5 }),
       ],

@@ -55,7 +55,8 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
   },
 })
 
-type DemoPerson = 'owner' | 'manager' | 'cashier' | 'developer' | 'rival' | 'operator' | 'shopper'
+type DemoPerson =
+  'owner' | 'manager' | 'cashier' | 'developer' | 'rival' | 'supplier' | 'operator' | 'shopper'
 
 interface Credentials {
   email: string

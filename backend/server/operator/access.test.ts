@@ -157,3 +157,21 @@ test("a plain write to a store's standing is audited too", async () => {
     },
   ])
 })
+
+test("whoever administers merchants has no way to a store's money", async () => {
+  const support = await addOperator(backend, ['merchant_admin'])
+  const client = as(support)
+  const store = (patch: { owner_id?: string; stripe_connect_account_id?: string; phone?: string }) =>
+    client.from('stores').update(patch).eq('id', shop.id).setHeader('x-store-context', '*')
+  const refusals = await Promise.all([
+    store({ owner_id: support.id }),
+    store({ stripe_connect_account_id: 'acct_mine' }),
+    client
+      .from('user_stores')
+      .insert({ store_id: shop.id, user_id: support.id, role: 'owner' })
+      .setHeader('x-store-context', '*'),
+    client.from('payment_settings').upsert({ store_id: shop.id }).setHeader('x-store-context', '*'),
+  ])
+  expect(refusals.map(({ error }) => error?.code)).toEqual(refusals.map(() => '42501'))
+  expect((await store({ phone: '555' }).select('phone')).data).toEqual([{ phone: '555' }])
+})

@@ -56,7 +56,7 @@ async function visibleTo(database: Database, caller: Caller, changes: Change[]):
     const deleted = changes.filter((change) => change.type === 'DELETE')
     if (!deleted.length) return
     const [own] = await inside.query<{ stores: string[]; all: boolean }>(
-      `select app.stores() as stores, app.is_service() or app.is_operator() as all`,
+      `select app.stores() as stores, app.is_service() or app.is_operator('merchant_admin') as all`,
     )
     for (const change of deleted) {
       if (own?.all || (change.store && own?.stores.includes(change.store)))

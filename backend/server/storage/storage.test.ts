@@ -2,6 +2,7 @@ import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
+import { addOperator } from '../../testing/operators.ts'
 import { openShop, type Shop, sessionToken } from '../../testing/shops.ts'
 
 const PNG = new Uint8Array([137, 80, 78, 71, 13, 10, 26, 10])
@@ -220,6 +221,8 @@ describe('presigned uploads', () => {
       (await backend.fetch(target.public_url, { headers: token ? { authorization: `Bearer ${token}` } : {} }))
         .status
     expect([await read(), await read(rival.token), await read(shop.token)]).toEqual([404, 404, 200])
+    const readAs = async (capability: string) => read((await addOperator(backend, [capability])).token)
+    expect([await readAs('observability'), await readAs('agency_admin')]).toEqual([404, 200])
 
     const signed = await backend
       .client(shop.token)

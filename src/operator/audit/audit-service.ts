@@ -3,6 +3,7 @@ import { backendClient } from '@/foundation/backend/backend-client'
 import type { Json } from '@/foundation/backend/database'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+import { localMidnight } from '../statistics/local-midnight'
 
 /**
  * Records a change that was made by a plain table write, and never fails it. A procedure records its own with
@@ -41,15 +42,13 @@ export const auditEntriesQuery = (request: PageRequest<{ search: string }>) =>
     staleTime: 0,
   })
 
-function localMidnight(daysAgo: number): string {
-  const now = new Date()
-  return new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysAgo).toISOString()
-}
-
 async function getAuditStats() {
   return unwrap(
     await backendClient
-      .rpc('operator_audit_stats', { p_today: localMidnight(0), p_week: localMidnight(7) })
+      .rpc('operator_audit_stats', {
+        p_today: localMidnight(0).toISOString(),
+        p_week: localMidnight(7).toISOString(),
+      })
       .single(),
   )
 }

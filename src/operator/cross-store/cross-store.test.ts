@@ -23,6 +23,9 @@ beforeAll(async () => {
   const lateYesterday = new Date(new Date().setHours(0, -30, 0, 0)).toISOString()
   await backend.database.script(`
     update stores set b2b_enabled = true where id = '${wholesale.id}';
+    delete from store_currencies;
+    update stores set currency = 'USD';
+    insert into store_currencies (store_id, currency_code, is_default) values ('${wholesale.id}', 'KES', true);
     with basket as (insert into marketplace_order_groups (group_number) values ('G1') returning id)
     insert into online_orders (store_id, order_number, customer_name, total_amount, payment_status, environment,
       marketplace_order_group_id, created_at)
@@ -42,21 +45,25 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 
-test('any operator sees the totals of production orders, by local day and by sales scope', async () => {
+test('any operator sees the totals of production orders, by currency, local day and sales scope', async () => {
   await actAsOperator('observability')
   expect(await stats.getPlatformOverview()).toMatchObject({
     total_stores: 2,
     total_orders: 3,
     total_customers: 2,
-    gross_sales: 400,
+    gross_sales: [
+      { currency: 'KES', amount: 300 },
+      { currency: 'USD', amount: 100 },
+    ],
   })
   const days = await stats.getOrdersByDay(14)
   expect(days.length).toBe(14)
   expect(days.slice(-3)).toMatchObject([
-    { orders: 0, gmv: 0 },
-    { orders: 1, gmv: 100 },
-    { date: new Date().toLocaleDateString('sv'), orders: 2, gmv: 300 },
+    { orders: 0 },
+    { orders: 1 },
+    { date: new Date().toLocaleDateString('sv'), orders: 2 },
   ])
+  expect(await stats.getPaidSales(1)).toEqual([{ currency: 'KES', amount: 300 }])
   const ranking = async (scope: 'marketplace' | 'external' | 'all') =>
     (await stats.getTopStoresBySales(5, scope)).map((row) => row.store_name)
   expect([await ranking('marketplace'), await ranking('external'), await ranking('all')]).toEqual([
@@ -69,8 +76,8 @@ test('any operator sees the totals of production orders, by local day and by sal
 test('the lists and their counters follow the filters', async () => {
   await actAsOperator('catalog_admin')
   expect((await lists.listMarketplaceOrders(page({}))).rows).toMatchObject([
-    { order_number: 'B' },
-    { order_number: 'A' },
+    { order_number: 'B', currency: 'KES' },
+    { order_number: 'A', currency: 'USD' },
   ])
   expect(
     (await lists.listMarketplaceOrders(page({ storeId: retail.id, storeType: 'wholesale' }))).total,
@@ -80,7 +87,7 @@ test('the lists and their counters follow the filters', async () => {
   expect(await stats.getPlatformOrderStats(wholesale.id)).toMatchObject({
     total_orders: 2,
     pending_orders: 1,
-    gmv_paid: 300,
+    gmv_paid: [{ currency: 'KES', amount: 300 }],
   })
 
   expect((await lists.listPlatformCustomers(page({ search: 'an' }))).rows).toMatchObject([

@@ -2,12 +2,10 @@ import { useQuery } from '@tanstack/react-query'
 import { Banknote, CalendarDays, Clock, ShoppingCart, Store } from 'lucide-react'
 import type { Row } from '@/foundation/backend/records'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
-import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { getOrderStatusLabel } from '@/services/online-orders/order-statuses'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
-import { OrderStatusBadge, PAYMENT_STATUS_COLORS } from '@/shared/online-orders/order-status-badge'
 import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
 import { EmptyState } from '@/ui/empty-state'
 import { PageHeader } from '@/ui/page-header'
@@ -18,23 +16,28 @@ import { StoreFilterSelect } from '../filters/store-filter-select'
 import { EVERY_STORE } from '../filters/store-scope'
 import { StoreTypeSourceFilters } from '../filters/store-type-source-filters'
 import { CounterRow } from '../statistics/counter-row'
+import { formatAmount, formatTotals } from '../statistics/format-amounts'
 import { formatFigure } from '../statistics/format-figure'
 import { orderStatsQuery } from '../statistics/statistics-service'
 import { CROSS_STORE_PAGE_SIZE, externalOrderCountQuery, ordersQuery } from './cross-store-service'
+import { PaymentBadge } from './payment-badge'
 import { storeLabel } from './store-label'
 
 type Order = Row<'operator_orders'>
 
 const numberOf = (order: Order) => order.order_number || order.id.slice(0, 8)
-const paymentBadge = (order: Order) => (
-  <OrderStatusBadge value={order.payment_status} palette={PAYMENT_STATUS_COLORS} />
-)
+const paymentBadge = (order: Order) => <PaymentBadge status={order.payment_status} />
 
 const columnsIn = (zone: string): DataListColumn<Order>[] => [
   { key: 'number', header: 'Order #', mobile: 'hidden', className: 'font-medium text-ink', cell: numberOf },
   { key: 'store', header: 'Store', cell: storeLabel },
   { key: 'customer', header: 'Customer', cell: (order) => order.customer_name || '—' },
-  { key: 'amount', header: 'Amount', numeric: true, cell: (order) => order.total_amount.toLocaleString() },
+  {
+    key: 'amount',
+    header: 'Amount',
+    numeric: true,
+    cell: (order) => formatAmount(order.total_amount, order.currency),
+  },
   {
     key: 'payment',
     header: 'Payment',
@@ -56,7 +59,6 @@ const columnsIn = (zone: string): DataListColumn<Order>[] => [
 ]
 
 export default function OperatorOrdersPage() {
-  const { formatPrice } = useCurrency()
   const columns = columnsIn(useStoreTimezone())
   const list = useListState({ filters: EVERY_STORE, pageSize: CROSS_STORE_PAGE_SIZE })
   const { filters, setFilters } = list
@@ -83,10 +85,12 @@ export default function OperatorOrdersPage() {
           },
           {
             title: 'Paid GMV',
-            value: formatPrice(stats.gmv_paid, { decimals: 0 }),
+            value: formatTotals(stats.gmv_paid).first,
             icon: Banknote,
             tone: 'success',
-            hint: `${formatFigure(stats.paid_orders)} paid orders`,
+            hint: [formatTotals(stats.gmv_paid).others, `${formatFigure(stats.paid_orders)} paid orders`]
+              .filter(Boolean)
+              .join(' · '),
           },
           {
             title: 'Pending payment',

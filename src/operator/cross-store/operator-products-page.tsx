@@ -1,9 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Package, PackagePlus, PackageX, TriangleAlert } from 'lucide-react'
 import type { Row } from '@/foundation/backend/records'
-import { getCurrencySymbol } from '@/foundation/money/currencies'
-import { formatMoney } from '@/foundation/money/money'
-import { useCurrency } from '@/foundation/money/use-currency'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { ProductPicture } from '@/shared/products/product-picture'
@@ -17,6 +14,7 @@ import { Toolbar } from '@/ui/toolbar'
 import { PagedRows } from '../filters/paged-rows'
 import { StoreFilterSelect } from '../filters/store-filter-select'
 import { CounterRow } from '../statistics/counter-row'
+import { formatAmount } from '../statistics/format-amounts'
 import { formatFigure } from '../statistics/format-figure'
 import { productStatsQuery } from '../statistics/statistics-service'
 import { CROSS_STORE_PAGE_SIZE, LOW_STOCK, type ProductFilters, productsQuery } from './cross-store-service'
@@ -61,7 +59,6 @@ const pictureAndName = (product: Product) => (
 )
 
 export default function OperatorProductsPage() {
-  const { currency: fallback } = useCurrency()
   const list = useListState<ProductFilters>({
     filters: { search: '', storeId: 'all', status: 'all' },
     pageSize: CROSS_STORE_PAGE_SIZE,
@@ -81,12 +78,8 @@ export default function OperatorProductsPage() {
       key: 'price',
       header: 'Price',
       numeric: true,
-      cell: ({ selling_price, currency: code }) =>
-        selling_price === null
-          ? '—'
-          : formatMoney(selling_price, code ? { code, symbol: getCurrencySymbol(code) } : fallback, {
-              decimals: 2,
-            }),
+      cell: ({ selling_price, currency }) =>
+        selling_price === null ? '—' : formatAmount(selling_price, currency),
     },
     {
       key: 'stock',

@@ -2,10 +2,8 @@ import { useQuery } from '@tanstack/react-query'
 import { Banknote, ShoppingCart, Store, Users } from 'lucide-react'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
-import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { QueryState } from '@/shared/lists/query-state'
-import { OrderStatusBadge, PAYMENT_STATUS_COLORS } from '@/shared/online-orders/order-status-badge'
 import { Card } from '@/ui/card'
 import { Chart } from '@/ui/chart'
 import { cn } from '@/ui/cn'
@@ -13,7 +11,9 @@ import { EmptyState } from '@/ui/empty-state'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { StatGrid } from '@/ui/stat-card'
+import { PaymentBadge } from '../cross-store/payment-badge'
 import { OperatorStatCard } from '../operator-stat-card'
+import { formatAmount, formatTotals } from '../statistics/format-amounts'
 import { formatFigure } from '../statistics/format-figure'
 import { dashboardQuery } from '../statistics/statistics-service'
 import { TopStoresChart } from './top-stores-chart'
@@ -39,9 +39,7 @@ function Highlight({ label, value, className }: { label: string; value: number; 
 
 export default function OperatorDashboardPage() {
   const { mode, branding, flags, isLoading } = useDeploymentConfig()
-  const { formatPrice } = useCurrency()
   const zone = useStoreTimezone()
-  const money = (amount: number) => formatPrice(amount, { decimals: 0 })
 
   return (
     <QueryState
@@ -49,8 +47,11 @@ export default function OperatorDashboardPage() {
       errorTitle="Failed to load dashboard"
       loading={<PageSkeleton statCards={4} body="both" showHeaderAction={false} />}
     >
-      {({ overview, days, recentOrders }) => {
-        const sum = (figure: 'orders' | 'gmv') => days.reduce((total, day) => total + day[figure], 0)
+      {({ overview, days, paid, recentOrders }) => {
+        const orderCount = days.reduce((total, day) => total + day.orders, 0)
+        const gross = formatTotals(overview.gross_sales)
+        const { first, others } = formatTotals(paid)
+        const paidInWindow = others ? `${first} ${others}` : first
         return (
           <div className="flex flex-col gap-4">
             <PageHeader
@@ -76,7 +77,8 @@ export default function OperatorDashboardPage() {
               />
               <OperatorStatCard
                 title="Gross Sales (Paid)"
-                value={money(overview.gross_sales)}
+                value={gross.first}
+                hint={gross.others}
                 icon={Banknote}
                 tone="success"
               />
@@ -85,7 +87,7 @@ export default function OperatorDashboardPage() {
               <Chart
                 className="lg:col-span-2"
                 title="Orders — last 14 days"
-                description={`${formatFigure(sum('orders'))} orders · ${money(sum('gmv'))} paid GMV in window`}
+                description={`${formatFigure(orderCount)} orders · ${paidInWindow} paid GMV in window`}
                 kind="line"
                 rows={days.map(({ date, orders }) => ({ day: dayLabel(date), orders }))}
                 category="day"
@@ -147,8 +149,10 @@ export default function OperatorDashboardPage() {
                         </p>
                         <p className="text-ink-soft text-xs">{formatStoreDateTime(order.created_at, zone)}</p>
                       </div>
-                      <span className="font-medium tabular-nums">{order.total_amount.toLocaleString()}</span>
-                      <OrderStatusBadge value={order.payment_status} palette={PAYMENT_STATUS_COLORS} />
+                      <span className="font-medium tabular-nums">
+                        {formatAmount(order.total_amount, order.currency)}
+                      </span>
+                      <PaymentBadge status={order.payment_status} />
                     </li>
                   ))}
                 </ul>

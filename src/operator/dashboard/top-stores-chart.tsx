@@ -1,9 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useCurrency } from '@/foundation/money/use-currency'
 import { ChoiceSelect } from '@/shared/reports/choice-select'
 import { Chart } from '@/ui/chart'
 import { FailedState } from '@/ui/failed-state'
+import { formatAmount } from '../statistics/format-amounts'
+import { formatFigure } from '../statistics/format-figure'
 import { type SalesScope, topStoresQuery } from '../statistics/statistics-service'
 import { ViewAllLink } from './view-all-link'
 
@@ -29,14 +30,15 @@ const SALES_SCOPE_OPTIONS = [
 ] as const
 
 export function TopStoresChart() {
-  const { formatPrice } = useCurrency()
   const [scope, setScope] = useState<SalesScope>('marketplace')
-  const { data, isPending, error, refetch } = useQuery(topStoresQuery(scope))
+  const { data = [], isPending, error, refetch } = useQuery(topStoresQuery(scope))
   const option = SALES_SCOPE_OPTIONS.find(({ value }) => value === scope) ?? SALES_SCOPE_OPTIONS[0]
+  const [currency = null, ...others] = new Set(data.map((store) => store.currency))
+  const isMixed = others.length > 0
   return (
     <Chart
       title={`Top 5 stores by ${scope === 'all' ? 'GMV' : `${option.label.toLowerCase()} GMV`}`}
-      description={option.caption}
+      description={isMixed ? `${option.caption}. Each in its own currency, unconverted.` : option.caption}
       actions={
         <>
           <ChoiceSelect
@@ -49,10 +51,12 @@ export function TopStoresChart() {
         </>
       }
       kind="horizontal-bar"
-      rows={data ?? []}
+      rows={data.map((store) =>
+        isMixed ? { ...store, store_name: `${store.store_name} (${store.currency})` } : store,
+      )}
       category="store_name"
       series={[{ key: 'gmv', label: 'GMV' }]}
-      format={(amount) => formatPrice(amount, { decimals: 0 })}
+      format={(amount) => (isMixed ? formatFigure(Math.round(amount)) : formatAmount(amount, currency, 0))}
       loading={isPending}
       empty={option.empty}
       failure={

@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { localMidnight } from './local-midnight'
 
 export type SalesScope = 'marketplace' | 'external' | 'all'
 
@@ -8,7 +9,6 @@ export interface DailyOrderPoint {
   /** "YYYY-MM-DD" on the operator's own clock. */
   date: string
   orders: number
-  gmv: number
 }
 
 function startOfMonth(): string {
@@ -35,13 +35,18 @@ export const getPlatformCustomerStats = async (storeId?: string) =>
 export const getPlatformProductStats = async (storeId?: string) =>
   unwrap(await backendClient.rpc('operator_product_stats', monthAndStore(storeId)).single())
 
+/** What was paid in the last local days, today included, by currency. */
+export const getPaidSales = async (days: number) =>
+  unwrap(
+    await backendClient.rpc('operator_paid_sales', {
+      p_since: localMidnight(days - 1).toISOString(),
+      p_until: localMidnight(-1).toISOString(),
+    }),
+  )
+
 /** One point for each local day up to today, oldest first. */
 export async function getOrdersByDay(days = 14): Promise<DailyOrderPoint[]> {
-  const now = new Date()
-  const midnights = Array.from(
-    { length: days + 1 },
-    (_, day) => new Date(now.getFullYear(), now.getMonth(), now.getDate() - days + 1 + day),
-  )
+  const midnights = Array.from({ length: days + 1 }, (_, day) => localMidnight(days - 1 - day))
   const sums = unwrap(
     await backendClient.rpc('operator_orders_by_day', {
       p_midnights: midnights.map((at) => at.toISOString()),
@@ -50,7 +55,7 @@ export async function getOrdersByDay(days = 14): Promise<DailyOrderPoint[]> {
   return midnights.slice(0, -1).map((midnight, day) => {
     const sum = sums.find((row) => row.day === day)
     const date = new Date(Date.UTC(midnight.getFullYear(), midnight.getMonth(), midnight.getDate()))
-    return { date: date.toISOString().slice(0, 10), orders: sum?.orders ?? 0, gmv: sum?.gmv ?? 0 }
+    return { date: date.toISOString().slice(0, 10), orders: sum?.orders ?? 0 }
   })
 }
 
@@ -63,12 +68,13 @@ const listRecentMarketplaceOrders = async (limit: number) =>
 export const dashboardQuery = queryOptions({
   queryKey: ['operator', 'stats', 'dashboard'],
   queryFn: async () => {
-    const [overview, days, recentOrders] = await Promise.all([
+    const [overview, days, paid, recentOrders] = await Promise.all([
       getPlatformOverview(),
       getOrdersByDay(14),
+      getPaidSales(14),
       listRecentMarketplaceOrders(5),
     ])
-    return { overview, days, recentOrders }
+    return { overview, days, paid, recentOrders }
   },
 })
 

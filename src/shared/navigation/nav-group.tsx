@@ -133,6 +133,8 @@ export function NavGroup({
   const holdsPage = links.some(({ to }) => isWithin(path, to))
   const { open, toggle } = useDisclosure(storageKey, holdsPage)
   const showsLinks = open && isExpanded
+  const isOpenPage = (to: string) =>
+    isWithin(path, to) && !links.some((other) => other.to.startsWith(`${to}/`) && isWithin(path, other.to))
   return (
     <li>
       <button
@@ -165,7 +167,7 @@ export function NavGroup({
                 </li>
               )
             }
-            const active = link.to.includes('?') ? isSection(path, search, link.to) : isWithin(path, link.to)
+            const active = link.to.includes('?') ? isSection(path, search, link.to) : isOpenPage(link.to)
             return (
               <li key={link.to}>
                 <Link

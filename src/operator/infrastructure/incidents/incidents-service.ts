@@ -25,7 +25,7 @@ export async function saveStatusIncident(form: IncidentForm, id?: string): Promi
     ? incidents()
         .update({ ...row, acknowledged: true })
         .eq('id', id)
-    : incidents().insert({ ...row, created_by: 'super-admin' })
+    : incidents().insert(row)
   const stored = unwrap(await write.select('id, status').single())
   const event = !id ? 'posted' : stored.status === 'resolved' ? 'resolved' : 'updated'
   return invokeEdgeFunction<{ emailed: number }>(

@@ -1,0 +1,92 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { adjudicate } from '../server/wholesale/escrow.ts'
+import { openTestBackend, type TestBackend } from '../testing/backend.ts'
+import { openShop, type Shop } from '../testing/shops.ts'
+import { openStandIn } from '../testing/stand-in.ts'
+
+let backend: TestBackend
+let shop: Shop
+let stripe: Awaited<ReturnType<typeof openStandIn>>
+/** The state of the one payment that the stand-in knows; null until the buyer has paid. */
+let hold: string | null
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  shop = await openShop(backend, 'Cafe')
+  const session = () => ({
+    id: 'cs_1',
+    url: 'https://pay.example/cs_1',
+    status: hold ? 'complete' : 'open',
+    payment_intent: hold && 'pi_1',
+  })
+  const intent = (status = hold) => {
+    hold = status
+    return { id: 'pi_1', status }
+  }
+  stripe = await openStandIn({
+    'POST /v1/checkout/sessions': session,
+    'GET /v1/checkout/sessions/cs_1': session,
+    'GET /v1/payment_intents/pi_1': () => intent(),
+    'POST /v1/payment_intents/pi_1/capture': () => intent('succeeded'),
+    'POST /v1/payment_intents/pi_1/cancel': () => intent('canceled'),
+  })
+  backend.settings.providerUrls.stripe = stripe.url
+})
+afterAll(() => Promise.all([backend.close(), stripe.close()]))
+
+async function act(action: string, fields: object, by = shop) {
+  const body = { action, buyer_store_id: by.id, ...fields }
+  const { data, error } = await backend.client(by.token).functions.invoke('sourcing-escrow', { body })
+  return error ? (await error.context.json()).error.code : data
+}
+
+async function heldEscrow() {
+  hold = null
+  const [listing] = await backend.database.query<{ id: string }>(
+    `with supplier as (insert into sourcing_suppliers (display_name, verification_tier, stripe_connect_account_id)
+       values ('Mill', 'verified_documents', 'acct_1') returning id)
+     insert into sourcing_listings (supplier_id, title, currency, unit_price, moq)
+     select id, 'Beans', 'USD', 5, 10 from supplier returning id`,
+  )
+  expect(await act('submit_rfq', { listing_id: listing?.id, quantity: 9 })).toBe('below_moq')
+  const { rfq_id } = await act('submit_rfq', { listing_id: listing?.id, quantity: 10 })
+  const [quote] = await backend.database.query<{ id: string }>(
+    `insert into sourcing_quotes (rfq_id, quantity, currency, unit_price, status) values ($1, 10, 'USD', 4.5, 'sent') returning id`,
+    [rfq_id],
+  )
+  const escrow = await act('accept_quote', { quote_id: quote?.id })
+  expect(await act('accept_quote', { quote_id: quote?.id })).toEqual(escrow)
+
+  backend.settings.platformStripeKey = null
+  expect(await act('pay', escrow)).toBe('no_processor')
+  backend.settings.platformStripeKey = 'sk_test_platform'
+  const unpaid = { status: 'pending_payment', checkout_url: 'https://pay.example/cs_1' }
+  expect([await act('pay', escrow), await act('pay', escrow), await act('approve', escrow)]).toEqual([
+    unpaid,
+    unpaid,
+    'wrong_status',
+  ])
+  hold = 'requires_capture'
+  expect(await act('pay', escrow)).toEqual({ status: 'held' })
+  return escrow
+}
+
+test.each([
+  ['approve', 'released', 'succeeded'],
+  ['cancel', 'cancelled', 'canceled'],
+])('the buyer alone may %s a held escrow', async (action, status, outcome) => {
+  const escrow = await heldEscrow()
+  expect(await act(action, escrow, await openShop(backend, 'Other'))).toBe('not_found')
+  expect(await act(action, escrow)).toEqual({ status })
+  expect(hold).toBe(outcome)
+})
+
+test('a disputed escrow stays held until an operator decides', async () => {
+  const escrow = await heldEscrow()
+  const { dispute_id } = await act('dispute', { ...escrow, reason: 'damaged' })
+  expect(await act('cancel', escrow)).toBe('wrong_status')
+  await act('adjudicate', { dispute_id, remedy: 'refund' })
+  expect(hold).toBe('requires_capture')
+  await expect(adjudicate(backend, dispute_id, 'refund', 45.01)).rejects.toThrow('exceeds')
+  expect(await adjudicate(backend, dispute_id, 'refund', 20)).toEqual({ status: 'partially_refunded' })
+})

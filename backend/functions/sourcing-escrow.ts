@@ -1,0 +1,54 @@
+import * as z from 'zod'
+import { type EdgeFunction, parseBody, storeOfCaller } from '../server/edge-function.ts'
+import { requireOperator } from '../server/operator/require-operator.ts'
+import {
+  adjudicate,
+  approveEscrow,
+  cancelEscrow,
+  disputeEscrow,
+  loadEscrow,
+  payEscrow,
+} from '../server/wholesale/escrow.ts'
+import { acceptQuote, submitRfq } from '../server/wholesale/sourcing.ts'
+
+const text = z.string().max(5000)
+const amount = z.number().min(0).max(1e12)
+
+const buyerAction = z.discriminatedUnion('action', [
+  z.object({
+    action: z.literal('submit_rfq'),
+    listing_id: z.guid(),
+    quantity: amount.positive(),
+    target_price: amount.nullable().default(null),
+    message: text.nullable().default(null),
+    buyer_contact_email: z.email().max(320).nullable().default(null),
+  }),
+  z.object({ action: z.literal('accept_quote'), quote_id: z.guid() }),
+  z.object({ action: z.enum(['pay', 'approve', 'cancel']), escrow_id: z.guid() }),
+  z.object({
+    action: z.literal('dispute'),
+    escrow_id: z.guid(),
+    reason: z.enum(['not_as_described', 'not_received', 'damaged', 'wrong_quantity', 'other']),
+    description: text.optional(),
+  }),
+])
+
+const verdict = z.object({ dispute_id: z.guid(), remedy: z.string(), amount: amount.positive().optional() })
+
+const sourcingEscrow: EdgeFunction = async (call) => {
+  const { backend } = call
+  if (call.body.action === 'adjudicate') {
+    await requireOperator(call, 'money_movement')
+    const body = parseBody(call, verdict)
+    return adjudicate(backend, body.dispute_id, body.remedy, body.amount)
+  }
+  const storeId = await storeOfCaller(call, call.body.buyer_store_id, 'manage_sourcing')
+  const body = parseBody(call, buyerAction)
+  if (body.action === 'submit_rfq') return submitRfq(backend, storeId, body)
+  if (body.action === 'accept_quote') return acceptQuote(backend, storeId, body.quote_id)
+  const escrow = await loadEscrow(backend, storeId, body.escrow_id)
+  if (body.action === 'dispute') return disputeEscrow(backend, escrow, body.reason, body.description)
+  return { pay: payEscrow, approve: approveEscrow, cancel: cancelEscrow }[body.action](backend, escrow)
+}
+
+export default sourcingEscrow

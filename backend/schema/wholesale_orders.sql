@@ -1,0 +1,537 @@
+-- From quote to payment (the tables are in wholesale.sql). Each step changes stock, credit and the ledger in one
+-- transaction, and locks the buyer's account first, so that steps for one buyer take turns.
+
+-- == keys and policies ==
+
+-- == procedures ==
+
+select app.emits('b2b_rfqs', 'b2b.rfq.created', 'insert', '{id,buyer_account_id,line_items}');
+select app.emits('b2b_quotes', 'b2b.quote.sent', 'insert', '{id,buyer_account_id,total,currency}', $$new.status = 'sent'$$);
+select app.emits('b2b_purchase_orders', 'b2b.po.issued', 'insert', '{id,po_number,buyer_account_id,total}');
+select app.emits('b2b_invoices', 'b2b.invoice.issued', 'insert', '{id,invoice_number,buyer_account_id,amount,due_date}');
+select app.emits('b2b_approvals', 'b2b.approval.requested', 'insert', '{id,buyer_account_id,amount_cents}');
+select app.emits(target::regclass, prefix || status, 'update', columns::text[],
+  format('new.status = %1$L and old.status <> %1$L', status))
+from (values
+  ('b2b_quotes', 'b2b.quote.', '{accepted,rejected}', '{id,buyer_account_id,total,currency}'),
+  ('b2b_purchase_orders', 'b2b.po.', '{confirmed,fulfilled}', '{id,po_number,buyer_account_id,total}'),
+  ('b2b_invoices', 'b2b.invoice.', '{paid,overdue}', '{id,invoice_number,buyer_account_id,amount,due_date}'),
+  ('b2b_approvals', 'b2b.approval.', '{approved,rejected}', '{id,buyer_account_id,amount_cents}')
+) events (target, prefix, statuses, columns), unnest(statuses::text[]) status;
+select app.emits('b2b_buyer_accounts', type, 'update', '{id,customer_id,credit_limit,credit_used}', condition)
+from (values
+  ('b2b.buyer.on_hold', 'new.on_hold and not old.on_hold'),
+  ('b2b.buyer.released', 'old.on_hold and not new.on_hold'),
+  ('b2b.credit.threshold_reached',
+    'new.credit_limit > 0 and new.credit_used >= new.credit_limit * 0.8 and old.credit_used < old.credit_limit * 0.8'),
+  ('b2b.credit.exhausted',
+    'new.credit_limit > 0 and new.credit_used >= new.credit_limit and old.credit_used < old.credit_limit')
+) events (type, condition);
+
+/** One line for each variant, in the order of first mention. Repeats at different prices keep their sum. */
+create function app.wholesale_lines(store uuid, items jsonb)
+returns table (variant_id uuid, quantity numeric, unit_price numeric, line_total numeric, name text, sku text)
+language plpgsql stable set search_path = public as $$
+declare
+  fault text;
+begin
+  if jsonb_typeof(items) is distinct from 'array' or jsonb_array_length(items) not between 1 and 500 then
+    raise exception 'Add between 1 and 500 items.';
+  end if;
+  select min(case
+    when v.id is null then format('%s is not a product of this supplier.', left(l.variant_id, 40))
+    when l.quantity is null or l.quantity not between 1 and 1e9 or l.quantity <> trunc(l.quantity)
+      then 'Quantities must be whole numbers above 0.'
+    when l.unit_price not between 0 and 1e12 then 'Unit price must be ≥ 0.' end)
+  into fault from jsonb_to_recordset(items) l (variant_id text, quantity numeric, unit_price numeric)
+  left join product_variants v on v.store_id = store
+    and v.id = case when l.variant_id ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then l.variant_id::uuid end;
+  if fault is not null then raise exception '%', fault; end if;
+  return query
+  select v.id, sum(l.quantity), round(sum(l.quantity * l.unit_price) / sum(l.quantity), 4),
+    round(sum(l.quantity * l.unit_price), 2), app.variant_label(p.name, v.name) collate "default", v.sku
+  from rows from (jsonb_to_recordset(items) as (variant_id uuid, quantity numeric, unit_price numeric))
+    with ordinality l (variant_id, quantity, unit_price, position)
+  join product_variants v on v.id = l.variant_id join products p on p.id = v.product_id
+  group by v.id, p.id order by min(l.position);
+end $$;
+
+/** Works out a new quote's totals from its lines, and marks its request as answered. */
+create function app.price_quote() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  if app.is_service() then return new; end if;
+  -- This runs before the table's policy, so it makes the same check.
+  if new.store_id <> all (app.stores('{manage_b2b}', true)) then perform app.refuse('not authorized for store'); end if;
+  if new.status <> 'sent' then raise exception 'A new quote is always sent.'; end if;
+  if new.tax_amount not between 0 and 1e12 then raise exception 'The tax must be ≥ 0.'; end if;
+  select jsonb_agg(l), sum(l.line_total) into new.line_items, new.subtotal
+  from app.wholesale_lines(new.store_id, new.line_items) l having count(*) = count(l.line_total);
+  if not found then raise exception 'Add at least one priced line.'; end if;
+  new.tax_amount := round(new.tax_amount, 2);
+  new.total := new.subtotal + new.tax_amount;
+  new.currency := app.wholesale_currency(new.store_id);
+  if new.rfq_id is not null then
+    update b2b_rfqs set status = 'quoted'
+    where id = new.rfq_id and store_id = new.store_id and buyer_account_id = new.buyer_account_id and status = 'open';
+    if not found then raise exception 'This request is no longer open.'; end if;
+  end if;
+  return new;
+end $$;
+create trigger price before insert on b2b_quotes for each row execute function app.price_quote();
+
+/** Locks an account for the seller's staff, and refuses anybody else. */
+create function app.lock_buyer(account_id uuid) returns b2b_buyer_accounts
+language plpgsql set search_path = public as $$
+declare
+  account b2b_buyer_accounts;
+begin
+  select * into account from b2b_buyer_accounts where id = account_id and environment = 'production' for no key update;
+  perform app.require(account.store_id, 'manage_b2b');
+  return account;
+end $$;
+
+/** Brings an account in line with its open invoices. It is on hold while one is more than 30 days late. */
+create function app.settle_credit(account_id uuid) returns void language sql set search_path = public as $$
+  update b2b_buyer_accounts a set (credit_used, on_hold) = (
+    select coalesce(sum(amount - amount_paid), 0),
+      coalesce(min(due_date) < app.wholesale_today(a.store_id) - 30, false)
+    from b2b_invoices where buyer_account_id = a.id and status in ('issued', 'partially_paid', 'overdue'))
+  where id = account_id
+$$;
+
+create function app.require_credit(account b2b_buyer_accounts, amount numeric) returns void
+language plpgsql set search_path = public as $$
+begin
+  if account.on_hold then raise exception 'This account is on hold until its overdue invoices are paid.'; end if;
+  if account.credit_used + amount > account.credit_limit then
+    raise exception 'credit_limit_exceeded: % would be owed against a limit of %.',
+      app.money_text(account.store_id, account.credit_used + amount), app.money_text(account.store_id, account.credit_limit);
+  end if;
+end $$;
+
+/** Neither orders nor invoices are ever deleted, so counting them numbers them without gaps. */
+create function app.next_wholesale_number(store uuid, prefix text) returns text
+language plpgsql set search_path = public as $$
+declare
+  number text;
+begin
+  perform pg_advisory_xact_lock(hashtextextended('wholesale number:' || store, 0));
+  number := 1 + case prefix when 'PO' then (select count(*) from b2b_purchase_orders where store_id = store)
+    else (select count(*) from b2b_invoices where store_id = store) end;
+  return prefix || '-' || lpad(number, greatest(5, length(number)), '0');
+end $$;
+
+/** Posts an order's receivable with `direction` 1, and reverses it with -1. */
+create function app.post_wholesale_invoice(invoice b2b_invoices, direction integer) returns void
+language plpgsql set search_path = public as $$
+declare
+  tax numeric := coalesce((select tax_amount from b2b_purchase_orders where id = invoice.purchase_order_id), 0);
+  kind text := case direction when 1 then 'B2B_INVOICE' else 'B2B_INVOICE_VOID' end;
+  title text := case direction when 1 then 'Wholesale invoice ' else 'Void of invoice ' end || invoice.invoice_number;
+begin
+  perform app.post_transfer(invoice.store_id, kind, invoice.id, 'B2B', 'wholesale invoice', title,
+    direction * (invoice.amount - tax), '{1101,Receivable from buyer}', '{4001,Wholesale revenue}');
+  perform app.post_transfer(invoice.store_id, kind || '_TAX', invoice.id, 'B2B-TAX', 'wholesale invoice', title,
+    direction * tax, '{1101,Receivable from buyer}', '{2101,Sales tax}');
+end $$;
+
+/** The order's one invoice, which is issued if it has none yet. */
+create function app.invoice_order(po b2b_purchase_orders) returns b2b_invoices
+language plpgsql set search_path = public as $$
+declare
+  invoice b2b_invoices;
+begin
+  select * into invoice from b2b_invoices where purchase_order_id = po.id;
+  if found then return invoice; end if;
+  insert into b2b_invoices (store_id, buyer_account_id, purchase_order_id, online_order_id, invoice_number, status,
+    amount, due_date)
+  values (po.store_id, po.buyer_account_id, po.id, case when po.requires_payment and po.quote_id is null then po.id end,
+    app.next_wholesale_number(po.store_id, 'WINV'), case when po.total = 0 then 'paid' else 'issued' end, po.total,
+    app.wholesale_today(po.store_id) + case when po.requires_payment then 0 else substr(po.payment_terms, 4)::integer end)
+  returning * into invoice;
+  perform app.post_wholesale_invoice(invoice, 1);
+  perform app.settle_credit(po.buyer_account_id);
+  return invoice;
+end $$;
+
+create function b2b_accept_quote(p_quote_id uuid) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  account b2b_buyer_accounts := app.lock_buyer((select buyer_account_id from b2b_quotes where id = p_quote_id));
+  quote b2b_quotes;
+begin
+  select * into quote from b2b_quotes where id = p_quote_id for no key update;
+  if quote.status <> 'accepted' then
+    if quote.status <> 'sent' then raise exception 'This quote is % and cannot be accepted.', quote.status; end if;
+    if quote.valid_until < app.wholesale_today(quote.store_id) then raise exception 'This quote has expired.'; end if;
+    update b2b_quotes set status = 'accepted' where id = quote.id;
+    insert into b2b_purchase_orders (store_id, buyer_account_id, quote_id, po_number, payment_terms, requires_payment,
+      total, tax_amount, line_items)
+    values (quote.store_id, account.id, quote.id, app.next_wholesale_number(quote.store_id, 'PO'), account.payment_terms,
+      account.payment_terms = 'prepaid', quote.total, quote.tax_amount, quote.line_items);
+  end if;
+  return (select jsonb_build_object('already_accepted', quote.status = 'accepted', 'po_number', po_number,
+    'purchase_order_id', id) from b2b_purchase_orders where quote_id = quote.id);
+end $$;
+select app.callable('b2b_accept_quote');
+comment on function b2b_accept_quote is '{{ already_accepted: boolean; po_number: string; purchase_order_id: string }}';
+
+/** Idempotent by the order's status, whatever the key. */
+create function b2b_confirm_purchase_order(p_purchase_order_id uuid, p_idempotency_key text default null)
+returns jsonb language plpgsql security definer set search_path = public as $$
+declare
+  account b2b_buyer_accounts :=
+    app.lock_buyer((select buyer_account_id from b2b_purchase_orders where id = p_purchase_order_id));
+  po b2b_purchase_orders;
+  invoice b2b_invoices;
+begin
+  select * into po from b2b_purchase_orders where id = p_purchase_order_id;
+  if po.status = 'cancelled' then raise exception 'This purchase order was cancelled.'; end if;
+  if po.status = 'issued' then
+    if exists (select from b2b_approvals where purchase_order_id = po.id and status = 'pending') then
+      raise exception 'This order is waiting for approval on the buyer’s side.';
+    end if;
+    if not po.requires_payment then perform app.require_credit(account, po.total); end if;
+    update b2b_purchase_orders set status = 'confirmed' where id = po.id;
+  end if;
+  invoice := app.invoice_order(po);
+  if po.status = 'issued' and invoice.status = 'void' then raise exception 'The invoice of this order is void.'; end if;
+  return jsonb_build_object('invoice_id', invoice.id, 'invoice_number', invoice.invoice_number);
+end $$;
+select app.callable('b2b_confirm_purchase_order');
+comment on function b2b_confirm_purchase_order is '{{ invoice_id: string; invoice_number: string }}';
+
+create function b2b_void_invoice(p_invoice_id uuid, p_reason text default null) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  invoice b2b_invoices;
+begin
+  perform app.lock_buyer((select buyer_account_id from b2b_invoices where id = p_invoice_id));
+  update b2b_invoices set status = 'void', void_reason = p_reason where id = p_invoice_id and status <> 'void'
+  returning * into invoice;
+  if not found then return; end if;
+  if invoice.amount_paid > 0 then
+    raise exception 'Invoice % has payments and cannot be voided.', invoice.invoice_number;
+  end if;
+  perform app.post_wholesale_invoice(invoice, -1);
+  perform app.settle_credit(invoice.buyer_account_id);
+end $$;
+select app.callable('b2b_void_invoice');
+
+create function b2b_cancel_purchase_order(p_purchase_order_id uuid, p_reason text default null) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.lock_buyer((select buyer_account_id from b2b_purchase_orders where id = p_purchase_order_id));
+  update b2b_purchase_orders set status = 'cancelled', cancellation_reason = coalesce(cancellation_reason, p_reason)
+  where id = p_purchase_order_id and status in ('issued', 'cancelled');
+  if not found then raise exception 'Only an unconfirmed PO can be cancelled.'; end if;
+  perform b2b_void_invoice(id, 'The order was cancelled.') from b2b_invoices where purchase_order_id = p_purchase_order_id;
+  update b2b_approvals set status = 'rejected', decided_at = now(), reason = 'The order was cancelled.'
+  where purchase_order_id = p_purchase_order_id and status = 'pending';
+end $$;
+select app.callable('b2b_cancel_purchase_order');
+
+/** What is still to ship of each variant; negative where more was shipped than ordered. */
+create function app.left_to_ship(po b2b_purchase_orders) returns setof numeric
+language sql stable set search_path = public as $$
+  select sum(direction * l.quantity) from (
+    select po.line_items, 1 union all select line_items, -1 from b2b_fulfillments where purchase_order_id = po.id
+  ) moves (lines, direction), jsonb_to_recordset(lines) l (variant_id uuid, quantity numeric) group by l.variant_id
+$$;
+
+create function b2b_record_fulfillment(p_purchase_order_id uuid, p_line_items jsonb,
+  p_tracking_number text default null, p_idempotency_key text default null)
+returns void language plpgsql security definer set search_path = public as $$
+declare
+  po b2b_purchase_orders;
+  invoice b2b_invoices;
+  lines jsonb;
+  earlier jsonb;
+  shipment uuid;
+begin
+  perform app.lock_buyer((select buyer_account_id from b2b_purchase_orders where id = p_purchase_order_id));
+  select * into po from b2b_purchase_orders where id = p_purchase_order_id;
+  select jsonb_agg(jsonb_build_object('variant_id', variant_id, 'quantity', quantity)) into lines
+  from app.wholesale_lines(po.store_id, p_line_items);
+  select line_items into earlier from b2b_fulfillments where purchase_order_id = po.id and idempotency_key = p_idempotency_key;
+  if earlier = lines then return; end if;
+  if earlier is not null then raise exception 'This shipment was already recorded with other quantities.'; end if;
+
+  if po.status not in ('confirmed', 'partially_fulfilled') then raise exception 'Only a confirmed order can be shipped.'; end if;
+  select * into invoice from b2b_invoices where purchase_order_id = po.id;
+  if invoice.status = 'void' then raise exception 'The invoice of this order is void.'; end if;
+  if po.requires_payment and invoice.status <> 'paid' then
+    raise exception 'This order is paid up front. Record the payment of % first.', invoice.invoice_number;
+  end if;
+  insert into b2b_fulfillments (store_id, purchase_order_id, line_items, tracking_number, idempotency_key)
+  values (po.store_id, po.id, lines, p_tracking_number, p_idempotency_key) returning id into shipment;
+  if 0 > any (select app.left_to_ship(po)) then raise exception 'That is more than is left to ship.'; end if;
+
+  perform app.take_sold(po.store_id, lines);
+  perform app.post_transfer(po.store_id, 'B2B_COGS', shipment, 'B2B-COGS', 'wholesale shipment',
+    'Cost of goods shipped on ' || po.po_number,
+    (select round(sum(l.quantity * coalesce(v.cost_price, 0)), 2)
+      from jsonb_to_recordset(lines) l (variant_id uuid, quantity numeric) join product_variants v on v.id = l.variant_id),
+    '{5001,Cost of goods sold}', '{1201,Inventory shipped}');
+  perform app.emit(po.store_id, 'b2b.replenishment.needed',
+    jsonb_build_object('variant_id', t.variant_id, 'stock', t.stock, 'threshold', t.threshold))
+  from jsonb_to_recordset(lines) l (variant_id uuid, quantity numeric) join inventory_tracking t using (variant_id)
+  where t.stock <= t.threshold and t.stock + l.quantity > t.threshold;
+  update b2b_purchase_orders
+  set status = case when 0 = all (select app.left_to_ship(po)) then 'fulfilled' else 'partially_fulfilled' end
+  where id = po.id;
+end $$;
+select app.callable('b2b_record_fulfillment');
+
+/** The reference is the idempotency key. */
+create function b2b_record_payment(p_invoice_id uuid, p_amount numeric, p_payment_method text default 'bank',
+  p_payment_reference text default null)
+returns void language plpgsql security definer set search_path = public as $$
+declare
+  invoice b2b_invoices;
+  paid numeric := round(p_amount, 2);
+  earlier numeric;
+  payment uuid;
+begin
+  perform app.lock_buyer((select buyer_account_id from b2b_invoices where id = p_invoice_id));
+  select * into invoice from b2b_invoices where id = p_invoice_id;
+  select amount into earlier from b2b_payments where invoice_id = invoice.id and payment_reference = p_payment_reference;
+  if earlier = paid then return; end if;
+  if earlier is not null then
+    raise exception 'This payment was already recorded with %.', app.money_text(invoice.store_id, earlier);
+  end if;
+  if invoice.status in ('paid', 'void') then raise exception 'This invoice is %.', invoice.status; end if;
+  if coalesce(paid, 0) <= 0 then raise exception 'Enter a positive amount.'; end if;
+  if paid > invoice.amount - invoice.amount_paid then
+    raise exception 'Amount cannot exceed the remaining balance (%).',
+      app.money_text(invoice.store_id, invoice.amount - invoice.amount_paid);
+  end if;
+  insert into b2b_payments (store_id, invoice_id, amount, payment_method, payment_reference)
+  values (invoice.store_id, invoice.id, paid, p_payment_method, p_payment_reference) returning id into payment;
+  update b2b_invoices set amount_paid = amount_paid + paid,
+    status = case when amount_paid + paid = amount then 'paid' else 'partially_paid' end
+  where id = invoice.id;
+  perform app.post_transfer(invoice.store_id, 'B2B_PAYMENT', payment, 'B2B-PAY', 'wholesale payment',
+    'Payment of invoice ' || invoice.invoice_number, paid,
+    array[app.cash_or_bank(p_payment_method), 'Wholesale payment via ' || p_payment_method], '{1101,Buyer payment received}');
+  perform app.settle_credit(invoice.buyer_account_id);
+end $$;
+select app.callable('b2b_record_payment');
+
+create function b2b_decide_approval(p_store_id uuid, p_approval_id uuid, p_decision text, p_decided_by uuid,
+  p_reason text default null)
+returns void language plpgsql security definer set search_path = public as $$
+declare
+  approval b2b_approvals;
+  decider b2b_buyer_users;
+begin
+  perform app.lock_buyer((select buyer_account_id from b2b_approvals where id = p_approval_id and store_id = p_store_id));
+  select * into approval from b2b_approvals where id = p_approval_id;
+  select * into decider from b2b_buyer_users where id = p_decided_by;
+  if approval.status <> 'pending' then raise exception 'This request was already %.', approval.status; end if;
+  if p_decision not in ('approved', 'rejected') then raise exception 'A request is approved or rejected.'; end if;
+  if decider.buyer_account_id is distinct from approval.buyer_account_id then raise exception 'another_buyer_account'; end if;
+  if decider.id = approval.requested_by then raise exception 'requester_may_not_approve'; end if;
+  if not decider.is_active or decider.role not in ('admin', 'approver') then raise exception 'decider_may_not_approve'; end if;
+  update b2b_approvals set status = p_decision, decided_by = decider.id, decided_at = now(), reason = p_reason
+  where id = approval.id;
+  if p_decision = 'approved' then
+    perform app.invoice_order(po) from b2b_purchase_orders po where id = approval.purchase_order_id and requires_payment;
+  elsif approval.purchase_order_id is not null then
+    perform b2b_cancel_purchase_order(approval.purchase_order_id, 'Rejected by the buyer’s approver.');
+  end if;
+end $$;
+select app.callable('b2b_decide_approval');
+
+create function b2b_summary(p_store_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_b2b');
+  return (select to_jsonb(o) || to_jsonb(i) || to_jsonb(q) || to_jsonb(a) from
+    (select count(*) as orders, count(*) filter (where status = 'issued') as orders_waiting,
+      count(*) filter (where status in ('confirmed', 'partially_fulfilled')) as orders_shipping,
+      coalesce(sum(total), 0) as order_value
+      from b2b_purchase_orders where store_id = p_store_id and environment = 'production') o,
+    (select count(*) as invoices, coalesce(sum(amount), 0) as invoiced, count(*) filter (where status = 'overdue') as overdue,
+      coalesce(sum(amount - amount_paid) filter (where status <> 'void'), 0) as outstanding
+      from b2b_invoices where store_id = p_store_id and environment = 'production') i,
+    (select count(*) as quotes, count(*) filter (where status = 'sent') as quotes_sent
+      from b2b_quotes where store_id = p_store_id and environment = 'production') q,
+    (select count(*) as buyers, count(*) filter (where on_hold) as buyers_on_hold,
+      coalesce(sum(credit_limit), 0) as credit_limit, coalesce(sum(credit_used), 0) as credit_used
+      from b2b_buyer_accounts where store_id = p_store_id and environment = 'production') a);
+end $$;
+select app.callable('b2b_summary');
+comment on function b2b_summary is '{Record<
+  | "orders" | "orders_waiting" | "orders_shipping" | "order_value" | "invoices" | "invoiced" | "overdue" | "outstanding"
+  | "quotes" | "quotes_sent" | "buyers" | "buyers_on_hold" | "credit_limit" | "credit_used", number>}';
+
+/** The daily run: overdue invoices, expired quotes, and the holds that follow. */
+create function app.age_wholesale(store uuid) returns void language plpgsql set search_path = public as $$
+declare
+  today date := app.wholesale_today(store);
+begin
+  perform from b2b_buyer_accounts where store_id = store order by id for no key update;
+  update b2b_invoices set status = 'overdue' where store_id = store and status in ('issued', 'partially_paid') and due_date < today;
+  update b2b_quotes set status = 'expired' where store_id = store and status = 'sent' and valid_until < today;
+  perform app.settle_credit(id) from b2b_buyer_accounts a where store_id = store and not on_hold and exists (
+    select from b2b_invoices where buyer_account_id = a.id and status = 'overdue' and due_date < today - 30);
+end $$;
+
+-- == the buying store ==
+
+/** Also links the accounts that were opened before this store was, or before its owner confirmed the address. */
+create function b2b_my_suppliers(p_buyer_store_id uuid) returns jsonb
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require(p_buyer_store_id, 'view_sourcing');
+  update b2b_buyer_accounts a set buyer_store_id = p_buyer_store_id from customers c, stores s, users u
+  where a.buyer_store_id is null and c.id = a.customer_id and s.id = p_buyer_store_id and u.id = s.owner_id
+    and lower(trim(c.email)) = lower(u.email) and app.buying_store(a.store_id, c.id) = s.id;
+  return (select coalesce(jsonb_agg(mine order by supplier_name), '[]') from (
+    select a.id as buyer_account_id, s.store_name as supplier_name, a.payment_terms, a.credit_limit, a.credit_used,
+      a.on_hold, app.wholesale_currency(s.id) as currency
+    from b2b_buyer_accounts a join stores s on s.id = a.store_id
+    where a.buyer_store_id = p_buyer_store_id and a.environment = 'production') mine);
+end $$;
+select app.callable('b2b_my_suppliers');
+comment on function b2b_my_suppliers is '{{
+  buyer_account_id: string; supplier_name: string; payment_terms: string; credit_limit: number; credit_used: number
+  on_hold: boolean; currency: string
+}[]}';
+
+create function b2b_my_purchase_orders(p_buyer_store_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_buyer_store_id, 'view_sourcing');
+  return (select coalesce(jsonb_agg(mine order by created_at desc), '[]') from (
+    select o.id, o.po_number, s.store_name as supplier_name, o.status, o.total, o.payment_terms, o.created_at,
+      app.wholesale_currency(s.id) as currency
+    from b2b_buyer_accounts a join stores s on s.id = a.store_id join b2b_purchase_orders o on o.buyer_account_id = a.id
+    where a.buyer_store_id = p_buyer_store_id and a.environment = 'production') mine);
+end $$;
+select app.callable('b2b_my_purchase_orders');
+comment on function b2b_my_purchase_orders is '{{
+  id: string; po_number: string; supplier_name: string; status: string; total: number; payment_terms: string
+  created_at: string; currency: string
+}[]}';
+
+create function b2b_my_payables(p_buyer_store_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_buyer_store_id, 'view_sourcing');
+  return (select coalesce(jsonb_agg(mine order by created_at desc), '[]') from (
+    select i.id, i.invoice_number, s.store_name as supplier_name, i.status, i.amount, i.amount_paid, i.due_date,
+      i.online_order_id, i.payment_claimed_at, i.created_at, app.wholesale_currency(s.id) as currency
+    from b2b_buyer_accounts a join stores s on s.id = a.store_id join b2b_invoices i on i.buyer_account_id = a.id
+    where a.buyer_store_id = p_buyer_store_id and a.environment = 'production') mine);
+end $$;
+select app.callable('b2b_my_payables');
+comment on function b2b_my_payables is '{{
+  id: string; invoice_number: string; supplier_name: string; status: string; amount: number; amount_paid: number
+  due_date: string | null; online_order_id: string | null; payment_claimed_at: string | null; currency: string
+}[]}';
+
+/** Prices a direct order, and holds each line to the buyer's catalogue, the minimum quantity and the pack size. */
+create function app.price_direct_order(account b2b_buyer_accounts, unit uuid, items jsonb, at_retail boolean)
+returns jsonb language plpgsql stable set search_path = public as $$
+declare
+  catalogs uuid[] := app.buyer_catalogs(account.store_id, account.id, unit);
+  line record;
+  priced jsonb := '[]';
+begin
+  for line in
+    select l.variant_id, l.quantity, l.name, l.sku, w.moq, w.pack_size,
+      coalesce(w.unit_price, case when at_retail then v.price end) as price,
+      v.deleted_at is null and p.deleted_at is null and p.is_active and v.is_active is not false and (catalogs is null
+        or exists (select from b2b_catalog_items i where i.catalog_id = any (catalogs) and i.variant_id = v.id)) as is_offered
+    from app.wholesale_lines(account.store_id, items) l
+    join product_variants v on v.id = l.variant_id join products p on p.id = v.product_id
+    left join app.wholesale_price(account.store_id, v.id, l.quantity, account.id) w on true
+  loop
+    if not line.is_offered then raise exception '% is not in your catalogue.', line.variant_id; end if;
+    if line.price is null then raise exception '% has no wholesale price.', line.name; end if;
+    if line.quantity < line.moq then raise exception 'The minimum order of % is % units.', line.name, line.moq; end if;
+    if line.quantity % line.pack_size <> 0 then raise exception '% is sold in packs of %.', line.name, line.pack_size; end if;
+    priced := priced || jsonb_build_object('variant_id', line.variant_id, 'quantity', line.quantity, 'name', line.name,
+      'sku', line.sku, 'unit_price', line.price, 'line_total', round(line.quantity * line.price, 2));
+  end loop;
+  return priced;
+end $$;
+
+create function b2b_create_direct_order(p_buyer_account_id uuid, p_items jsonb, p_idempotency_key text,
+  p_note text default null, p_shipping_address jsonb default null, p_tax_amount numeric default 0)
+returns jsonb language plpgsql security definer set search_path = public as $$
+declare
+  account b2b_buyer_accounts;
+  settings b2b_settings;
+  person b2b_buyer_users;
+  po b2b_purchase_orders;
+  spend_limit bigint;
+begin
+  select * into account from b2b_buyer_accounts where id = p_buyer_account_id and environment = 'production' for no key update;
+  perform app.require(account.buyer_store_id, 'manage_sourcing');
+  select * into po from b2b_purchase_orders where buyer_account_id = account.id and idempotency_key = p_idempotency_key;
+  if not found then
+    select * into settings from b2b_settings where store_id = account.store_id and environment = 'production';
+    if not settings.direct_checkout_enabled then raise exception 'This supplier takes no direct orders.'; end if;
+    if p_tax_amount not between 0 and 1e12 then raise exception 'The tax must be ≥ 0.'; end if;
+    if length(concat(p_note, p_shipping_address, p_idempotency_key)) > 4000 then raise exception 'The note is too long.'; end if;
+    select m.* into person from b2b_buyer_users m join customers c on c.id = m.customer_id
+    join users u on u.id = app.user_id() and lower(u.email) = lower(trim(c.email))
+    where m.buyer_account_id = account.id order by m.created_at limit 1;
+    if not person.is_active or person.role = 'viewer' then perform app.refuse('You may not order on this account.'); end if;
+
+    po.line_items := app.price_direct_order(account, person.business_unit_id, p_items, settings.allow_retail_fallback);
+    po.tax_amount := case when account.tax_exempt then 0 else round(coalesce(p_tax_amount, 0), 2) end;
+    po.total := po.tax_amount + (select sum(line_total) from jsonb_to_recordset(po.line_items) l (line_total numeric));
+    po.requires_payment := account.payment_terms = 'prepaid' or
+      case coalesce(account.checkout_policy, settings.default_checkout_policy)
+        when 'pay_now' then true
+        when 'upfront_then_terms' then coalesce(account.upfront_orders_required, settings.default_upfront_orders_required, 3)
+          > (select count(*) from b2b_invoices where buyer_account_id = account.id and status = 'paid')
+        else false end;
+    if not po.requires_payment then
+      -- Orders that await confirmation have a claim on the limit too.
+      perform app.require_credit(account, po.total + (select coalesce(sum(total), 0) from b2b_purchase_orders
+        where buyer_account_id = account.id and status = 'issued' and not requires_payment));
+    end if;
+    insert into b2b_purchase_orders (store_id, buyer_account_id, po_number, payment_terms, requires_payment, total,
+      tax_amount, line_items, note, shipping_address, idempotency_key)
+    values (account.store_id, account.id, app.next_wholesale_number(account.store_id, 'PO'),
+      case when po.requires_payment then 'prepaid' else account.payment_terms end, po.requires_payment, po.total,
+      po.tax_amount, po.line_items, p_note, p_shipping_address, p_idempotency_key)
+    returning * into po;
+
+    select least(person.spend_limit_cents, min(spend_limit_cents)) into spend_limit
+    from b2b_business_units where id = any (app.branch_line(person.business_unit_id));
+    if po.total * 100 > spend_limit then
+      insert into b2b_approvals (store_id, buyer_account_id, purchase_order_id, requested_by, subject_type, amount_cents,
+        threshold_cents, currency)
+      values (po.store_id, account.id, po.id, person.id, 'purchase_order', po.total * 100, spend_limit,
+        app.wholesale_currency(po.store_id));
+    elsif po.requires_payment then
+      perform app.invoice_order(po);
+    end if;
+  end if;
+  return jsonb_build_object('purchase_order_id', po.id, 'po_number', po.po_number, 'requires_payment', po.requires_payment,
+    'requires_approval', exists (select from b2b_approvals where purchase_order_id = po.id and status = 'pending'));
+end $$;
+select app.callable('b2b_create_direct_order');
+comment on function b2b_create_direct_order is
+  '{{ purchase_order_id: string; po_number: string; requires_payment: boolean; requires_approval: boolean }}';
+
+/** Records the buyer's word and tells the supplier, whose own recorded payment alone settles the invoice. */
+create function b2b_mark_direct_order_paid(p_online_order_id uuid) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  invoice b2b_invoices;
+begin
+  select * into invoice from b2b_invoices where online_order_id = p_online_order_id for no key update;
+  perform app.require((select buyer_store_id from b2b_buyer_accounts where id = invoice.buyer_account_id), 'manage_sourcing');
+  if invoice.status in ('paid', 'void') then raise exception 'This invoice is %.', invoice.status; end if;
+  if invoice.payment_claimed_at is not null then return; end if;
+  update b2b_invoices set payment_claimed_at = now() where id = invoice.id;
+  perform app.enqueue('wholesale.payment-claimed', jsonb_build_object('invoiceId', invoice.id), app.now(), null, invoice.store_id);
+end $$;
+select app.callable('b2b_mark_direct_order_paid');

@@ -1,0 +1,92 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
+import { addOperator } from '../../testing/operators.ts'
+import { openShop } from '../../testing/shops.ts'
+
+/** By the capability that opens them; "any" is every operator who has given the code. */
+const PROCEDURES = {
+  any: `operator_overview operator_orders_by_day operator_paid_sales operator_top_stores operator_recent_orders
+    operator_store_options super_admin_capabilities`,
+  observability: `operator_audit_stats status_daily_uptime list_system_errors system_error_summary
+    resolve_system_error platform_get_throttle_config platform_set_throttle_config platform_throttle_metrics
+    platform_saturation_metrics`,
+  operator_admin: 'list_operator_admins super_admin_role_set super_admin_role_clear',
+  merchant_admin:
+    'operator_list_merchants operator_store_stats merchant_enforcement_set brellix_agencies_overview',
+  catalog_admin: `operator_list_orders operator_list_customers operator_list_products operator_order_stats
+    operator_customer_stats operator_product_stats operator_external_order_count`,
+  broadcasts:
+    'broadcast_audience_count broadcast_list broadcast_save broadcast_begin_send contact_set_priority',
+}
+
+const TABLES = {
+  observability: 'super_admin_audit api_status_checks status_incidents system_error_logs',
+  broadcasts: 'contact_submissions contact_replies',
+  nobody: 'super_admin_roles broadcasts operator_merchants',
+}
+
+let backend: TestBackend
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  const { id } = await addOperator(backend)
+  await backend.database.script(`
+    insert into super_admin_audit (actor_user_id, actor_email_at_time, action) values ('${id}', '', 'NOTE');
+    insert into api_status_checks (overall, results) values ('ok', '{}');
+    insert into status_incidents (title) values ('Slow');
+    insert into system_error_logs (source, message) values ('till', 'Broken');
+    insert into broadcasts (preset, audience, subject, body) values ('incident', 'both', 'Slow', 'Sorry');
+    with message as (insert into contact_submissions (name, email, message)
+      values ('Vi', 'vi@example.test', 'Hello') returning id)
+    insert into contact_replies (submission_id, from_persona, to_email, subject, body)
+    select id, 'support', 'vi@example.test', 'Re', 'Hello' from message;`)
+})
+afterAll(() => backend.close())
+
+const namesIn = (groups: Record<string, string>, held = Object.keys(groups)) =>
+  Object.entries(groups).flatMap(([capability, names]) =>
+    held.includes(capability) ? names.split(/\s+/) : [],
+  )
+
+/** Any failure but a refusal counts as admitted: the arguments are all null. */
+async function admittedTo(token: string) {
+  const client = backend.client(token)
+  const procedures = []
+  for (const name of namesIn(PROCEDURES)) {
+    const [found] = await backend.database.query<{ inputs: string[] | null }>(
+      `select proargnames[1:pronargs] as inputs from pg_proc
+       where proname = $1 and pronamespace = 'public'::regnamespace`,
+      [name],
+    )
+    const nulls = Object.fromEntries((found?.inputs ?? []).map((input) => [input, null]))
+    const { error } = await client.rpc(name as never, nulls as never).setHeader('x-store-context', '*')
+    if (error?.code !== '42501') procedures.push(name)
+  }
+  const tables = []
+  for (const name of namesIn(TABLES)) {
+    const { data } = await client
+      .from(name as never)
+      .select('*')
+      .setHeader('x-store-context', '*')
+    if (data?.length) tables.push(name)
+  }
+  return { procedures, tables }
+}
+
+test('a merchant, and a platform owner who has not given the code, reach nothing of the console', async () => {
+  for (const { token } of [
+    await openShop(backend, 'Corner'),
+    await addOperator(backend, ['all'], { verified: false }),
+  ])
+    expect(await admittedTo(token)).toEqual({ procedures: [], tables: [] })
+})
+
+test.each(['observability', 'operator_admin', 'merchant_admin', 'broadcasts', 'money_movement'])(
+  '%s opens its own procedures and tables, and no others',
+  async (capability) => {
+    const { token } = await addOperator(backend, [capability])
+    const { procedures, tables } = await admittedTo(token)
+    const expected = namesIn(PROCEDURES, ['any', capability])
+    expect({ procedures, tables }).toEqual({ procedures: expected, tables: namesIn(TABLES, [capability]) })
+  },
+)

@@ -1,0 +1,43 @@
+import * as z from 'zod'
+import { defineJob } from '../jobs/job.ts'
+import { defineStoreSchedule } from '../jobs/schedule.ts'
+import { renderMail } from '../mail/mail-template.ts'
+import { siteOf } from '../sites.ts'
+
+export const ageWholesale = defineStoreSchedule({
+  name: 'wholesale.age',
+  at: '00:10',
+  stores: 'exists (select from b2b_buyer_accounts a where a.store_id = s.id)',
+  run: async (storeId, { backend }) => {
+    await backend.database.query('select app.age_wholesale($1)', [storeId])
+  },
+})
+
+export const paymentClaimedJob = defineJob({
+  name: 'wholesale.payment-claimed',
+  payload: z.object({ invoiceId: z.string() }),
+  run: async ({ invoiceId }, { backend }) => {
+    const [claim] = await backend.database.query<Record<'email' | 'number' | 'buyer' | 'balance', string>>(
+      `select u.email, i.invoice_number as number, c.name as buyer,
+         app.money_text(s.id, i.amount - i.amount_paid) as balance
+       from b2b_invoices i join stores s on s.id = i.store_id join users u on u.id = s.owner_id
+       join b2b_buyer_accounts a on a.id = i.buyer_account_id join customers c on c.id = a.customer_id
+       where i.id = $1 and i.status not in ('paid', 'void')`,
+      [invoiceId],
+    )
+    if (!claim) return
+    const site = await siteOf(backend, null)
+    await backend.sendMail(
+      renderMail({
+        to: claim.email,
+        from: site.name,
+        subject: `${claim.buyer} reports paying ${claim.number}`,
+        text: [
+          `${claim.buyer} has marked ${claim.number} (${claim.balance}) as paid.`,
+          'The invoice stays open until you record the payment.',
+        ],
+        button: { label: 'Open invoices', url: `${site.origin}/b2b/invoices` },
+      }),
+    )
+  },
+})

@@ -1,0 +1,48 @@
+import { openTestBackend } from '../../backend/testing/backend.ts'
+import prepare from '../../backend/testing/prepare.ts'
+import { openShop } from '../../backend/testing/shops.ts'
+import addCustomers from './large-store/customers.ts'
+import addInventory from './large-store/inventory.ts'
+import addWholesale from './large-store/wholesale.ts'
+
+/** The variant picker, the orders page, and saving a catalogue of 20,000 items. */
+export async function benchWholesale(): Promise<string[]> {
+  await prepare()
+  const backend = await openTestBackend()
+  try {
+    const { database } = backend
+    const { id: storeId, token } = await openShop(backend, 'Bench')
+    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
+    for (const add of [addCustomers, addInventory, addWholesale]) await add({ database, storeId })
+    await database.script('analyze')
+    const client = backend.client(token)
+    const store = { p_store_id: storeId }
+    const variants = await database.query<{ id: string }>('select id from product_variants')
+    const { data } = await client
+      .from('b2b_catalogs')
+      .insert({ store_id: storeId, name: 'All' })
+      .select('id')
+      .single()
+      .throwOnError()
+    const catalog = { ...store, p_catalog_id: data.id }
+    const save = () =>
+      client.rpc('b2b_replace_catalog_items', { ...catalog, p_variant_ids: variants.map(({ id }) => id) })
+    const requests = {
+      'The picker': client.rpc('b2b_variant_options', store),
+      'A search in it': client.rpc('b2b_variant_options', { ...store, p_search: 'bowl 47' }),
+      'The orders': client.from('b2b_purchase_orders').select().eq('store_id', storeId),
+      'Saving a catalogue': save(),
+      'Opening it': client.rpc('b2b_catalog_variant_ids', catalog),
+      'Saving it again': save(),
+    }
+    const lines: string[] = []
+    for (const [name, request] of Object.entries(requests)) {
+      const began = performance.now()
+      await request.throwOnError()
+      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
+    }
+    return lines
+  } finally {
+    await backend.close()
+  }
+}

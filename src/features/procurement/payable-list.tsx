@@ -1,0 +1,98 @@
+import { ReceiptText } from 'lucide-react'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { balanceOf, isOpenInvoice } from '@/services/wholesale/invoice-rules'
+import { type B2BPayable, markWholesaleDirectOrderPaid } from '@/services/wholesale/procurement-service'
+import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
+import { failureToast } from '@/shared/wholesale/failure-toast'
+import { heightFor } from '@/shared/wholesale/page-frame'
+import { useMoneyIn } from '@/shared/wholesale/use-money-in'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+
+export function PayableList({ payables }: { payables: B2BPayable[] }) {
+  const moneyIn = useMoneyIn()
+  const { confirm, dialog } = useConfirmDialog()
+  const claiming = useStoreMutation({
+    mutationFn: markWholesaleDirectOrderPaid,
+    invalidates: [WHOLESALE_KEY],
+    successToast: {
+      title: 'Supplier told of your payment',
+      description: 'The invoice is settled once they record it.',
+    },
+    errorToast: failureToast('Could not record payment'),
+  })
+  async function pay(number: string, orderId: string) {
+    const message =
+      'This tells the supplier that you have paid. The invoice stays open until they record the payment.'
+    if (await confirm({ title: `Mark ${number} as paid?`, message, confirmLabel: 'Mark as paid' }))
+      claiming.mutate(orderId)
+  }
+  function actionOf(row: B2BPayable) {
+    const orderId = row.online_order_id
+    if (!orderId || !isOpenInvoice(row)) return null
+    if (row.payment_claimed_at) return <span className="text-ink-faint text-sm">Awaiting supplier</span>
+    return (
+      <Button
+        size="sm"
+        busy={claiming.pendingInput === orderId}
+        onClick={() => pay(row.invoice_number, orderId)}
+      >
+        Pay
+      </Button>
+    )
+  }
+  return (
+    <>
+      <ResponsiveDataList
+        label="Payables"
+        items={payables}
+        maxHeight={heightFor(payables)}
+        rowKey={(row) => row.id}
+        primary={(row) => row.invoice_number}
+        secondary={(row) => row.supplier_name}
+        trailing={(row) => <B2bStatusBadge status={row.status} />}
+        columns={[
+          {
+            key: 'number',
+            header: 'Invoice #',
+            mobile: 'hidden',
+            className: 'font-medium text-ink',
+            cell: (row) => row.invoice_number,
+          },
+          { key: 'supplier', header: 'Supplier', mobile: 'hidden', cell: (row) => row.supplier_name },
+          {
+            key: 'status',
+            header: 'Status',
+            mobile: 'hidden',
+            cell: (row) => <B2bStatusBadge status={row.status} />,
+          },
+          {
+            key: 'amount',
+            header: 'Amount',
+            numeric: true,
+            cell: (row) => moneyIn(row.currency, row.amount),
+          },
+          {
+            key: 'balance',
+            header: 'Balance',
+            numeric: true,
+            cell: (row) => moneyIn(row.currency, balanceOf(row)),
+          },
+          { key: 'due', header: 'Due', cell: (row) => row.due_date ?? '—' },
+        ]}
+        actions={actionOf}
+        empty={
+          <EmptyState
+            icon={<ReceiptText />}
+            title="No payables"
+            description="Invoices you owe suppliers will appear here."
+          />
+        }
+      />
+      {dialog}
+    </>
+  )
+}

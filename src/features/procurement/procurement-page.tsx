@@ -1,0 +1,192 @@
+import { useQuery } from '@tanstack/react-query'
+import { ClipboardCheck, Plus, Truck } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { balanceOf, isOpenInvoice } from '@/services/wholesale/invoice-rules'
+import {
+  type B2BPlacedPurchaseOrder,
+  type B2BSupplierAccount,
+  procurementQuery,
+} from '@/services/wholesale/procurement-service'
+import { useTabParam } from '@/shared/lists/use-tab-param'
+import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
+import { Figures, heightFor, PageFrame } from '@/shared/wholesale/page-frame'
+import { useMoneyIn } from '@/shared/wholesale/use-money-in'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { TabPanel, Tabs } from '@/ui/tabs'
+import { PayableList } from './payable-list'
+import { QuickOrderDialog } from './quick-order-dialog'
+import { SourcingPanel } from './sourcing/sourcing-panel'
+
+const TABS = [
+  { value: 'sourcing', label: 'Sourcing' },
+  { value: 'suppliers', label: 'My Suppliers' },
+  { value: 'orders', label: 'Purchase Orders' },
+  { value: 'payables', label: 'Payables' },
+] as const
+
+export default function ProcurementPage() {
+  const query = useQuery(procurementQuery(useStoreId()))
+  const { formatPrice } = useCurrency()
+  const moneyIn = useMoneyIn()
+  const [tab, setTab] = useTabParam(TABS)
+  const [isOrdering, setIsOrdering] = useState(false)
+  const open = query.data?.payables.filter(isOpenInvoice) ?? []
+  // Suppliers bill in their own currencies, which don't add up.
+  const owed = new Map<string, number>()
+  for (const payable of open)
+    owed.set(payable.currency, (owed.get(payable.currency) ?? 0) + balanceOf(payable))
+  const quickOrder = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setIsOrdering(true)}>
+      Quick order
+    </Button>
+  )
+  return (
+    <PageFrame
+      query={query}
+      statCards={4}
+      title="Procurement"
+      description="Source stock, manage suppliers, and pay for wholesale orders."
+      errorTitle="Failed to load procurement"
+      action={quickOrder}
+    >
+      {({ suppliers, orders, payables }) => (
+        <>
+          <Figures
+            cards={[
+              { label: 'Suppliers', value: suppliers.length, detail: 'Wholesale accounts' },
+              { label: 'Purchase Orders', value: orders.length, detail: 'Placed as buyer' },
+              { label: 'Open Payables', value: open.length, detail: 'Awaiting settlement' },
+              {
+                label: 'Outstanding',
+                value: [...owed].map((sum) => moneyIn(...sum)).join(' + ') || formatPrice(0),
+                detail: 'Owed to suppliers',
+              },
+            ]}
+          />
+          <Tabs label="Procurement" items={TABS} value={tab} onValueChange={setTab}>
+            <TabPanel value="sourcing">
+              <SourcingPanel />
+            </TabPanel>
+            <TabPanel value="suppliers">
+              <SupplierList suppliers={suppliers} />
+            </TabPanel>
+            <TabPanel value="orders">
+              <PlacedOrderList orders={orders} quickOrder={quickOrder} />
+            </TabPanel>
+            <TabPanel value="payables">
+              <PayableList payables={payables} />
+            </TabPanel>
+          </Tabs>
+          {isOrdering && (
+            <QuickOrderDialog
+              suppliers={suppliers}
+              onPlaced={() => setTab('orders')}
+              onClose={() => setIsOrdering(false)}
+            />
+          )}
+        </>
+      )}
+    </PageFrame>
+  )
+}
+
+function SupplierList({ suppliers }: { suppliers: B2BSupplierAccount[] }) {
+  const moneyIn = useMoneyIn()
+  const statusOf = (row: B2BSupplierAccount) => (
+    <B2bStatusBadge status={row.on_hold ? 'overdue' : 'accepted'} />
+  )
+  return (
+    <ResponsiveDataList
+      label="Suppliers"
+      items={suppliers}
+      rowKey={(row) => row.buyer_account_id}
+      primary={(row) => row.supplier_name}
+      trailing={statusOf}
+      columns={[
+        {
+          key: 'name',
+          header: 'Supplier',
+          mobile: 'hidden',
+          className: 'font-medium text-ink',
+          cell: (row) => row.supplier_name,
+        },
+        { key: 'terms', header: 'Terms', cell: (row) => row.payment_terms },
+        {
+          key: 'limit',
+          header: 'Credit limit',
+          numeric: true,
+          cell: (row) => moneyIn(row.currency, row.credit_limit),
+        },
+        {
+          key: 'used',
+          header: 'Credit used',
+          numeric: true,
+          cell: (row) => moneyIn(row.currency, row.credit_used),
+        },
+        { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },
+      ]}
+      empty={
+        <EmptyState
+          icon={<Truck />}
+          title="No supplier accounts yet"
+          description="When a wholesale supplier sets you up as a buyer, they'll appear here with your credit terms."
+        />
+      }
+    />
+  )
+}
+
+function PlacedOrderList({
+  orders,
+  quickOrder,
+}: {
+  orders: B2BPlacedPurchaseOrder[]
+  quickOrder: ReactNode
+}) {
+  const moneyIn = useMoneyIn()
+  const zone = useStoreTimezone()
+  return (
+    <ResponsiveDataList
+      label="Purchase orders"
+      items={orders}
+      maxHeight={heightFor(orders)}
+      rowKey={(row) => row.id}
+      primary={(row) => row.po_number}
+      secondary={(row) => row.supplier_name}
+      trailing={(row) => <B2bStatusBadge status={row.status} />}
+      columns={[
+        {
+          key: 'number',
+          header: 'PO #',
+          mobile: 'hidden',
+          className: 'font-medium text-ink',
+          cell: (row) => row.po_number,
+        },
+        { key: 'supplier', header: 'Supplier', mobile: 'hidden', cell: (row) => row.supplier_name },
+        {
+          key: 'status',
+          header: 'Status',
+          mobile: 'hidden',
+          cell: (row) => <B2bStatusBadge status={row.status} />,
+        },
+        { key: 'total', header: 'Total', numeric: true, cell: (row) => moneyIn(row.currency, row.total) },
+        { key: 'terms', header: 'Terms', cell: (row) => row.payment_terms },
+        { key: 'created', header: 'Created', cell: (row) => formatStoreDate(row.created_at, zone) },
+      ]}
+      empty={
+        <EmptyState
+          icon={<ClipboardCheck />}
+          title="No purchase orders yet"
+          description="Place a wholesale order from a supplier — use Quick order, or accept a sourcing quote."
+          action={quickOrder}
+        />
+      }
+    />
+  )
+}

@@ -1,0 +1,134 @@
+import { Plus, Trash2 } from 'lucide-react'
+import { useFieldArray } from 'react-hook-form'
+import * as z from 'zod'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { type B2BSupplierAccount, createWholesaleDirectOrder } from '@/services/wholesale/procurement-service'
+import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import { FieldError, NumberField, SearchableSelectField, TextField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { optionalText, requiredText } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { failureToast } from '@/shared/wholesale/failure-toast'
+import { Button } from '@/ui/button'
+import { IconButton } from '@/ui/icon-button'
+
+const BLANK_ITEM = { variant_id: '', quantity: 1 }
+
+const schema = z.object({
+  accountId: requiredText('Choose a supplier'),
+  items: z
+    .array(
+      z.object({
+        variant_id: z.string().trim(),
+        quantity: z
+          .number()
+          .nullable()
+          .transform((typed) => typed ?? 0),
+      }),
+    )
+    .transform((items) => items.filter((item) => item.variant_id && item.quantity > 0))
+    .refine((items) => items.length > 0, 'Add at least one item'),
+  note: optionalText().transform((note) => note ?? undefined),
+})
+
+export function QuickOrderDialog({
+  suppliers,
+  onPlaced,
+  onClose,
+}: {
+  suppliers: B2BSupplierAccount[]
+  onPlaced: () => void
+  onClose: () => void
+}) {
+  const place = useStoreMutation({
+    mutationFn: createWholesaleDirectOrder,
+    invalidates: [WHOLESALE_KEY],
+    successToast: ({ requires_approval, requires_payment }) => ({
+      title: 'Order placed',
+      description: requires_approval
+        ? 'It is above your spend limit and waits for approval.'
+        : requires_payment
+          ? 'Pay it under Payables.'
+          : 'Placed on your account terms.',
+    }),
+    errorToast: failureToast('Could not place order'),
+    onSuccess: () => {
+      onClose()
+      onPlaced()
+    },
+  })
+  const form = useZodForm({
+    schema,
+    defaultValues: { accountId: suppliers[0]?.buyer_account_id ?? '', items: [BLANK_ITEM], note: '' },
+    onSubmit: place.mutateAsync,
+  })
+  const { fields, append, remove } = useFieldArray({ control: form.control, name: 'items' })
+  const problem = form.formState.errors.items
+  return (
+    <FormDialog
+      form={form}
+      title="Quick order"
+      submitLabel="Place order"
+      submitDisabled={suppliers.length === 0}
+      onClose={onClose}
+    >
+      {suppliers.length === 0 ? (
+        <p className="text-ink-soft text-sm">
+          You don't have any supplier accounts yet. Once a supplier sets you up as a buyer, you can place
+          direct orders here.
+        </p>
+      ) : (
+        <>
+          <SearchableSelectField
+            form={form}
+            name="accountId"
+            label="Supplier"
+            placeholder="Select a supplier"
+            searchPlaceholder="Search suppliers…"
+            options={suppliers.map((one) => ({
+              value: one.buyer_account_id,
+              label: one.supplier_name,
+              description: one.payment_terms,
+              keywords: [one.payment_terms],
+            }))}
+          />
+          <fieldset className="flex min-w-0 flex-col gap-2">
+            <legend className="font-medium text-sm">Items</legend>
+            <p className="text-ink-faint text-xs">
+              Enter the supplier's product variant IDs and quantities. Pricing is applied from your agreed
+              price list.
+            </p>
+            {fields.map((field, index) => (
+              <div key={field.id} className="flex gap-2">
+                <TextField
+                  form={form}
+                  name={`items.${index}.variant_id`}
+                  label="Variant ID"
+                  hideLabel
+                  placeholder="Variant ID"
+                  className="min-w-0 flex-1"
+                />
+                <NumberField
+                  form={form}
+                  name={`items.${index}.quantity`}
+                  label="Quantity"
+                  hideLabel
+                  digits={0}
+                  className="w-24"
+                />
+                {fields.length > 1 && (
+                  <IconButton label="Remove item" icon={<Trash2 />} onClick={() => remove(index)} />
+                )}
+              </div>
+            ))}
+            <FieldError>{problem?.root?.message ?? problem?.message}</FieldError>
+            <Button size="sm" icon={<Plus />} className="self-start" onClick={() => append(BLANK_ITEM)}>
+              Add item
+            </Button>
+          </fieldset>
+          <TextField form={form} name="note" label="Note (optional)" />
+        </>
+      )}
+    </FormDialog>
+  )
+}

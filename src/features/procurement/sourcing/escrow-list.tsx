@@ -1,0 +1,137 @@
+import { Package } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useSearchParams } from 'react-router'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
+import { failureToast } from '@/shared/wholesale/failure-toast'
+import type { Tone } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { EscrowDisputeDialog } from './escrow-dispute-dialog'
+import {
+  approveSourcingEscrow,
+  cancelSourcingEscrow,
+  paySourcingEscrow,
+  type SourcingEscrow,
+  sourcingAmount,
+} from './sourcing-service'
+
+const ESCROW_STATUS_BADGES: Record<string, Tone> = {
+  pending_payment: 'warning',
+  held: 'brand',
+  released: 'success',
+  disputed: 'danger',
+  cancelled: 'danger',
+}
+
+const statusOf = ({ status }: SourcingEscrow) => (
+  <B2bStatusBadge status={status} tone={ESCROW_STATUS_BADGES[status]} />
+)
+
+export function EscrowList({ escrows }: { escrows: SourcingEscrow[] }) {
+  const { confirm, dialog } = useConfirmDialog()
+  const [disputed, setDisputed] = useState<SourcingEscrow | null>(null)
+  const common = { invalidates: [WHOLESALE_KEY], errorToast: failureToast('Could not complete') }
+  const paying = useStoreMutation({
+    ...common,
+    mutationFn: paySourcingEscrow,
+    onSuccess: ({ checkout_url }) => checkout_url && window.location.assign(checkout_url),
+    successToast: ({ checkout_url }) =>
+      !checkout_url && { title: 'Payment authorized', description: 'Held until you approve receipt.' },
+  })
+  const approving = useStoreMutation({
+    ...common,
+    mutationFn: approveSourcingEscrow,
+    successToast: { title: 'Receipt approved', description: 'Funds released to the supplier.' },
+  })
+  const cancelling = useStoreMutation({
+    ...common,
+    mutationFn: cancelSourcingEscrow,
+    successToast: 'Order cancelled',
+  })
+
+  // Back from the processor's page: asking to pay again has the backend check the hold.
+  const [parameters, setParameters] = useSearchParams()
+  const paidId = escrows.find(
+    ({ id, checkout_session_id }) => checkout_session_id && id === parameters.get('paid'),
+  )?.id
+  const { mutate: pay, isIdle } = paying
+  useEffect(() => {
+    if (!paidId || !isIdle) return
+    setParameters({ sourcing: 'orders' }, { replace: true })
+    pay(paidId)
+  }, [paidId, isIdle, pay, setParameters])
+
+  async function approve({ id, currency, net_amount }: SourcingEscrow) {
+    const message = `This releases ${currency} ${net_amount} to the supplier and is final.`
+    if (await confirm({ title: 'Approve receipt?', message, confirmLabel: 'Approve & release' }))
+      approving.mutate(id)
+  }
+  async function cancel({ id }: SourcingEscrow) {
+    const message = 'Any hold on your card is released.'
+    if (await confirm({ title: 'Cancel this order?', message, confirmLabel: 'Cancel order', tone: 'danger' }))
+      cancelling.mutate(id)
+  }
+  function actionsOf(row: SourcingEscrow) {
+    if (row.status !== 'pending_payment' && row.status !== 'held') return null
+    const button = {
+      size: 'sm',
+      disabled: [paying, approving, cancelling].some((one) => one.pendingInput === row.id),
+    } as const
+    return (
+      <>
+        {row.status === 'held' ? (
+          <>
+            <Button {...button} variant="primary" onClick={() => approve(row)}>
+              Approve receipt
+            </Button>
+            <Button {...button} className="text-danger-ink" onClick={() => setDisputed(row)}>
+              Report a problem
+            </Button>
+          </>
+        ) : (
+          <Button {...button} variant="primary" onClick={() => pay(row.id)}>
+            Pay into escrow
+          </Button>
+        )}
+        <Button {...button} onClick={() => cancel(row)}>
+          Cancel
+        </Button>
+      </>
+    )
+  }
+  return (
+    <>
+      <ResponsiveDataList
+        label="Sourcing orders"
+        items={escrows}
+        rowKey={(row) => row.id}
+        primary={(row) => `${row.quantity} units`}
+        trailing={statusOf}
+        columns={[
+          { key: 'quantity', header: 'Qty', mobile: 'hidden', cell: (row) => row.quantity },
+          {
+            key: 'amount',
+            header: 'Amount',
+            numeric: true,
+            cell: (row) => sourcingAmount(row.currency, row.gross_amount),
+          },
+          { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },
+        ]}
+        actions={actionsOf}
+        empty={
+          <EmptyState
+            icon={<Package />}
+            title="No sourcing orders yet"
+            description="Accept a quote to create an escrow-protected order."
+          />
+        }
+      />
+      {dialog}
+      {disputed && <EscrowDisputeDialog escrow={disputed} onClose={() => setDisputed(null)} />}
+    </>
+  )
+}

@@ -1,0 +1,77 @@
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import type { Row } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
+import { NEWEST_FIRST, wholesaleQuery } from '@/services/wholesale/wholesale-scope'
+
+export type SourcingListing = Awaited<ReturnType<typeof browseSourcingListings>>[number]
+export type SourcingRfq = Row<'sourcing_rfqs'>
+export type SourcingEscrow = Row<'sourcing_escrows'>
+
+export const sourcingAmount = (currency: string, amount: number) => `${currency} ${amount.toFixed(2)}`
+
+const ofBuyer = (storeId: string) => ({ buyer_store_id: storeId, environment: 'production' })
+
+async function browseSourcingListings() {
+  return unwrap(await backendClient.rpc('sourcing_browse_listings', { p_limit: DEFAULT_QUERY_CAP }))
+}
+
+async function listSourcingRfqs(storeId: string) {
+  await setStoreContext(storeId)
+  const rows = backendClient.from('sourcing_rfqs').select().match(ofBuyer(storeId))
+  return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP))
+}
+
+async function listRfqQuotes(storeId: string, rfqId: string) {
+  await setStoreContext(storeId)
+  const rows = backendClient
+    .from('sourcing_quotes')
+    .select()
+    .match({ rfq_id: rfqId, environment: 'production' })
+  return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP))
+}
+
+async function listSourcingEscrows(storeId: string) {
+  await setStoreContext(storeId)
+  const rows = backendClient.from('sourcing_escrows').select().match(ofBuyer(storeId))
+  return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP))
+}
+
+export const sourcingQuery = (storeId: string) =>
+  wholesaleQuery(storeId, ['sourcing'], async () => {
+    const [listings, rfqs, escrows] = await Promise.all([
+      browseSourcingListings(),
+      listSourcingRfqs(storeId),
+      listSourcingEscrows(storeId),
+    ])
+    return { listings, rfqs, escrows }
+  })
+
+export const rfqQuotesQuery = (storeId: string, rfqId: string) =>
+  wholesaleQuery(storeId, ['sourcing', rfqId], () => listRfqQuotes(storeId, rfqId))
+
+const act = <Answer>(action: string, storeId: string, fields: object) =>
+  invokeEdgeFunction<Answer>('sourcing-escrow', { action, buyer_store_id: storeId, ...fields })
+
+export const submitSourcingRfq = (
+  storeId: string,
+  request: { listing_id: string; quantity: number; target_price: number | null; message: string | null },
+) => act('submit_rfq', storeId, { ...request, buyer_contact_email: null })
+
+export const acceptSourcingQuote = (storeId: string, quoteId: string) =>
+  act('accept_quote', storeId, { quote_id: quoteId })
+
+/** Answers the processor's payment page until the hold is in place. */
+export const paySourcingEscrow = (storeId: string, escrowId: string) =>
+  act<{ checkout_url?: string }>('pay', storeId, { escrow_id: escrowId })
+
+export const approveSourcingEscrow = (storeId: string, escrowId: string) =>
+  act('approve', storeId, { escrow_id: escrowId })
+
+export const cancelSourcingEscrow = (storeId: string, escrowId: string) =>
+  act('cancel', storeId, { escrow_id: escrowId })
+
+export const disputeSourcingEscrow = (
+  storeId: string,
+  dispute: { escrow_id: string; reason: string; description?: string },
+) => act('dispute', storeId, dispute)

@@ -1,0 +1,32 @@
+import * as z from 'zod'
+import { roundToCents } from '@/foundation/money/money'
+import { failureToast } from '@/shared/wholesale/failure-toast'
+
+/** Null, which is no limit, for a blank text or one that is no amount. */
+function parseAmountToCents(text: string): number | null {
+  const amount = text.trim() ? Number(text) : Number.NaN
+  return Number.isFinite(amount) && amount >= 0 ? Math.round(roundToCents(amount) * 100) : null
+}
+
+export const centsToAmountText = (cents: number | null) => (cents === null ? '' : String(cents / 100))
+
+/** A mistyped limit is refused: stored as none, it would lift the limit. */
+export const spendLimit = z
+  .string()
+  .refine(
+    (text) => !text.trim() || parseAmountToCents(text) !== null,
+    'Enter an amount, or leave it empty for no limit.',
+  )
+  .transform(parseAmountToCents)
+
+export const spendLimitText = (currencyCode: string, cents: number | null) =>
+  cents === null ? 'No limit' : `${currencyCode} ${centsToAmountText(cents)}`
+
+export const organisationFailure = (title: string) =>
+  failureToast(title, {
+    'Not authorized to change a buyer user': 'You do not have permission to change this person’s role.',
+    'Not authorized to create a buyer user': 'You do not have permission to add people to this buyer.',
+    b2b_buyer_users_unique_member: 'That person is already on this buyer.',
+    cycle: 'That would make a branch its own parent.',
+    'same store and buyer account': 'A branch can only sit under another branch of the same buyer.',
+  })

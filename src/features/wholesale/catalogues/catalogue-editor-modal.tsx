@@ -1,0 +1,158 @@
+import { Trash2 } from 'lucide-react'
+import { useRef } from 'react'
+import * as z from 'zod'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import {
+  type B2BBusinessUnit,
+  type B2BBuyerAccount,
+  customerLabel,
+} from '@/services/wholesale/buyers-service'
+import {
+  assignCatalog,
+  type B2BCatalog,
+  createWholesaleCatalog,
+  replaceCatalogItems,
+  unassignCatalog,
+  updateWholesaleCatalog,
+} from '@/services/wholesale/prices-service'
+import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import { CheckboxField, ControlField, SelectField, TextField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { optionalText, requiredText } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { failureToast } from '@/shared/wholesale/failure-toast'
+import { IconButton } from '@/ui/icon-button'
+import { VariantMultiSelect } from '../variant-select'
+
+const schema = z.object({
+  name: requiredText('Give the catalogue a name'),
+  description: optionalText(),
+  is_default: z.boolean(),
+  variantIds: z.array(z.string()),
+  assignTo: z.string(),
+})
+
+interface CatalogueEditorModalProps {
+  catalog: B2BCatalog | null
+  variantIds: string[]
+  assignees: { id: string; name: string }[]
+  accounts: B2BBuyerAccount[]
+  units: B2BBusinessUnit[]
+  onClose: () => void
+}
+
+export function CatalogueEditorModal({
+  catalog,
+  assignees,
+  accounts,
+  units,
+  onClose,
+  ...stored
+}: CatalogueEditorModalProps) {
+  // Kept from the first step on, so that saving again after a later one failed makes no second catalogue.
+  const savedId = useRef(catalog?.id)
+  const save = useStoreMutation({
+    mutationFn: async (storeId, { variantIds, assignTo, ...fields }: z.output<typeof schema>) => {
+      const { id } = savedId.current
+        ? await updateWholesaleCatalog(storeId, { ...fields, id: savedId.current })
+        : await createWholesaleCatalog(storeId, fields)
+      savedId.current = id
+      await replaceCatalogItems(storeId, { catalogId: id, variantIds })
+      const [kind, target] = assignTo.split(':')
+      if (!target) return
+      await assignCatalog(storeId, {
+        catalog_id: id,
+        ...(kind === 'buyer' ? { buyer_account_id: target } : { business_unit_id: target }),
+      })
+    },
+    invalidates: [WHOLESALE_KEY],
+    successToast: catalog ? 'Catalogue saved' : 'Catalogue created',
+    errorToast: failureToast('Could not save it', {
+      one_default_per_store: 'Another catalogue is already the default. Turn that one off first.',
+    }),
+    onSuccess: onClose,
+  })
+  const unassign = useStoreMutation({
+    mutationFn: unassignCatalog,
+    invalidates: [WHOLESALE_KEY],
+    errorToast: failureToast('Could not unassign'),
+    onSuccess: onClose,
+  })
+  const form = useZodForm({
+    schema,
+    defaultValues: {
+      name: catalog?.name ?? '',
+      description: catalog?.description ?? '',
+      is_default: catalog?.is_default ?? false,
+      variantIds: stored.variantIds,
+      assignTo: '',
+    },
+    onSubmit: save.mutateAsync,
+  })
+  return (
+    <FormDialog
+      form={form}
+      title={catalog ? 'Edit catalogue' : 'New catalogue'}
+      description="Pick the products a buyer on this catalogue can see."
+      submitLabel={catalog ? 'Save catalogue' : 'Create catalogue'}
+      pendingLabel="Saving…"
+      submitDisabled={!form.watch('name').trim()}
+      onClose={onClose}
+    >
+      <TextField form={form} name="name" label="Name" placeholder="Core range" />
+      <TextField
+        form={form}
+        name="description"
+        label="Description (optional)"
+        placeholder="What this range is for"
+      />
+      <ControlField
+        form={form}
+        name="variantIds"
+        label={`Products (${form.watch('variantIds').length} selected)`}
+        hint="Leave empty and this catalogue shows nothing — which is different from a buyer with no catalogue at all, who sees your whole range."
+      >
+        {(control) => <VariantMultiSelect {...control} placeholder="Search products to add" />}
+      </ControlField>
+      <CheckboxField
+        form={form}
+        name="is_default"
+        label="Use for every buyer without their own catalogue"
+        hint="Only one catalogue can be the default."
+      />
+      {catalog && (
+        <section className="text-sm">
+          <h3 className="font-medium">Assigned to</h3>
+          {assignees.length === 0 && <p className="text-ink-faint">Nobody yet.</p>}
+          {assignees.map(({ id, name }) => (
+            <div key={id} className="flex items-center justify-between gap-2">
+              {name}
+              <IconButton
+                size="sm"
+                label="Unassign"
+                icon={<Trash2 />}
+                busy={unassign.pendingInput === id}
+                onClick={() => unassign.mutate(id)}
+              />
+            </div>
+          ))}
+        </section>
+      )}
+      <SelectField
+        form={form}
+        name="assignTo"
+        label={`${catalog ? 'Assign to someone else' : 'Assign to'} (optional)`}
+        hint="A branch assignment beats the buyer’s own."
+        options={[
+          { value: '', label: 'Nobody for now' },
+          ...accounts.map((account) => ({
+            value: `buyer:${account.id}`,
+            label: customerLabel(account),
+            group: 'Buyers',
+          })),
+          ...units.map((unit) => ({ value: `unit:${unit.id}`, label: unit.name, group: 'Branches' })),
+        ]}
+      />
+    </FormDialog>
+  )
+}

@@ -1,0 +1,179 @@
+import { useQuery } from '@tanstack/react-query'
+import { ReceiptText } from 'lucide-react'
+import { useState } from 'react'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { balanceOf, isOpenInvoice } from '@/services/wholesale/invoice-rules'
+import { type B2BInvoice, invoicesQuery, voidWholesaleInvoice } from '@/services/wholesale/orders-service'
+import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
+import { failureToast } from '@/shared/wholesale/failure-toast'
+import { heightFor, PageFrame } from '@/shared/wholesale/page-frame'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { matchesSearch } from '@/ui/matches-search'
+import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { ListFilters, useListFilters } from '../list-filters'
+import { SummaryFigures } from '../summary-figures'
+import { RecordInvoicePaymentDialog } from './record-invoice-payment-dialog'
+
+const STATUSES = [
+  { value: 'all', label: 'All statuses' },
+  { value: 'issued', label: 'Issued' },
+  { value: 'partially_paid', label: 'Partially paid' },
+  { value: 'overdue', label: 'Overdue' },
+  { value: 'paid', label: 'Paid' },
+  { value: 'void', label: 'Void' },
+]
+
+export default function B2BInvoicesPage() {
+  const query = useQuery(invoicesQuery(useStoreId()))
+  const { formatPrice } = useCurrency()
+  const zone = useStoreTimezone()
+  const list = useListFilters()
+  const { confirm, dialog } = useConfirmDialog()
+  const [paying, setPaying] = useState<B2BInvoice | null>(null)
+  const voiding = useStoreMutation({
+    mutationFn: voidWholesaleInvoice,
+    invalidates: [WHOLESALE_KEY],
+    successToast: 'Invoice voided',
+    errorToast: failureToast('Could not void invoice'),
+  })
+  async function askToVoid({ id, invoice_number }: B2BInvoice) {
+    const message = 'This reverses its receivable with a contra journal entry and cannot be undone.'
+    if (
+      await confirm({
+        title: `Void invoice ${invoice_number}?`,
+        message,
+        confirmLabel: 'Void invoice',
+        tone: 'danger',
+      })
+    )
+      voiding.mutate(id)
+  }
+  const { search, status } = list.filters
+  const passing = (query.data ?? []).filter(
+    (row) =>
+      ['all', row.status].includes(status) && matchesSearch([row.invoice_number, row.buyer_name], search),
+  )
+  return (
+    <PageFrame
+      query={query}
+      statCards={4}
+      title="Invoices"
+      description="Terms invoices and payments received."
+      errorTitle="Failed to load invoices"
+    >
+      {(invoices) => (
+        <>
+          <SummaryFigures
+            cards={(sums) => [
+              { label: 'Invoices', value: sums.invoices, detail: 'All invoices' },
+              { label: 'Total Invoiced', value: formatPrice(sums.invoiced), detail: 'Billed to buyers' },
+              { label: 'Outstanding', value: formatPrice(sums.outstanding), detail: 'Awaiting payment' },
+              { label: 'Overdue', value: sums.overdue, detail: 'Past due date', tone: 'danger' },
+            ]}
+          />
+          {invoices.length === 0 ? (
+            <EmptyState
+              icon={<ReceiptText />}
+              title="No invoices yet"
+              description="Terms invoices appear here once a purchase order is confirmed."
+            />
+          ) : (
+            <>
+              <ListFilters
+                list={list}
+                placeholder="Search by invoice # or buyer..."
+                statuses={STATUSES}
+                count={`Showing ${passing.length} of ${invoices.length} invoices`}
+              />
+              <ResponsiveDataList
+                label="Invoices"
+                items={passing}
+                maxHeight={heightFor(passing)}
+                rowKey={(row) => row.id}
+                primary={(row) => row.invoice_number}
+                secondary={(row) => row.buyer_name}
+                trailing={(row) => <B2bStatusBadge status={row.status} />}
+                columns={[
+                  {
+                    key: 'number',
+                    header: 'Invoice #',
+                    mobile: 'hidden',
+                    className: 'whitespace-nowrap font-medium text-ink',
+                    cell: (row) => row.invoice_number,
+                  },
+                  { key: 'buyer', header: 'Buyer', mobile: 'hidden', cell: (row) => row.buyer_name ?? '—' },
+                  {
+                    key: 'status',
+                    header: 'Status',
+                    mobile: 'hidden',
+                    cell: (row) => <B2bStatusBadge status={row.status} />,
+                  },
+                  { key: 'amount', header: 'Amount', numeric: true, cell: (row) => formatPrice(row.amount) },
+                  {
+                    key: 'balance',
+                    header: 'Balance',
+                    numeric: true,
+                    cell: (row) => (
+                      <>
+                        <p className="text-ink">{formatPrice(balanceOf(row))}</p>
+                        {row.amount_paid > 0 && (
+                          <p className="text-ink-faint text-xs">{`${formatPrice(row.amount_paid)} paid`}</p>
+                        )}
+                        {row.payment_claimed_at && isOpenInvoice(row) && (
+                          <p className="text-warning-ink text-xs">Buyer reports paid</p>
+                        )}
+                      </>
+                    ),
+                  },
+                  {
+                    key: 'due',
+                    header: 'Due',
+                    className: 'whitespace-nowrap text-ink-soft',
+                    cell: (row) => row.due_date ?? '—',
+                  },
+                  {
+                    key: 'created',
+                    header: 'Created',
+                    mobile: 'hidden',
+                    cell: (row) => formatStoreDate(row.created_at, zone),
+                  },
+                ]}
+                actionsHeader="Actions"
+                actions={(row) =>
+                  isOpenInvoice(row) && (
+                    <>
+                      {row.amount_paid === 0 && (
+                        <Button
+                          size="sm"
+                          variant="ghost"
+                          className="text-danger-ink"
+                          disabled={voiding.pendingInput === row.id}
+                          onClick={() => askToVoid(row)}
+                        >
+                          {voiding.pendingInput === row.id ? 'Voiding…' : 'Void'}
+                        </Button>
+                      )}
+                      <Button size="sm" variant="primary" onClick={() => setPaying(row)}>
+                        Record payment
+                      </Button>
+                    </>
+                  )
+                }
+                empty={<EmptyState title="No invoices match your search." />}
+              />
+            </>
+          )}
+          {dialog}
+          {paying && <RecordInvoicePaymentDialog invoice={paying} onClose={() => setPaying(null)} />}
+        </>
+      )}
+    </PageFrame>
+  )
+}

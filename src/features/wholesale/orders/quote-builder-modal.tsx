@@ -1,0 +1,175 @@
+import { Plus, Sparkles, Trash2 } from 'lucide-react'
+import { useFieldArray, useWatch } from 'react-hook-form'
+import * as z from 'zod'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { type B2BBuyerAccount, customerLabel } from '@/services/wholesale/buyers-service'
+import { createWholesaleQuote, type OrderLine } from '@/services/wholesale/orders-service'
+import { resolveWholesalePrice } from '@/services/wholesale/prices-service'
+import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import {
+  ControlField,
+  DateField,
+  FieldError,
+  MoneyField,
+  NumberField,
+  SearchableSelectField,
+} from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { optionalText } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { Button } from '@/ui/button'
+import { IconButton } from '@/ui/icon-button'
+import { moneyText, parseMoney } from '@/ui/money-text'
+import { SaveError } from '../save-error'
+import { VariantSelect } from '../variant-select'
+
+export interface QuoteTarget {
+  accountId: string
+  rfqId?: string
+  lines?: OrderLine[]
+}
+
+const lineSchema = z.object({
+  variant_id: z.string(),
+  quantity: z.number().nullable(),
+  unit_price: z.string(),
+})
+type QuoteBuilderLine = z.input<typeof lineSchema>
+
+const BLANK_LINE = { variant_id: '', quantity: 1, unit_price: '0' }
+
+const priced = (line: QuoteBuilderLine) => ({
+  variant_id: line.variant_id,
+  quantity: Math.max(1, line.quantity ?? 1),
+  unit_price: Math.max(0, parseMoney(line.unit_price, 2) ?? 0),
+})
+const totalOf = (line: QuoteBuilderLine) => priced(line).quantity * priced(line).unit_price
+
+const schema = z.object({
+  buyer_account_id: z.string(),
+  line_items: z
+    .array(lineSchema)
+    .transform((lines) => lines.filter((line) => line.variant_id).map(priced))
+    .refine((lines) => lines.length > 0, 'Add at least one priced line.'),
+  valid_until: optionalText(),
+})
+
+/** The lines at list prices. A variant's repeats count together towards its tiers, as they will be merged. */
+const priceFromList = (storeId: string, { buyer_account_id, line_items }: z.input<typeof schema>) =>
+  Promise.all(
+    line_items.map(async (line) => {
+      if (!line.variant_id) return line
+      const quantity = line_items
+        .filter((other) => other.variant_id === line.variant_id)
+        .reduce((sum, other) => sum + priced(other).quantity, 0)
+      const price = await resolveWholesalePrice(storeId, {
+        variantId: line.variant_id,
+        quantity,
+        accountId: buyer_account_id,
+      })
+      return price?.unit_price == null ? line : { ...line, unit_price: moneyText(price.unit_price, 2) }
+    }),
+  )
+
+export function QuoteBuilderModal({
+  target,
+  accounts,
+  onClose,
+}: {
+  target: QuoteTarget
+  accounts: B2BBuyerAccount[]
+  onClose: () => void
+}) {
+  const { formatPrice } = useCurrency()
+  const send = useStoreMutation({
+    mutationFn: createWholesaleQuote,
+    invalidates: [WHOLESALE_KEY],
+    successToast: 'Quote sent',
+    errorToast: false,
+    onSuccess: onClose,
+  })
+  const form = useZodForm({
+    schema,
+    defaultValues: {
+      buyer_account_id: target.accountId,
+      line_items: target.lines?.length
+        ? target.lines.map((line) => ({ ...line, unit_price: '0' }))
+        : [BLANK_LINE],
+      valid_until: '',
+    },
+    onSubmit: (values) => send.mutateAsync({ ...values, rfq_id: target.rfqId }),
+  })
+  const { fields, append, remove, replace } = useFieldArray({ control: form.control, name: 'line_items' })
+  const lines = useWatch({ control: form.control, name: 'line_items' })
+  const pricing = useStoreMutation({
+    mutationFn: priceFromList,
+    errorToast: false,
+    onSuccess: (repriced) => replace(repriced),
+  })
+  const problem = form.formState.errors.line_items
+  return (
+    <FormDialog
+      form={form}
+      size="xl"
+      title={target.rfqId ? 'Quote against RFQ' : 'New quote'}
+      submitLabel="Send quote"
+      onClose={onClose}
+    >
+      <div className="flex flex-wrap items-end justify-between gap-3">
+        <SearchableSelectField
+          form={form}
+          name="buyer_account_id"
+          label="Buyer"
+          className="w-full sm:w-72"
+          disabled={Boolean(target.rfqId)}
+          options={accounts.map((account) => ({ value: account.id, label: customerLabel(account) }))}
+        />
+        <Button icon={<Sparkles />} busy={pricing.isPending} onClick={() => pricing.mutate(form.getValues())}>
+          Auto-price from list
+        </Button>
+      </div>
+      {fields.map((field, index) => (
+        <div
+          key={field.id}
+          className="grid grid-cols-2 items-end gap-2 sm:grid-cols-[minmax(0,1fr)_6rem_9rem_8rem_auto]"
+        >
+          <ControlField
+            form={form}
+            name={`line_items.${index}.variant_id`}
+            label="Item"
+            className="max-sm:col-span-2"
+          >
+            {(control) => <VariantSelect {...control} placeholder="Select a variant" />}
+          </ControlField>
+          <NumberField form={form} name={`line_items.${index}.quantity`} label="Qty" min={1} digits={0} />
+          <MoneyField form={form} name={`line_items.${index}.unit_price`} label="Unit price" />
+          <p className="text-sm tabular-nums sm:text-right">
+            <span className="block font-medium">Line total</span>
+            <span className="mt-1.5 block leading-9">{formatPrice(totalOf(lines[index] ?? field))}</span>
+          </p>
+          <IconButton
+            label="Remove line"
+            icon={<Trash2 />}
+            className="justify-self-end"
+            onClick={() => remove(index)}
+          />
+        </div>
+      ))}
+      <FieldError>{problem?.root?.message ?? problem?.message}</FieldError>
+      <Button icon={<Plus />} className="self-start" onClick={() => append(BLANK_LINE)}>
+        Add line
+      </Button>
+      <div className="flex flex-wrap items-end justify-between gap-3">
+        <DateField form={form} name="valid_until" label="Valid until (optional)" />
+        <p className="text-ink-soft text-sm">
+          Subtotal{' '}
+          <strong className="ml-2 text-base text-ink tabular-nums">
+            {formatPrice(lines.reduce((sum, line) => sum + totalOf(line), 0))}
+          </strong>
+        </p>
+      </div>
+      <SaveError error={pricing.error ?? send.error} />
+    </FormDialog>
+  )
+}

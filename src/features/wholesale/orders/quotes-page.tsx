@@ -1,0 +1,195 @@
+import { useQuery } from '@tanstack/react-query'
+import { FileText, Plus } from 'lucide-react'
+import { useState } from 'react'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { namesOf } from '@/services/wholesale/buyers-service'
+import { acceptWholesaleQuote, quotesQuery } from '@/services/wholesale/orders-service'
+import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import { useTabParam } from '@/shared/lists/use-tab-param'
+import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
+import { failureToast } from '@/shared/wholesale/failure-toast'
+import { heightFor, PageFrame } from '@/shared/wholesale/page-frame'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { matchesSearch } from '@/ui/matches-search'
+import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { TabPanel, Tabs } from '@/ui/tabs'
+import { ListFilters, useListFilters } from '../list-filters'
+import { SummaryFigures } from '../summary-figures'
+import { QuoteBuilderModal, type QuoteTarget } from './quote-builder-modal'
+
+const TABS = [
+  { value: 'requests', label: 'Open requests' },
+  { value: 'quotes', label: 'Quotes' },
+] as const
+
+export default function B2BQuotesPage() {
+  const query = useQuery(quotesQuery(useStoreId()))
+  const { formatPrice } = useCurrency()
+  const zone = useStoreTimezone()
+  const list = useListFilters()
+  const [tab, setTab] = useTabParam(TABS)
+  const [target, setTarget] = useState<QuoteTarget | null>(null)
+  const accepting = useStoreMutation({
+    mutationFn: acceptWholesaleQuote,
+    invalidates: [WHOLESALE_KEY],
+    successToast: ({ already_accepted, po_number }) => ({
+      title: already_accepted ? 'Quote already accepted' : 'Quote accepted — purchase order created',
+      description: `PO ${po_number}`,
+    }),
+    errorToast: failureToast('Could not accept quote'),
+  })
+
+  type Listed = { buyer_account_id: string; status: string; created_at: string }
+  const nameOf = namesOf(query.data?.accounts ?? [])
+  const buyerOf = (row: Listed) => nameOf(row.buyer_account_id)
+  const statusOf = (row: Listed) => <B2bStatusBadge status={row.status} />
+  const passes = (row: Listed) => matchesSearch([buyerOf(row)], list.filters.search)
+  const buyer = {
+    key: 'buyer',
+    header: 'Buyer',
+    mobile: 'hidden',
+    className: 'font-medium text-ink',
+    cell: buyerOf,
+  } as const
+  const status = { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf } as const
+  const created = {
+    key: 'created',
+    header: 'Created',
+    cell: (row: Listed) => formatStoreDate(row.created_at, zone),
+  }
+  const newest = query.data?.accounts[0]
+
+  return (
+    <PageFrame
+      query={query}
+      statCards={3}
+      title="RFQs & Quotes"
+      description="Price buyer requests into quotes and track them."
+      errorTitle="Failed to load RFQs & quotes"
+      action={
+        newest && (
+          <Button variant="primary" icon={<Plus />} onClick={() => setTarget({ accountId: newest.id })}>
+            New quote
+          </Button>
+        )
+      }
+    >
+      {({ requests, quotes, accounts }) => {
+        const search = requests.length + quotes.length > 0 && (
+          <ListFilters list={list} placeholder="Search by buyer..." />
+        )
+        return (
+          <>
+            <SummaryFigures
+              cards={(sums) => [
+                { label: 'Open requests', value: requests.length, detail: 'Awaiting a quote' },
+                { label: 'Quotes', value: sums.quotes, detail: 'All quotes' },
+                { label: 'Awaiting acceptance', value: sums.quotes_sent, detail: 'Sent to buyers' },
+              ]}
+            />
+            <Tabs label="Requests and quotes" items={TABS} value={tab} onValueChange={setTab}>
+              <TabPanel value="requests">
+                <div className="flex flex-col gap-4">
+                  {search}
+                  <ResponsiveDataList
+                    label="Open requests"
+                    items={requests.filter(passes)}
+                    maxHeight={heightFor(requests)}
+                    rowKey={(row) => row.id}
+                    primary={buyerOf}
+                    trailing={statusOf}
+                    columns={[
+                      buyer,
+                      { key: 'items', header: 'Items', cell: (row) => `${row.line_items.length} item(s)` },
+                      status,
+                      created,
+                    ]}
+                    actions={(row) => (
+                      <Button
+                        size="sm"
+                        onClick={() =>
+                          setTarget({ accountId: row.buyer_account_id, rfqId: row.id, lines: row.line_items })
+                        }
+                      >
+                        Quote
+                      </Button>
+                    )}
+                    empty={
+                      requests.length > 0 ? (
+                        <EmptyState title="No requests match your search." />
+                      ) : (
+                        <EmptyState
+                          icon={<FileText />}
+                          title="No open requests"
+                          description="When a buyer sends a request for quote, it appears here to price."
+                        />
+                      )
+                    }
+                  />
+                </div>
+              </TabPanel>
+              <TabPanel value="quotes">
+                <div className="flex flex-col gap-4">
+                  {search}
+                  <ResponsiveDataList
+                    label="Quotes"
+                    items={quotes.filter(passes)}
+                    maxHeight={heightFor(quotes)}
+                    rowKey={(row) => row.id}
+                    primary={buyerOf}
+                    trailing={statusOf}
+                    columns={[
+                      buyer,
+                      { key: 'total', header: 'Total', numeric: true, cell: (row) => formatPrice(row.total) },
+                      status,
+                      {
+                        key: 'valid',
+                        header: 'Valid until',
+                        cell: (row) => (row.valid_until ? formatStoreDate(row.valid_until) : '—'),
+                      },
+                      created,
+                    ]}
+                    actions={(row) =>
+                      row.status === 'sent' ? (
+                        <Button
+                          size="sm"
+                          disabled={accepting.pendingInput === row.id}
+                          onClick={() => accepting.mutate(row.id)}
+                        >
+                          {accepting.pendingInput === row.id ? 'Accepting…' : 'Accept → PO'}
+                        </Button>
+                      ) : (
+                        <span className="text-ink-faint text-sm">
+                          {row.status === 'accepted' ? 'Accepted' : '—'}
+                        </span>
+                      )
+                    }
+                    empty={
+                      quotes.length > 0 ? (
+                        <EmptyState title="No quotes match your search." />
+                      ) : (
+                        <EmptyState
+                          icon={<FileText />}
+                          title="No quotes yet"
+                          description="Price an open request to send your first quote to a buyer."
+                        />
+                      )
+                    }
+                  />
+                </div>
+              </TabPanel>
+            </Tabs>
+            {target && (
+              <QuoteBuilderModal target={target} accounts={accounts} onClose={() => setTarget(null)} />
+            )}
+          </>
+        )
+      }}
+    </PageFrame>
+  )
+}

@@ -1,0 +1,109 @@
+import { useState } from 'react'
+import * as z from 'zod'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { type B2BPurchaseOrder, recordWholesaleFulfilment } from '@/services/wholesale/orders-service'
+import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import { NumberField, TextField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { optionalText } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { SaveError } from '../save-error'
+
+const schema = z
+  .object({ quantities: z.array(z.number().nullable()), tracking: optionalText() })
+  .refine(({ quantities }) => quantities.some(Boolean), {
+    path: ['quantities', 0],
+    message: 'Enter a quantity to ship for at least one line.',
+  })
+
+interface RecordFulfilmentDialogProps {
+  order: B2BPurchaseOrder
+  alreadyShipped: Map<string, number>
+  onClose: () => void
+}
+
+export function RecordFulfilmentDialog({ order, alreadyShipped, onClose }: RecordFulfilmentDialogProps) {
+  // One key for the whole dialog, so that a retry doesn't ship twice.
+  const [key] = useState(() => `ful-${order.id}-${Date.now()}`)
+  const lines = order.line_items.map((line, index) => {
+    const shipped = alreadyShipped.get(line.variant_id) ?? 0
+    const label = line.name || line.sku || `${line.variant_id.slice(0, 8)}…`
+    return { ...line, index, label, shipped, left: Math.max(0, line.quantity - shipped) }
+  })
+  const record = useStoreMutation({
+    mutationFn: recordWholesaleFulfilment,
+    invalidates: [WHOLESALE_KEY, ['products']],
+    successToast: 'Fulfilment recorded',
+    errorToast: false,
+    onSuccess: onClose,
+  })
+  const form = useZodForm({
+    schema,
+    defaultValues: { quantities: lines.map((line) => line.left), tracking: '' },
+    onSubmit: ({ quantities, tracking }) =>
+      record.mutateAsync({
+        key,
+        orderId: order.id,
+        trackingNumber: tracking ?? undefined,
+        lines: lines
+          .map(({ variant_id, index, left }) => ({
+            variant_id,
+            quantity: Math.min(left, quantities[index] ?? 0),
+          }))
+          .filter((line) => line.quantity > 0),
+      }),
+  })
+  return (
+    <FormDialog
+      form={form}
+      size="lg"
+      title={`Record fulfilment — ${order.po_number}`}
+      submitLabel="Record fulfilment"
+      onClose={onClose}
+    >
+      <ResponsiveDataList
+        label="Order lines"
+        items={lines}
+        rowKey={(line) => line.variant_id}
+        primary={(line) => line.label}
+        columns={[
+          {
+            key: 'item',
+            header: 'Item',
+            mobile: 'hidden',
+            className: 'text-ink',
+            cell: (line) => line.label,
+          },
+          { key: 'ordered', header: 'Ordered', numeric: true, cell: (line) => line.quantity },
+          { key: 'shipped', header: 'Shipped', numeric: true, cell: (line) => line.shipped },
+          { key: 'left', header: 'Remaining', numeric: true, cell: (line) => line.left },
+          {
+            key: 'now',
+            header: 'Ship now',
+            cell: (line) => (
+              <NumberField
+                form={form}
+                name={`quantities.${line.index}`}
+                label={`Ship now: ${line.label}`}
+                hideLabel
+                className="w-24"
+                min={0}
+                max={line.left}
+                digits={0}
+                disabled={line.left === 0}
+              />
+            ),
+          },
+        ]}
+      />
+      <TextField
+        form={form}
+        name="tracking"
+        label="Tracking number (optional)"
+        placeholder="e.g. 1Z999AA10123456784"
+      />
+      <SaveError error={record.error} />
+    </FormDialog>
+  )
+}

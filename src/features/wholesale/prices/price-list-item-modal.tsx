@@ -1,0 +1,88 @@
+import { Plus, Trash2 } from 'lucide-react'
+import { useFieldArray } from 'react-hook-form'
+import * as z from 'zod'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { upsertPriceListItem } from '@/services/wholesale/prices-service'
+import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import { ControlField, MoneyField, NumberField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { optionalMoneyAmount, requiredText } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { Button } from '@/ui/button'
+import { IconButton } from '@/ui/icon-button'
+import { SaveError } from '../save-error'
+import { VariantSelect } from '../variant-select'
+
+const wholeNumber = (least: number) =>
+  z
+    .number()
+    .nullable()
+    .transform((typed) => Math.max(least, Math.trunc(typed ?? 0)))
+
+const schema = z.object({
+  variant_id: requiredText('Pick a variant.'),
+  unit_price: optionalMoneyAmount('Unit price must be ≥ 0.').transform((price) => price ?? 0),
+  moq: wholeNumber(1),
+  pack_size: wholeNumber(1),
+  tier_breaks: z
+    .array(
+      z.object({ min_qty: wholeNumber(0), price: optionalMoneyAmount('Price must be ≥ 0.') }).refine(
+        // The best price wins, so a forgotten one would give the goods away.
+        (tier) => tier.min_qty === 0 || tier.price !== null,
+        { path: ['price'], message: 'Enter a price.' },
+      ),
+    )
+    .transform((tiers) =>
+      tiers
+        .filter((tier) => tier.min_qty > 0)
+        .map(({ min_qty, price }) => ({ min_qty, price: price ?? 0 }))
+        .sort((a, b) => a.min_qty - b.min_qty),
+    ),
+})
+
+export function PriceListItemModal({ listId, onClose }: { listId: string; onClose: () => void }) {
+  const save = useStoreMutation({
+    mutationFn: upsertPriceListItem,
+    invalidates: [WHOLESALE_KEY],
+    successToast: 'Price saved',
+    errorToast: false,
+    onSuccess: onClose,
+  })
+  const form = useZodForm({
+    schema,
+    defaultValues: { variant_id: '', unit_price: '0', moq: 1, pack_size: 1, tier_breaks: [] },
+    onSubmit: (item) => save.mutateAsync({ ...item, price_list_id: listId }),
+  })
+  const tiers = useFieldArray({ control: form.control, name: 'tier_breaks' })
+  return (
+    <FormDialog form={form} title="Price-list item" submitLabel="Save" onClose={onClose}>
+      <ControlField form={form} name="variant_id" label="Variant">
+        {(control) => <VariantSelect {...control} placeholder="Select a product variant" />}
+      </ControlField>
+      <div className="grid gap-4 sm:grid-cols-3">
+        <MoneyField form={form} name="unit_price" label="Unit price" />
+        <NumberField form={form} name="moq" label="MOQ" min={1} digits={0} />
+        <NumberField form={form} name="pack_size" label="Pack size" min={1} digits={0} />
+      </div>
+      <div className="flex items-start justify-between gap-3">
+        <div>
+          <h3 className="font-medium text-sm">Tier breaks (optional)</h3>
+          <p className="text-ink-faint text-xs">
+            At or above the min quantity, the tier price applies (best price wins).
+          </p>
+        </div>
+        <Button size="sm" icon={<Plus />} onClick={() => tiers.append({ min_qty: null, price: '' })}>
+          Add tier
+        </Button>
+      </div>
+      {tiers.fields.map((field, index) => (
+        <div key={field.id} className="grid grid-cols-[1fr_1fr_auto] items-end gap-2">
+          <NumberField form={form} name={`tier_breaks.${index}.min_qty`} label="Min qty" min={1} digits={0} />
+          <MoneyField form={form} name={`tier_breaks.${index}.price`} label="Price" />
+          <IconButton label="Remove tier" icon={<Trash2 />} onClick={() => tiers.remove(index)} />
+        </div>
+      ))}
+      <SaveError error={save.error} />
+    </FormDialog>
+  )
+}

@@ -1,0 +1,5 @@
+/** The start of a day on the operator's own clock. */
+export function localMidnight(daysAgo: number): Date {
+  const now = new Date()
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysAgo)
+}

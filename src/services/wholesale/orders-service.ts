@@ -1,0 +1,166 @@
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import type { Row } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
+import { refreshProductCatalog } from '@/services/products/product-catalog'
+import { listBuyerAccounts } from './buyers-service'
+import { inStore, NEWEST_FIRST, wholesaleQuery } from './wholesale-scope'
+
+export type B2BPurchaseOrder = Row<'b2b_purchase_orders'>
+export type B2BInvoice = Awaited<ReturnType<typeof listWholesaleInvoices>>[number]
+export type OrderLine = { variant_id: string; quantity: number }
+
+async function listWholesaleRfqs(storeId: string) {
+  await setStoreContext(storeId)
+  const rows = backendClient
+    .from('b2b_rfqs')
+    .select()
+    .match({ ...inStore(storeId), status: 'open' })
+  return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP))
+}
+
+async function listWholesaleQuotes(storeId: string) {
+  await setStoreContext(storeId)
+  const rows = backendClient
+    .from('b2b_quotes')
+    .select('id, buyer_account_id, status, total, valid_until, created_at')
+    .match(inStore(storeId))
+  return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP))
+}
+
+interface QuoteInput {
+  buyer_account_id: string
+  rfq_id?: string
+  line_items: (OrderLine & { unit_price: number })[]
+  tax_amount?: number
+  valid_until?: string | null
+}
+
+/** The backend merges repeated variants, and sets the totals and the store's currency. */
+export async function createWholesaleQuote(storeId: string, input: QuoteInput) {
+  await setStoreContext(storeId)
+  return unwrap(
+    await backendClient
+      .from('b2b_quotes')
+      .insert({ ...input, store_id: storeId, status: 'sent' })
+      .select('id')
+      .single(),
+  )
+}
+
+export async function acceptWholesaleQuote(storeId: string, quoteId: string) {
+  await setStoreContext(storeId)
+  return unwrap(await backendClient.rpc('b2b_accept_quote', { p_quote_id: quoteId }))
+}
+
+export async function listWholesalePurchaseOrders(storeId: string) {
+  await setStoreContext(storeId)
+  const rows = backendClient.from('b2b_purchase_orders').select().match(inStore(storeId))
+  return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP))
+}
+
+export async function confirmWholesalePurchaseOrder(storeId: string, id: string) {
+  await setStoreContext(storeId)
+  return unwrap(
+    await backendClient.rpc('b2b_confirm_purchase_order', {
+      p_purchase_order_id: id,
+      p_idempotency_key: `confirm-${id}`,
+    }),
+  )
+}
+
+export async function cancelWholesalePurchaseOrder(storeId: string, id: string) {
+  await setStoreContext(storeId)
+  unwrap(await backendClient.rpc('b2b_cancel_purchase_order', { p_purchase_order_id: id }))
+}
+
+/** The units shipped so far, by variant. */
+export async function getFulfilledQuantities(storeId: string, orderId: string) {
+  await setStoreContext(storeId)
+  const shipments = unwrap(
+    await backendClient
+      .from('b2b_fulfillments')
+      .select('line_items')
+      .match({ ...inStore(storeId), purchase_order_id: orderId })
+      .limit(DEFAULT_QUERY_CAP),
+  )
+  const shipped = new Map<string, number>()
+  for (const { variant_id, quantity } of shipments.flatMap((shipment) => shipment.line_items)) {
+    shipped.set(variant_id, (shipped.get(variant_id) ?? 0) + quantity)
+  }
+  return shipped
+}
+
+export async function recordWholesaleFulfilment(
+  storeId: string,
+  input: { orderId: string; lines: OrderLine[]; trackingNumber?: string; key: string },
+) {
+  await setStoreContext(storeId)
+  unwrap(
+    await backendClient.rpc('b2b_record_fulfillment', {
+      p_purchase_order_id: input.orderId,
+      p_line_items: input.lines,
+      p_tracking_number: input.trackingNumber,
+      p_idempotency_key: input.key,
+    }),
+  )
+  // The shipment stands even if the catalogue's cache stays behind.
+  refreshProductCatalog(storeId).catch(() => {})
+}
+
+export async function listWholesaleInvoices(storeId: string) {
+  await setStoreContext(storeId)
+  const rows = backendClient
+    .from('b2b_invoices')
+    .select(
+      'id, invoice_number, status, amount, amount_paid, due_date, payment_claimed_at, created_at, b2b_buyer_accounts(customers(name, email))',
+    )
+    .match(inStore(storeId))
+  return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP)).map(
+    ({ b2b_buyer_accounts: buyer, ...invoice }) => ({
+      ...invoice,
+      buyer_name: buyer?.customers?.name || buyer?.customers?.email || null,
+    }),
+  )
+}
+
+/** A payment is recorded once under its `reference`. */
+export async function recordWholesaleInvoicePayment(
+  storeId: string,
+  input: { invoiceId: string; amount: number; method?: string; reference: string },
+) {
+  await setStoreContext(storeId)
+  unwrap(
+    await backendClient.rpc('b2b_record_payment', {
+      p_invoice_id: input.invoiceId,
+      p_amount: input.amount,
+      p_payment_method: input.method ?? 'bank',
+      p_payment_reference: input.reference,
+    }),
+  )
+}
+
+export async function voidWholesaleInvoice(storeId: string, id: string) {
+  await setStoreContext(storeId)
+  unwrap(await backendClient.rpc('b2b_void_invoice', { p_invoice_id: id }))
+}
+
+export async function getWholesaleSummary(storeId: string) {
+  await setStoreContext(storeId)
+  return unwrap(await backendClient.rpc('b2b_summary', { p_store_id: storeId }))
+}
+
+export const wholesaleSummaryQuery = (storeId: string) =>
+  wholesaleQuery(storeId, ['summary'], getWholesaleSummary)
+export const purchaseOrdersQuery = (storeId: string) =>
+  wholesaleQuery(storeId, ['orders'], listWholesalePurchaseOrders)
+export const invoicesQuery = (storeId: string) => wholesaleQuery(storeId, ['invoices'], listWholesaleInvoices)
+
+export const quotesQuery = (storeId: string) =>
+  wholesaleQuery(storeId, ['quotes'], async () => {
+    const [requests, quotes, accounts] = await Promise.all([
+      listWholesaleRfqs(storeId),
+      listWholesaleQuotes(storeId),
+      listBuyerAccounts(storeId),
+    ])
+    return { requests, quotes, accounts }
+  })

@@ -1,0 +1,207 @@
+import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import type { NewRow, Row } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
+import { listBusinessUnits, listBuyerAccounts } from './buyers-service'
+import { inStore, NEWEST_FIRST, wholesaleQuery } from './wholesale-scope'
+
+export type B2BPriceList = Row<'b2b_price_lists'>
+export type B2BCatalog = Row<'b2b_catalogs'>
+export type B2BCatalogAssignment = Row<'b2b_catalog_assignments'>
+type CatalogFields = Pick<B2BCatalog, 'name' | 'description' | 'is_default'>
+
+/** The variants that match a search, or those with these ids. */
+export const variantOptionsQuery = (storeId: string, wanted: string | string[]) =>
+  wholesaleQuery(storeId, ['variants', wanted], async () => {
+    await setStoreContext(storeId)
+    const filter = typeof wanted === 'string' ? { p_search: wanted } : { p_ids: wanted }
+    return unwrap(await backendClient.rpc('b2b_variant_options', { p_store_id: storeId, ...filter }))
+  })
+
+async function countItems(storeId: string) {
+  await setStoreContext(storeId)
+  return unwrap(await backendClient.rpc('b2b_item_counts', { p_store_id: storeId }))
+}
+
+async function listWholesalePriceLists(storeId: string) {
+  await setStoreContext(storeId)
+  const rows = backendClient.from('b2b_price_lists').select().match(inStore(storeId))
+  return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP))
+}
+
+export async function createWholesalePriceList(
+  storeId: string,
+  input: Pick<B2BPriceList, 'name' | 'currency' | 'is_default'>,
+) {
+  await setStoreContext(storeId)
+  return unwrap(
+    await backendClient
+      .from('b2b_price_lists')
+      .insert({ ...input, store_id: storeId })
+      .select()
+      .single(),
+  )
+}
+
+export async function listPriceListItems(storeId: string, listId: string) {
+  await setStoreContext(storeId)
+  const rows = backendClient
+    .from('b2b_price_list_items')
+    .select('*, product_variants(name, products(name))')
+    .match({ ...inStore(storeId), price_list_id: listId })
+  return unwrap(await rows.order('created_at').limit(DEFAULT_QUERY_CAP)).map(
+    ({ product_variants: variant, ...item }) => ({
+      ...item,
+      label: [
+        variant?.products?.name ?? `${item.variant_id.slice(0, 8)}…`,
+        variant?.name !== 'Default' && variant?.name,
+      ]
+        .filter(Boolean)
+        .join(' — '),
+    }),
+  )
+}
+
+export async function upsertPriceListItem(
+  storeId: string,
+  item: Omit<NewRow<'b2b_price_list_items'>, 'store_id'>,
+) {
+  await setStoreContext(storeId)
+  const row = { moq: 1, pack_size: 1, tier_breaks: [], ...item, store_id: storeId }
+  unwrap(
+    await backendClient.from('b2b_price_list_items').upsert(row, { onConflict: 'price_list_id,variant_id' }),
+  )
+}
+
+export async function resolveWholesalePrice(
+  storeId: string,
+  input: { variantId: string; quantity: number; accountId?: string },
+) {
+  await setStoreContext(storeId)
+  const rows = unwrap(
+    await backendClient.rpc('b2b_resolve_price', {
+      p_store_id: storeId,
+      p_variant_id: input.variantId,
+      p_quantity: input.quantity,
+      p_buyer_account_id: input.accountId,
+    }),
+  )
+  return rows[0] ?? null
+}
+
+async function listWholesaleCatalogs(storeId: string) {
+  await setStoreContext(storeId)
+  return unwrap(
+    await backendClient
+      .from('b2b_catalogs')
+      .select()
+      .match(inStore(storeId))
+      .order('name')
+      .limit(DEFAULT_QUERY_CAP),
+  )
+}
+
+export async function createWholesaleCatalog(storeId: string, input: CatalogFields) {
+  await setStoreContext(storeId)
+  return unwrap(
+    await backendClient
+      .from('b2b_catalogs')
+      .insert({ ...input, store_id: storeId })
+      .select()
+      .single(),
+  )
+}
+
+export async function updateWholesaleCatalog(
+  storeId: string,
+  { id, ...patch }: CatalogFields & { id: string },
+) {
+  await setStoreContext(storeId)
+  return unwrap(
+    await backendClient
+      .from('b2b_catalogs')
+      .update(patch)
+      .match({ id, ...inStore(storeId) })
+      .select()
+      .single(),
+  )
+}
+
+export async function deleteWholesaleCatalog(storeId: string, id: string) {
+  await setStoreContext(storeId)
+  unwrap(
+    await backendClient
+      .from('b2b_catalogs')
+      .delete()
+      .match({ id, ...inStore(storeId) })
+      .select('id')
+      .single(),
+  )
+}
+
+export async function listCatalogVariantIds(storeId: string, catalogId: string) {
+  await setStoreContext(storeId)
+  return unwrap(
+    await backendClient.rpc('b2b_catalog_variant_ids', { p_store_id: storeId, p_catalog_id: catalogId }),
+  )
+}
+
+export async function replaceCatalogItems(
+  storeId: string,
+  input: { catalogId: string; variantIds: string[] },
+) {
+  await setStoreContext(storeId)
+  unwrap(
+    await backendClient.rpc('b2b_replace_catalog_items', {
+      p_store_id: storeId,
+      p_catalog_id: input.catalogId,
+      p_variant_ids: input.variantIds,
+    }),
+  )
+}
+
+async function listCatalogAssignments(storeId: string) {
+  await setStoreContext(storeId)
+  const rows = backendClient.from('b2b_catalog_assignments').select().match(inStore(storeId))
+  return unwrap(await rows.order('created_at').limit(DEFAULT_QUERY_CAP))
+}
+
+export async function assignCatalog(
+  storeId: string,
+  input: Omit<NewRow<'b2b_catalog_assignments'>, 'store_id'>,
+) {
+  await setStoreContext(storeId)
+  unwrap(await backendClient.from('b2b_catalog_assignments').insert({ ...input, store_id: storeId }))
+}
+
+export async function unassignCatalog(storeId: string, id: string) {
+  await setStoreContext(storeId)
+  unwrap(
+    await backendClient
+      .from('b2b_catalog_assignments')
+      .delete()
+      .match({ id, ...inStore(storeId) })
+      .select('id')
+      .single(),
+  )
+}
+
+export const priceListsQuery = (storeId: string) =>
+  wholesaleQuery(storeId, ['price-lists'], async () => {
+    const [lists, counts] = await Promise.all([listWholesalePriceLists(storeId), countItems(storeId)])
+    return { lists, counts }
+  })
+
+export const priceListItemsQuery = (storeId: string, listId: string) =>
+  wholesaleQuery(storeId, ['price-list', listId], () => listPriceListItems(storeId, listId))
+
+export const cataloguesQuery = (storeId: string) =>
+  wholesaleQuery(storeId, ['catalogues'], async () => {
+    const [catalogs, assignments, accounts, units, counts] = await Promise.all([
+      listWholesaleCatalogs(storeId),
+      listCatalogAssignments(storeId),
+      listBuyerAccounts(storeId),
+      listBusinessUnits(storeId),
+      countItems(storeId),
+    ])
+    return { catalogs, assignments, accounts, units, counts }
+  })

@@ -1,0 +1,56 @@
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
+import { newId } from '@/foundation/runtime/new-id'
+import type { OrderLine } from './orders-service'
+import { wholesaleQuery } from './wholesale-scope'
+
+export type B2BSupplierAccount = Awaited<ReturnType<typeof listMyWholesaleSuppliers>>[number]
+export type B2BPlacedPurchaseOrder = Awaited<ReturnType<typeof listMyWholesalePurchaseOrders>>[number]
+export type B2BPayable = Awaited<ReturnType<typeof listMyWholesalePayables>>[number]
+
+export async function listMyWholesaleSuppliers(storeId: string) {
+  await setStoreContext(storeId)
+  return unwrap(await backendClient.rpc('b2b_my_suppliers', { p_buyer_store_id: storeId }))
+}
+
+export async function listMyWholesalePurchaseOrders(storeId: string) {
+  await setStoreContext(storeId)
+  return unwrap(await backendClient.rpc('b2b_my_purchase_orders', { p_buyer_store_id: storeId }))
+}
+
+export async function listMyWholesalePayables(storeId: string) {
+  await setStoreContext(storeId)
+  return unwrap(await backendClient.rpc('b2b_my_payables', { p_buyer_store_id: storeId }))
+}
+
+export async function createWholesaleDirectOrder(
+  storeId: string,
+  input: { accountId: string; items: OrderLine[]; note?: string },
+) {
+  await setStoreContext(storeId)
+  return unwrap(
+    await backendClient.rpc('b2b_create_direct_order', {
+      p_buyer_account_id: input.accountId,
+      p_items: input.items,
+      p_idempotency_key: newId(),
+      p_note: input.note,
+    }),
+  )
+}
+
+/** Tells the supplier of a payment; the invoice stays open until the supplier records it. */
+export async function markWholesaleDirectOrderPaid(storeId: string, onlineOrderId: string) {
+  await setStoreContext(storeId)
+  unwrap(await backendClient.rpc('b2b_mark_direct_order_paid', { p_online_order_id: onlineOrderId }))
+}
+
+export const procurementQuery = (storeId: string) =>
+  wholesaleQuery(storeId, ['procurement'], async () => {
+    // First, because it links the accounts that the other two read through.
+    const suppliers = await listMyWholesaleSuppliers(storeId)
+    const [orders, payables] = await Promise.all([
+      listMyWholesalePurchaseOrders(storeId),
+      listMyWholesalePayables(storeId),
+    ])
+    return { suppliers, orders, payables }
+  })

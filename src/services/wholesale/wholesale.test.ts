@@ -1,0 +1,282 @@
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { ageWholesale } from '../../../backend/server/wholesale/wholesale.jobs.ts'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
+import type { TestBackend } from '../../../backend/testing/backend.ts'
+import { moveClock, recordEvents, runJobs } from '../../../backend/testing/jobs.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
+
+vi.mock('@/services/products/product-catalog', () => ({ refreshProductCatalog: async () => {} }))
+
+let backend: TestBackend
+let buyers: typeof import('./buyers-service.ts')
+let prices: typeof import('./prices-service.ts')
+let orders: typeof import('./orders-service.ts')
+let buying: typeof import('./procurement-service.ts')
+let seller: Shop
+let buyer: Shop
+let account: string
+let customer: string
+let cup: string
+let lid: string
+
+beforeAll(async () => {
+  backend = await openTestApp()
+  buyers = await import('./buyers-service.ts')
+  prices = await import('./prices-service.ts')
+  orders = await import('./orders-service.ts')
+  buying = await import('./procurement-service.ts')
+})
+afterAll(() => backend.close())
+
+const sql = <Row>(text: string, ...values: unknown[]) =>
+  backend.database.query<Row>(text, [seller.id, ...values])
+
+async function addVariant(name: string): Promise<string> {
+  const id = randomUUID()
+  await sql(
+    `with product as (insert into products (store_id, name) values ($1, $3) returning id),
+     variant as (insert into product_variants (id, store_id, product_id, sku, price, cost_price) select $2, $1, id, $3, 5, 1.11 from product)
+     insert into inventory_tracking (store_id, variant_id, stock) values ($1, $2, 500)`,
+    id,
+    name,
+  )
+  return id
+}
+
+beforeEach(async () => {
+  seller = await openShop(backend, 'Depot')
+  buyer = await openShop(backend, 'Cafe')
+  customer = randomUUID()
+  for (const shop of [seller, buyer])
+    await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  await sql(
+    `insert into customers (store_id, id, name, email) select $1, $2, 'Cafe', upper(email) from users where id = $3`,
+    customer,
+    buyer.ownerId,
+  )
+  cup = await addVariant('Cup')
+  lid = await addVariant('Lid')
+  actAs(backend, seller.token)
+  account = (
+    await buyers.createBuyerAccount(seller.id, {
+      customer_id: customer,
+      payment_terms: 'net30',
+      credit_limit: 1000,
+    })
+  ).id
+  const list = await prices.createWholesalePriceList(seller.id, {
+    name: 'Trade',
+    currency: 'USD',
+    is_default: true,
+  })
+  await prices.upsertPriceListItem(seller.id, {
+    price_list_id: list.id,
+    variant_id: cup,
+    unit_price: 3,
+    moq: 20,
+    pack_size: 10,
+    tier_breaks: [{ min_qty: 100, price: 2.55 }],
+  })
+})
+
+/** The balances that are not zero, with the buyer's credit and the cups in stock. */
+async function standing() {
+  const rows = await sql<{ name: string; value: number }>(
+    `select account_code as name, balance::float8 as value from chart_of_accounts where store_id = $1 and balance <> 0
+     union all select 'credit', credit_used::float8 from b2b_buyer_accounts where store_id = $1
+     union all select 'stock', stock from inventory_tracking where variant_id = $2`,
+    cup,
+  )
+  return Object.fromEntries(rows.map(({ name, value }) => [name, value]))
+}
+
+const cups = (quantity: number) => [{ variant_id: cup, quantity }]
+
+async function acceptedOrder(...quantities: number[]): Promise<string> {
+  const line_items = quantities.map((quantity) => ({ variant_id: cup, quantity, unit_price: 2.55 }))
+  const quote = await orders.createWholesaleQuote(seller.id, { buyer_account_id: account, line_items })
+  const { purchase_order_id } = await orders.acceptWholesaleQuote(seller.id, quote.id)
+  expect(await orders.acceptWholesaleQuote(seller.id, quote.id)).toMatchObject({
+    already_accepted: true,
+    purchase_order_id,
+  })
+  return purchase_order_id
+}
+
+async function order(items = cups(100)) {
+  actAs(backend, buyer.token)
+  try {
+    return await buying.createWholesaleDirectOrder(buyer.id, { accountId: account, items })
+  } finally {
+    actAs(backend, seller.token)
+  }
+}
+
+test('from quote to payment, stock, credit and books agree to the cent', async () => {
+  const take = await recordEvents(backend)
+  const priceOf = async (quantity: number) =>
+    (await prices.resolveWholesalePrice(seller.id, { variantId: cup, quantity }))?.unit_price
+  expect([await priceOf(99), await priceOf(100)]).toEqual([3, 2.55])
+  const orderId = await acceptedOrder(60, 41)
+  expect(await orders.listWholesalePurchaseOrders(seller.id)).toMatchObject([
+    { total: 257.55, line_items: cups(101) },
+  ])
+  const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+  expect(await standing()).toEqual({ 1101: 257.55, 4001: 257.55, credit: 257.55, stock: 500 })
+
+  const ship = (quantity: number, key: string) =>
+    orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(quantity), key })
+  await ship(40, 'first')
+  await ship(40, 'first')
+  await expect(ship(62, 'second')).rejects.toThrow('more than is left')
+  await ship(61, 'second')
+  expect((await orders.getFulfilledQuantities(seller.id, orderId)).get(cup)).toBe(101)
+
+  const pay = (amount: number, reference: string, method?: string) =>
+    orders.recordWholesaleInvoicePayment(seller.id, { invoiceId, amount, reference, method })
+  await pay(57.55, 'first', 'cash')
+  await pay(57.55, 'first', 'cash')
+  await expect(orders.voidWholesaleInvoice(seller.id, invoiceId)).rejects.toThrow('has payments')
+  await expect(pay(200.01, 'second')).rejects.toThrow('cannot exceed')
+  await pay(200, 'second')
+  expect(await standing()).toEqual({
+    1001: 57.55,
+    1002: 200,
+    1201: -112.11,
+    4001: 257.55,
+    5001: 112.11,
+    credit: 0,
+    stock: 399,
+  })
+  expect((await take()).map(({ type }) => type)).toEqual(
+    expect.arrayContaining(['b2b.quote.accepted', 'b2b.po.fulfilled', 'b2b.invoice.paid']),
+  )
+})
+
+test('an order above the credit limit is confirmed once a second person has agreed to a raise', async () => {
+  const orderId = await acceptedOrder(400)
+  const confirm = () => orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+  const raise = () => buyers.requestCreditLimitChange(seller.id, { accountId: account, limit: 2000 })
+  await expect(confirm()).rejects.toThrow('credit_limit_exceeded')
+  await expect(buyers.updateBuyerAccount(seller.id, { id: account, credit_limit: 2000 })).rejects.toThrow(
+    'permission denied',
+  )
+  actAs(backend, await addEmployee(backend, seller, 'manager'))
+  await expect(raise()).rejects.toThrow('credit_approval_required')
+
+  await sql('insert into b2b_settings (store_id, credit_second_approval_above) values ($1, 1500)')
+  actAs(backend, seller.token)
+  await buyers.saveWholesaleSettings(seller.id, { allow_retail_fallback: true })
+  expect(await raise()).toEqual({ applied: false, pending_confirmation: true })
+  const [change] = await buyers.listPendingCreditLimitChanges(seller.id)
+  const agree = () => buyers.confirmCreditLimitChange(seller.id, { id: change?.id ?? '', approve: true })
+  await expect(agree()).rejects.toThrow('second_approver_required')
+  actAs(backend, await addEmployee(backend, seller, 'admin'))
+  await agree()
+  await expect(agree()).rejects.toThrow('change_not_pending')
+  await Promise.all([confirm(), confirm()])
+  expect(await orders.listWholesaleInvoices(seller.id)).toMatchObject([{ amount: 1020, buyer_name: 'Cafe' }])
+})
+
+test('a direct order is held to the supplier’s rules', async () => {
+  const lids = [{ variant_id: lid, quantity: 1 }]
+  await expect(order(cups(10))).rejects.toThrow('minimum order')
+  await expect(order(cups(25))).rejects.toThrow('packs of 10')
+  await expect(order(cups(400))).rejects.toThrow('credit_limit_exceeded')
+  await expect(order([{ variant_id: 'cup', quantity: 1 }])).rejects.toThrow('not a product')
+  await expect(order(lids)).rejects.toThrow('no wholesale price')
+  await buyers.saveWholesaleSettings(seller.id, { allow_retail_fallback: true })
+  await order(lids)
+  const { id: catalogId } = await prices.createWholesaleCatalog(seller.id, {
+    name: 'Cups',
+    description: null,
+    is_default: false,
+  })
+  await prices.replaceCatalogItems(seller.id, { catalogId, variantIds: [cup] })
+  await expect(
+    prices.replaceCatalogItems(seller.id, { catalogId, variantIds: [randomUUID()] }),
+  ).rejects.toThrow()
+  await prices.assignCatalog(seller.id, { catalog_id: catalogId, buyer_account_id: account })
+  await expect(order(lids)).rejects.toThrow('not in your catalogue')
+  expect(await order()).toMatchObject({ requires_payment: false })
+  await buyers.saveWholesaleSettings(seller.id, { direct_checkout_enabled: false })
+  await expect(order()).rejects.toThrow('no direct orders')
+})
+
+test('a pay-now order has its one invoice from the start, and only the supplier settles it', async () => {
+  await buyers.updateBuyerAccount(seller.id, { id: account, checkout_policy: 'pay_now' })
+  const { purchase_order_id: orderId } = await order([...cups(50), ...cups(50)])
+  await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+  await expect(
+    orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(10), key: 'early' }),
+  ).rejects.toThrow('paid up front')
+  await expect(buying.listMyWholesalePayables(buyer.id)).rejects.toThrow('not authorized')
+
+  actAs(backend, buyer.token)
+  expect(await buying.listMyWholesaleSuppliers(buyer.id)).toMatchObject([{ supplier_name: 'Depot' }])
+  expect(await buying.listMyWholesalePurchaseOrders(buyer.id)).toMatchObject([{ total: 255 }])
+  const [payable] = await buying.listMyWholesalePayables(buyer.id)
+  await buying.markWholesaleDirectOrderPaid(buyer.id, payable?.online_order_id ?? '')
+  await expect(
+    orders.recordWholesaleInvoicePayment(buyer.id, {
+      invoiceId: payable?.id ?? '',
+      amount: 255,
+      reference: 'own',
+    }),
+  ).rejects.toThrow('not authorized')
+  expect(await buying.listMyWholesalePayables(buyer.id)).toMatchObject([{ status: 'issued', amount_paid: 0 }])
+  await runJobs(backend)
+  expect(backend.mails.map((mail) => mail.subject)).toContain('Cafe reports paying WINV-00001')
+})
+
+test('an order above a parent branch’s spend limit waits for another approver', async () => {
+  const own = { buyer_account_id: account }
+  const region = await buyers.createBusinessUnit(seller.id, {
+    ...own,
+    name: 'Region',
+    spend_limit_cents: 25_499,
+  })
+  const depot = await buyers.createBusinessUnit(seller.id, { ...own, name: 'Depot', parent_id: region.id })
+  await expect(buyers.updateBusinessUnit(seller.id, { id: region.id, parent_id: depot.id })).rejects.toThrow(
+    'cycle',
+  )
+  const colleague = randomUUID()
+  await sql(`insert into customers (store_id, id, name) values ($1, $2, 'Colleague')`, colleague)
+  const asker = await buyers.createBuyerUser(seller.id, {
+    ...own,
+    customer_id: customer,
+    role: 'admin',
+    business_unit_id: depot.id,
+  })
+  const other = await buyers.createBuyerUser(seller.id, { ...own, customer_id: colleague, role: 'buyer' })
+
+  const placed = await order()
+  const confirm = () => orders.confirmWholesalePurchaseOrder(seller.id, placed.purchase_order_id)
+  await expect(confirm()).rejects.toThrow('waiting for approval')
+  const [approval] = await buyers.listPendingBuyerApprovals(seller.id)
+  const approve = (deciderId: string) =>
+    buyers.decideBuyerApproval(seller.id, { id: approval?.id ?? '', decision: 'approved', deciderId })
+  await expect(approve(asker.id)).rejects.toThrow('requester_may_not_approve')
+  await expect(approve(other.id)).rejects.toThrow('decider_may_not_approve')
+  await buyers.updateBuyerUser(seller.id, { id: other.id, role: 'approver' })
+  await approve(other.id)
+  expect(await confirm()).toMatchObject({ invoice_number: 'WINV-00001' })
+})
+
+test('a long overdue invoice holds the account, and voiding it reverses the receivable', async () => {
+  const { invoice_id } = await orders.confirmWholesalePurchaseOrder(seller.id, await acceptedOrder(100))
+  await runJobs(backend, { schedules: [ageWholesale] })
+  await moveClock(backend, '62 days')
+  await runJobs(backend, { schedules: [ageWholesale] })
+  expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({
+    overdue: 1,
+    buyers_on_hold: 1,
+    outstanding: 255,
+  })
+  await expect(order()).rejects.toThrow('on hold')
+  await orders.voidWholesaleInvoice(seller.id, invoice_id)
+  await orders.voidWholesaleInvoice(seller.id, invoice_id)
+  expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ buyers_on_hold: 0, outstanding: 0 })
+  expect(await standing()).toEqual({ credit: 0, stock: 500 })
+})

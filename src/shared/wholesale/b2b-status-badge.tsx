@@ -1,0 +1,28 @@
+import { Badge, type Tone } from '@/ui/badge'
+
+const B2B_STATUS_BADGE_COLOURS: Record<string, Tone> = {
+  issued: 'brand',
+  confirmed: 'brand',
+  open: 'brand',
+  sent: 'brand',
+  partially_fulfilled: 'warning',
+  partially_paid: 'warning',
+  fulfilled: 'success',
+  quoted: 'success',
+  accepted: 'success',
+  paid: 'success',
+  cancelled: 'danger',
+  declined: 'danger',
+  rejected: 'danger',
+  overdue: 'danger',
+}
+
+export function B2bStatusBadge({
+  status,
+  tone = B2B_STATUS_BADGE_COLOURS[status],
+}: {
+  status: string
+  tone?: Tone
+}) {
+  return <Badge tone={tone}>{status.replaceAll('_', ' ')}</Badge>
+}

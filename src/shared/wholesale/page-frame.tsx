@@ -1,0 +1,47 @@
+import type { ReactNode } from 'react'
+import { QueryState, type QueryStateProps } from '@/shared/lists/query-state'
+import { cn } from '@/ui/cn'
+import { PageHeader } from '@/ui/page-header'
+import { PageSkeleton } from '@/ui/page-skeleton'
+import { StatCard, type StatCardProps, StatGrid } from '@/ui/stat-card'
+
+interface PageFrameProps<Data> extends Pick<QueryStateProps<Data>, 'query' | 'errorTitle' | 'children'> {
+  title: string
+  description: string
+  statCards: number
+  action?: ReactNode
+}
+
+/** A wholesale or procurement page: its skeleton or failure, then the heading above its content. */
+export function PageFrame<Data>({
+  title,
+  description,
+  statCards,
+  action,
+  children,
+  ...state
+}: PageFrameProps<Data>) {
+  return (
+    <QueryState {...state} loading={<PageSkeleton statCards={statCards} />}>
+      {(data) => (
+        <div className="flex flex-col gap-4">
+          <PageHeader title={title} description={description} actions={action} />
+          {children(data)}
+        </div>
+      )}
+    </QueryState>
+  )
+}
+
+export function Figures({ cards }: { cards: (StatCardProps & { label: string })[] }) {
+  return (
+    <StatGrid className={cn(cards.length === 3 && 'lg:grid-cols-3')}>
+      {cards.map((card) => (
+        <StatCard key={card.label} {...card} />
+      ))}
+    </StatGrid>
+  )
+}
+
+/** Lists that are not paged scroll in a box once they are long, which renders only the rows in sight. */
+export const heightFor = (rows: readonly unknown[]) => (rows.length > 100 ? '70dvh' : undefined)
