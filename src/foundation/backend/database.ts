@@ -288,16 +288,16 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'avalara_tax_code_map_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       b2b_approvals: {
-        Row: { amount_cents: number | null; buyer_account_id: string; currency: string | null; decided_at: string | null; decided_by: string | null; environment: string; id: string; reason: string | null; requested_at: string; requested_by: string | null; status: string; store_id: string; subject_type: string; threshold_cents: number | null }
-        Insert: { amount_cents?: number | null; buyer_account_id: string; currency?: string | null; decided_at?: string | null; decided_by?: string | null; environment?: string; id?: string; reason?: string | null; requested_at?: string; requested_by?: string | null; status?: string; store_id: string; subject_type: string; threshold_cents?: number | null }
-        Update: { amount_cents?: number | null; buyer_account_id?: string; currency?: string | null; decided_at?: string | null; decided_by?: string | null; environment?: string; id?: string; reason?: string | null; requested_at?: string; requested_by?: string | null; status?: string; store_id?: string; subject_type?: string; threshold_cents?: number | null }
-        Relationships: [{ foreignKeyName: 'b2b_approvals_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_approvals_decided_by_fkey'; columns: ["decided_by"]; isOneToOne: false; referencedRelation: 'b2b_buyer_users'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_approvals_requested_by_fkey'; columns: ["requested_by"]; isOneToOne: false; referencedRelation: 'b2b_buyer_users'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_approvals_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { amount_cents: number | null; buyer_account_id: string; currency: string | null; decided_at: string | null; decided_by: string | null; environment: string; id: string; purchase_order_id: string | null; reason: string | null; requested_at: string; requested_by: string | null; status: string; store_id: string; subject_type: string; threshold_cents: number | null }
+        Insert: { amount_cents?: number | null; buyer_account_id: string; currency?: string | null; decided_at?: string | null; decided_by?: string | null; environment?: string; id?: string; purchase_order_id?: string | null; reason?: string | null; requested_at?: string; requested_by?: string | null; status?: string; store_id: string; subject_type: string; threshold_cents?: number | null }
+        Update: { amount_cents?: number | null; buyer_account_id?: string; currency?: string | null; decided_at?: string | null; decided_by?: string | null; environment?: string; id?: string; purchase_order_id?: string | null; reason?: string | null; requested_at?: string; requested_by?: string | null; status?: string; store_id?: string; subject_type?: string; threshold_cents?: number | null }
+        Relationships: [{ foreignKeyName: 'b2b_approvals_store_id_buyer_account_id_fkey'; columns: ["store_id","buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_approvals_store_id_decided_by_fkey'; columns: ["store_id","decided_by"]; isOneToOne: false; referencedRelation: 'b2b_buyer_users'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_approvals_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_approvals_store_id_purchase_order_id_fkey'; columns: ["store_id","purchase_order_id"]; isOneToOne: false; referencedRelation: 'b2b_purchase_orders'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_approvals_store_id_requested_by_fkey'; columns: ["store_id","requested_by"]; isOneToOne: false; referencedRelation: 'b2b_buyer_users'; referencedColumns: ["store_id","id"] }]
       }
       b2b_business_units: {
         Row: { buyer_account_id: string; cost_centre: string | null; created_at: string; environment: string; id: string; name: string; parent_id: string | null; spend_limit_cents: number | null; store_id: string; updated_at: string }
         Insert: { buyer_account_id: string; cost_centre?: string | null; created_at?: string; environment?: string; id?: string; name: string; parent_id?: string | null; spend_limit_cents?: number | null; store_id: string; updated_at?: string }
         Update: { buyer_account_id?: string; cost_centre?: string | null; created_at?: string; environment?: string; id?: string; name?: string; parent_id?: string | null; spend_limit_cents?: number | null; store_id?: string; updated_at?: string }
-        Relationships: [{ foreignKeyName: 'b2b_business_units_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_business_units_parent_id_fkey'; columns: ["parent_id"]; isOneToOne: false; referencedRelation: 'b2b_business_units'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_business_units_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'b2b_business_units_store_id_buyer_account_id_fkey'; columns: ["store_id","buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_business_units_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_business_units_store_id_parent_id_fkey'; columns: ["store_id","parent_id"]; isOneToOne: false; referencedRelation: 'b2b_business_units'; referencedColumns: ["store_id","id"] }]
       }
       b2b_buyer_accounts: {
         Row: { buyer_store_id: string | null; checkout_policy: string | null; created_at: string; credit_limit: number; credit_used: number; customer_id: string; environment: string; exemption_ref: string | null; id: string; on_hold: boolean; payment_terms: string; store_id: string; tax_exempt: boolean; updated_at: string; upfront_orders_required: number | null }
@@ -306,28 +306,28 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'b2b_buyer_accounts_buyer_store_id_fkey'; columns: ["buyer_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_buyer_accounts_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_buyer_accounts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       b2b_buyer_price_assignments: {
-        Row: { environment: string; id: string; store_id: string }
-        Insert: { environment?: string; id?: string; store_id: string }
-        Update: { environment?: string; id?: string; store_id?: string }
-        Relationships: [{ foreignKeyName: 'b2b_buyer_price_assignments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { buyer_account_id: string; environment: string; id: string; price_list_id: string; store_id: string }
+        Insert: { buyer_account_id: string; environment?: string; id?: string; price_list_id: string; store_id: string }
+        Update: { buyer_account_id?: string; environment?: string; id?: string; price_list_id?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'b2b_buyer_price_assignments_store_id_buyer_account_id_fkey'; columns: ["store_id","buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_buyer_price_assignments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_buyer_price_assignments_store_id_price_list_id_fkey'; columns: ["store_id","price_list_id"]; isOneToOne: false; referencedRelation: 'b2b_price_lists'; referencedColumns: ["store_id","id"] }]
       }
       b2b_buyer_users: {
         Row: { business_unit_id: string | null; buyer_account_id: string; created_at: string; customer_id: string; environment: string; id: string; is_active: boolean; role: string; spend_limit_cents: number | null; store_id: string; updated_at: string }
         Insert: { business_unit_id?: string | null; buyer_account_id: string; created_at?: string; customer_id: string; environment?: string; id?: string; is_active?: boolean; role: string; spend_limit_cents?: number | null; store_id: string; updated_at?: string }
         Update: { business_unit_id?: string | null; buyer_account_id?: string; created_at?: string; customer_id?: string; environment?: string; id?: string; is_active?: boolean; role?: string; spend_limit_cents?: number | null; store_id?: string; updated_at?: string }
-        Relationships: [{ foreignKeyName: 'b2b_buyer_users_business_unit_id_fkey'; columns: ["business_unit_id"]; isOneToOne: false; referencedRelation: 'b2b_business_units'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_buyer_users_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_buyer_users_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_buyer_users_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'b2b_buyer_users_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_buyer_users_store_id_business_unit_id_fkey'; columns: ["store_id","business_unit_id"]; isOneToOne: false; referencedRelation: 'b2b_business_units'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_buyer_users_store_id_buyer_account_id_fkey'; columns: ["store_id","buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_buyer_users_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       b2b_catalog_assignments: {
         Row: { business_unit_id: string | null; buyer_account_id: string | null; catalog_id: string; created_at: string; environment: string; id: string; store_id: string }
         Insert: { business_unit_id?: string | null; buyer_account_id?: string | null; catalog_id: string; created_at?: string; environment?: string; id?: string; store_id: string }
         Update: { business_unit_id?: string | null; buyer_account_id?: string | null; catalog_id?: string; created_at?: string; environment?: string; id?: string; store_id?: string }
-        Relationships: [{ foreignKeyName: 'b2b_catalog_assignments_business_unit_id_fkey'; columns: ["business_unit_id"]; isOneToOne: false; referencedRelation: 'b2b_business_units'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_assignments_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_assignments_catalog_id_fkey'; columns: ["catalog_id"]; isOneToOne: false; referencedRelation: 'b2b_catalogs'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_assignments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'b2b_catalog_assignments_store_id_business_unit_id_fkey'; columns: ["store_id","business_unit_id"]; isOneToOne: false; referencedRelation: 'b2b_business_units'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_assignments_store_id_buyer_account_id_fkey'; columns: ["store_id","buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_assignments_store_id_catalog_id_fkey'; columns: ["store_id","catalog_id"]; isOneToOne: false; referencedRelation: 'b2b_catalogs'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_assignments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       b2b_catalog_items: {
         Row: { catalog_id: string; created_at: string; environment: string; id: string; store_id: string; variant_id: string }
         Insert: { catalog_id: string; created_at?: string; environment?: string; id?: string; store_id: string; variant_id: string }
         Update: { catalog_id?: string; created_at?: string; environment?: string; id?: string; store_id?: string; variant_id?: string }
-        Relationships: [{ foreignKeyName: 'b2b_catalog_items_catalog_id_fkey'; columns: ["catalog_id"]; isOneToOne: false; referencedRelation: 'b2b_catalogs'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_items_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'b2b_catalog_items_store_id_catalog_id_fkey'; columns: ["store_id","catalog_id"]; isOneToOne: false; referencedRelation: 'b2b_catalogs'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_items_store_id_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       b2b_catalogs: {
         Row: { created_at: string; description: string | null; environment: string; id: string; is_active: boolean; is_default: boolean; name: string; store_id: string; updated_at: string }
@@ -339,31 +339,31 @@ export interface Database {
         Row: { buyer_account_id: string; confirmed_at: string | null; confirmed_by: string | null; environment: string; id: string; new_limit: number; previous_limit: number; reason: string | null; requested_at: string; requested_by: string; status: string; store_id: string }
         Insert: { buyer_account_id: string; confirmed_at?: string | null; confirmed_by?: string | null; environment?: string; id?: string; new_limit: number; previous_limit: number; reason?: string | null; requested_at?: string; requested_by: string; status?: string; store_id: string }
         Update: { buyer_account_id?: string; confirmed_at?: string | null; confirmed_by?: string | null; environment?: string; id?: string; new_limit?: number; previous_limit?: number; reason?: string | null; requested_at?: string; requested_by?: string; status?: string; store_id?: string }
-        Relationships: [{ foreignKeyName: 'b2b_credit_limit_changes_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_credit_limit_changes_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'b2b_credit_limit_changes_store_id_buyer_account_id_fkey'; columns: ["store_id","buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_credit_limit_changes_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       b2b_fulfillments: {
-        Row: { created_at: string; environment: string; id: string; idempotency_key: string | null; line_items: Json; purchase_order_id: string; store_id: string; tracking_number: string | null }
-        Insert: { created_at?: string; environment?: string; id?: string; idempotency_key?: string | null; line_items?: Json; purchase_order_id: string; store_id: string; tracking_number?: string | null }
-        Update: { created_at?: string; environment?: string; id?: string; idempotency_key?: string | null; line_items?: Json; purchase_order_id?: string; store_id?: string; tracking_number?: string | null }
-        Relationships: [{ foreignKeyName: 'b2b_fulfillments_purchase_order_id_fkey'; columns: ["purchase_order_id"]; isOneToOne: false; referencedRelation: 'b2b_purchase_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_fulfillments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { created_at: string; environment: string; id: string; idempotency_key: string | null; line_items: { variant_id: string; quantity: number }[]; purchase_order_id: string; store_id: string; tracking_number: string | null }
+        Insert: { created_at?: string; environment?: string; id?: string; idempotency_key?: string | null; line_items?: { variant_id: string; quantity: number }[]; purchase_order_id: string; store_id: string; tracking_number?: string | null }
+        Update: { created_at?: string; environment?: string; id?: string; idempotency_key?: string | null; line_items?: { variant_id: string; quantity: number }[]; purchase_order_id?: string; store_id?: string; tracking_number?: string | null }
+        Relationships: [{ foreignKeyName: 'b2b_fulfillments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_fulfillments_store_id_purchase_order_id_fkey'; columns: ["store_id","purchase_order_id"]; isOneToOne: false; referencedRelation: 'b2b_purchase_orders'; referencedColumns: ["store_id","id"] }]
       }
       b2b_invoices: {
-        Row: { amount: number; amount_paid: number; buyer_account_id: string; created_at: string; due_date: string | null; environment: string; id: string; invoice_number: string; online_order_id: string | null; purchase_order_id: string | null; status: string; store_id: string }
-        Insert: { amount: number; amount_paid?: number; buyer_account_id: string; created_at?: string; due_date?: string | null; environment?: string; id?: string; invoice_number: string; online_order_id?: string | null; purchase_order_id?: string | null; status?: string; store_id: string }
-        Update: { amount?: number; amount_paid?: number; buyer_account_id?: string; created_at?: string; due_date?: string | null; environment?: string; id?: string; invoice_number?: string; online_order_id?: string | null; purchase_order_id?: string | null; status?: string; store_id?: string }
-        Relationships: [{ foreignKeyName: 'b2b_invoices_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_invoices_online_order_id_fkey'; columns: ["online_order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_invoices_purchase_order_id_fkey'; columns: ["purchase_order_id"]; isOneToOne: false; referencedRelation: 'b2b_purchase_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_invoices_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { amount: number; amount_paid: number; buyer_account_id: string; created_at: string; due_date: string | null; environment: string; id: string; invoice_number: string; online_order_id: string | null; payment_claimed_at: string | null; purchase_order_id: string | null; status: string; store_id: string; void_reason: string | null }
+        Insert: { amount: number; amount_paid?: number; buyer_account_id: string; created_at?: string; due_date?: string | null; environment?: string; id?: string; invoice_number: string; online_order_id?: string | null; payment_claimed_at?: string | null; purchase_order_id?: string | null; status?: string; store_id: string; void_reason?: string | null }
+        Update: { amount?: number; amount_paid?: number; buyer_account_id?: string; created_at?: string; due_date?: string | null; environment?: string; id?: string; invoice_number?: string; online_order_id?: string | null; payment_claimed_at?: string | null; purchase_order_id?: string | null; status?: string; store_id?: string; void_reason?: string | null }
+        Relationships: [{ foreignKeyName: 'b2b_invoices_store_id_buyer_account_id_fkey'; columns: ["store_id","buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_invoices_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_invoices_store_id_purchase_order_id_fkey'; columns: ["store_id","purchase_order_id"]; isOneToOne: false; referencedRelation: 'b2b_purchase_orders'; referencedColumns: ["store_id","id"] }]
       }
       b2b_payments: {
-        Row: { environment: string; id: string; store_id: string }
-        Insert: { environment?: string; id?: string; store_id: string }
-        Update: { environment?: string; id?: string; store_id?: string }
-        Relationships: [{ foreignKeyName: 'b2b_payments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { amount: number; created_at: string; environment: string; id: string; invoice_id: string; payment_method: string; payment_reference: string | null; store_id: string }
+        Insert: { amount: number; created_at?: string; environment?: string; id?: string; invoice_id: string; payment_method: string; payment_reference?: string | null; store_id: string }
+        Update: { amount?: number; created_at?: string; environment?: string; id?: string; invoice_id?: string; payment_method?: string; payment_reference?: string | null; store_id?: string }
+        Relationships: [{ foreignKeyName: 'b2b_payments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_payments_store_id_invoice_id_fkey'; columns: ["store_id","invoice_id"]; isOneToOne: false; referencedRelation: 'b2b_invoices'; referencedColumns: ["store_id","id"] }]
       }
       b2b_price_list_items: {
-        Row: { created_at: string; environment: string; id: string; moq: number; pack_size: number; price_list_id: string; store_id: string; tier_breaks: Json; unit_price: number; updated_at: string | null; variant_id: string }
-        Insert: { created_at?: string; environment?: string; id?: string; moq?: number; pack_size?: number; price_list_id: string; store_id: string; tier_breaks?: Json; unit_price: number; updated_at?: string | null; variant_id: string }
-        Update: { created_at?: string; environment?: string; id?: string; moq?: number; pack_size?: number; price_list_id?: string; store_id?: string; tier_breaks?: Json; unit_price?: number; updated_at?: string | null; variant_id?: string }
-        Relationships: [{ foreignKeyName: 'b2b_price_list_items_price_list_id_fkey'; columns: ["price_list_id"]; isOneToOne: false; referencedRelation: 'b2b_price_lists'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_price_list_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_price_list_items_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
+        Row: { created_at: string; environment: string; id: string; moq: number; pack_size: number; price_list_id: string; store_id: string; tier_breaks: { min_qty: number; price: number }[]; unit_price: number; updated_at: string | null; variant_id: string }
+        Insert: { created_at?: string; environment?: string; id?: string; moq?: number; pack_size?: number; price_list_id: string; store_id: string; tier_breaks?: { min_qty: number; price: number }[]; unit_price: number; updated_at?: string | null; variant_id: string }
+        Update: { created_at?: string; environment?: string; id?: string; moq?: number; pack_size?: number; price_list_id?: string; store_id?: string; tier_breaks?: { min_qty: number; price: number }[]; unit_price?: number; updated_at?: string | null; variant_id?: string }
+        Relationships: [{ foreignKeyName: 'b2b_price_list_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_price_list_items_store_id_price_list_id_fkey'; columns: ["store_id","price_list_id"]; isOneToOne: false; referencedRelation: 'b2b_price_lists'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_price_list_items_store_id_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       b2b_price_lists: {
         Row: { created_at: string; currency: string; environment: string; id: string; is_active: boolean; is_default: boolean; name: string; store_id: string; updated_at: string | null }
@@ -372,27 +372,27 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'b2b_price_lists_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       b2b_purchase_orders: {
-        Row: { buyer_account_id: string; created_at: string; environment: string; id: string; line_items: Json; payment_terms: string | null; po_number: string; quote_id: string | null; status: string; store_id: string; total: number; updated_at: string | null }
-        Insert: { buyer_account_id: string; created_at?: string; environment?: string; id?: string; line_items?: Json; payment_terms?: string | null; po_number: string; quote_id?: string | null; status?: string; store_id: string; total: number; updated_at?: string | null }
-        Update: { buyer_account_id?: string; created_at?: string; environment?: string; id?: string; line_items?: Json; payment_terms?: string | null; po_number?: string; quote_id?: string | null; status?: string; store_id?: string; total?: number; updated_at?: string | null }
-        Relationships: [{ foreignKeyName: 'b2b_purchase_orders_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_purchase_orders_quote_id_fkey'; columns: ["quote_id"]; isOneToOne: false; referencedRelation: 'b2b_quotes'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_purchase_orders_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { buyer_account_id: string; cancellation_reason: string | null; created_at: string; environment: string; id: string; idempotency_key: string | null; line_items: { variant_id: string; quantity: number; name: string | null; sku: string | null }[]; note: string | null; payment_terms: string | null; po_number: string; quote_id: string | null; requires_payment: boolean; shipping_address: Json | null; status: string; store_id: string; tax_amount: number; total: number; updated_at: string | null }
+        Insert: { buyer_account_id: string; cancellation_reason?: string | null; created_at?: string; environment?: string; id?: string; idempotency_key?: string | null; line_items?: { variant_id: string; quantity: number; name: string | null; sku: string | null }[]; note?: string | null; payment_terms?: string | null; po_number: string; quote_id?: string | null; requires_payment?: boolean; shipping_address?: Json | null; status?: string; store_id: string; tax_amount?: number; total: number; updated_at?: string | null }
+        Update: { buyer_account_id?: string; cancellation_reason?: string | null; created_at?: string; environment?: string; id?: string; idempotency_key?: string | null; line_items?: { variant_id: string; quantity: number; name: string | null; sku: string | null }[]; note?: string | null; payment_terms?: string | null; po_number?: string; quote_id?: string | null; requires_payment?: boolean; shipping_address?: Json | null; status?: string; store_id?: string; tax_amount?: number; total?: number; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'b2b_purchase_orders_store_id_buyer_account_id_fkey'; columns: ["store_id","buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_purchase_orders_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_purchase_orders_store_id_quote_id_fkey'; columns: ["store_id","quote_id"]; isOneToOne: false; referencedRelation: 'b2b_quotes'; referencedColumns: ["store_id","id"] }]
       }
       b2b_quotes: {
         Row: { buyer_account_id: string; created_at: string; currency: string; environment: string; id: string; line_items: Json; rfq_id: string | null; status: string; store_id: string; subtotal: number; tax_amount: number; total: number; updated_at: string | null; valid_until: string | null }
-        Insert: { buyer_account_id: string; created_at?: string; currency?: string; environment?: string; id?: string; line_items?: Json; rfq_id?: string | null; status: string; store_id: string; subtotal: number; tax_amount?: number; total: number; updated_at?: string | null; valid_until?: string | null }
+        Insert: { buyer_account_id: string; created_at?: string; currency?: string; environment?: string; id?: string; line_items?: Json; rfq_id?: string | null; status: string; store_id: string; subtotal?: number; tax_amount?: number; total?: number; updated_at?: string | null; valid_until?: string | null }
         Update: { buyer_account_id?: string; created_at?: string; currency?: string; environment?: string; id?: string; line_items?: Json; rfq_id?: string | null; status?: string; store_id?: string; subtotal?: number; tax_amount?: number; total?: number; updated_at?: string | null; valid_until?: string | null }
-        Relationships: [{ foreignKeyName: 'b2b_quotes_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_quotes_rfq_id_fkey'; columns: ["rfq_id"]; isOneToOne: false; referencedRelation: 'b2b_rfqs'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_quotes_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'b2b_quotes_store_id_buyer_account_id_fkey'; columns: ["store_id","buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_quotes_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_quotes_store_id_rfq_id_fkey'; columns: ["store_id","rfq_id"]; isOneToOne: false; referencedRelation: 'b2b_rfqs'; referencedColumns: ["store_id","id"] }]
       }
       b2b_rfqs: {
-        Row: { buyer_account_id: string; created_at: string; environment: string; id: string; line_items: Json; status: string; store_id: string; updated_at: string | null }
-        Insert: { buyer_account_id: string; created_at?: string; environment?: string; id?: string; line_items?: Json; status?: string; store_id: string; updated_at?: string | null }
-        Update: { buyer_account_id?: string; created_at?: string; environment?: string; id?: string; line_items?: Json; status?: string; store_id?: string; updated_at?: string | null }
-        Relationships: [{ foreignKeyName: 'b2b_rfqs_buyer_account_id_fkey'; columns: ["buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_rfqs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { buyer_account_id: string; created_at: string; environment: string; id: string; line_items: { variant_id: string; quantity: number }[]; status: string; store_id: string; updated_at: string | null }
+        Insert: { buyer_account_id: string; created_at?: string; environment?: string; id?: string; line_items?: { variant_id: string; quantity: number }[]; status?: string; store_id: string; updated_at?: string | null }
+        Update: { buyer_account_id?: string; created_at?: string; environment?: string; id?: string; line_items?: { variant_id: string; quantity: number }[]; status?: string; store_id?: string; updated_at?: string | null }
+        Relationships: [{ foreignKeyName: 'b2b_rfqs_store_id_buyer_account_id_fkey'; columns: ["store_id","buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_rfqs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       b2b_settings: {
-        Row: { allow_retail_fallback: boolean; default_checkout_policy: string; default_upfront_orders_required: number; direct_checkout_enabled: boolean; environment: string; id: string; require_order_signing: boolean; store_id: string; updated_at: string }
-        Insert: { allow_retail_fallback?: boolean; default_checkout_policy?: string; default_upfront_orders_required?: number; direct_checkout_enabled?: boolean; environment?: string; id?: string; require_order_signing?: boolean; store_id: string; updated_at?: string }
-        Update: { allow_retail_fallback?: boolean; default_checkout_policy?: string; default_upfront_orders_required?: number; direct_checkout_enabled?: boolean; environment?: string; id?: string; require_order_signing?: boolean; store_id?: string; updated_at?: string }
+        Row: { allow_retail_fallback: boolean; credit_second_approval_above: number | null; default_checkout_policy: string; default_upfront_orders_required: number; direct_checkout_enabled: boolean; environment: string; id: string; require_order_signing: boolean; store_id: string; updated_at: string }
+        Insert: { allow_retail_fallback?: boolean; credit_second_approval_above?: number | null; default_checkout_policy?: string; default_upfront_orders_required?: number; direct_checkout_enabled?: boolean; environment?: string; id?: string; require_order_signing?: boolean; store_id: string; updated_at?: string }
+        Update: { allow_retail_fallback?: boolean; credit_second_approval_above?: number | null; default_checkout_policy?: string; default_upfront_orders_required?: number; direct_checkout_enabled?: boolean; environment?: string; id?: string; require_order_signing?: boolean; store_id?: string; updated_at?: string }
         Relationships: [{ foreignKeyName: 'b2b_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       b2b_supplier_applications: {
@@ -1134,16 +1134,16 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'shopping_carts_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'marketplace_customers'; referencedColumns: ["id"] }, { foreignKeyName: 'shopping_carts_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'shopping_carts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       sourcing_escrows: {
-        Row: { buyer_store_id: string; created_at: string; currency: string; environment: string; gross_amount: number; id: string; net_amount: number; quantity: number; quote_id: string | null; status: string }
-        Insert: { buyer_store_id: string; created_at?: string; currency: string; environment?: string; gross_amount: number; id?: string; net_amount: number; quantity: number; quote_id?: string | null; status?: string }
-        Update: { buyer_store_id?: string; created_at?: string; currency?: string; environment?: string; gross_amount?: number; id?: string; net_amount?: number; quantity?: number; quote_id?: string | null; status?: string }
-        Relationships: [{ foreignKeyName: 'sourcing_escrows_buyer_store_id_fkey'; columns: ["buyer_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'sourcing_escrows_quote_id_fkey'; columns: ["quote_id"]; isOneToOne: false; referencedRelation: 'sourcing_quotes'; referencedColumns: ["id"] }]
+        Row: { buyer_store_id: string; checkout_session_id: string | null; created_at: string; currency: string; environment: string; gross_amount: number; id: string; net_amount: number; payment_intent_id: string | null; quantity: number; quote_id: string | null; status: string }
+        Insert: { buyer_store_id: string; checkout_session_id?: string | null; created_at?: string; currency: string; environment?: string; gross_amount: number; id?: string; net_amount: number; payment_intent_id?: string | null; quantity: number; quote_id?: string | null; status?: string }
+        Update: { buyer_store_id?: string; checkout_session_id?: string | null; created_at?: string; currency?: string; environment?: string; gross_amount?: number; id?: string; net_amount?: number; payment_intent_id?: string | null; quantity?: number; quote_id?: string | null; status?: string }
+        Relationships: [{ foreignKeyName: 'sourcing_escrows_buyer_store_id_fkey'; columns: ["buyer_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'sourcing_escrows_quote_id_fkey'; columns: ["quote_id"]; isOneToOne: true; referencedRelation: 'sourcing_quotes'; referencedColumns: ["id"] }]
       }
       sourcing_listings: {
-        Row: { environment: string; id: string; store_id: string }
-        Insert: { environment?: string; id?: string; store_id: string }
-        Update: { environment?: string; id?: string; store_id?: string }
-        Relationships: [{ foreignKeyName: 'sourcing_listings_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { category: string | null; created_at: string; currency: string; description: string | null; environment: string; id: string; is_active: boolean; lead_time_days: number | null; moq: number; supplier_id: string; title: string; unit_price: number }
+        Insert: { category?: string | null; created_at?: string; currency: string; description?: string | null; environment?: string; id?: string; is_active?: boolean; lead_time_days?: number | null; moq?: number; supplier_id: string; title: string; unit_price: number }
+        Update: { category?: string | null; created_at?: string; currency?: string; description?: string | null; environment?: string; id?: string; is_active?: boolean; lead_time_days?: number | null; moq?: number; supplier_id?: string; title?: string; unit_price?: number }
+        Relationships: [{ foreignKeyName: 'sourcing_listings_supplier_id_fkey'; columns: ["supplier_id"]; isOneToOne: false; referencedRelation: 'sourcing_suppliers'; referencedColumns: ["id"] }]
       }
       sourcing_quotes: {
         Row: { created_at: string; currency: string; environment: string; id: string; lead_time_days: number | null; quantity: number; rfq_id: string; status: string; unit_price: number }
@@ -1155,7 +1155,7 @@ export interface Database {
         Row: { buyer_contact_email: string | null; buyer_store_id: string; created_at: string; environment: string; id: string; listing_id: string | null; message: string | null; quantity: number; status: string; target_price: number | null }
         Insert: { buyer_contact_email?: string | null; buyer_store_id: string; created_at?: string; environment?: string; id?: string; listing_id?: string | null; message?: string | null; quantity: number; status: string; target_price?: number | null }
         Update: { buyer_contact_email?: string | null; buyer_store_id?: string; created_at?: string; environment?: string; id?: string; listing_id?: string | null; message?: string | null; quantity?: number; status?: string; target_price?: number | null }
-        Relationships: [{ foreignKeyName: 'sourcing_rfqs_buyer_store_id_fkey'; columns: ["buyer_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'sourcing_rfqs_buyer_store_id_fkey'; columns: ["buyer_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'sourcing_rfqs_listing_id_fkey'; columns: ["listing_id"]; isOneToOne: false; referencedRelation: 'sourcing_listings'; referencedColumns: ["id"] }]
       }
       sourcing_suppliers: {
         Row: { contact_email: string | null; country: string | null; created_at: string; display_name: string; enlisted_by_operator: boolean; environment: string; id: string; kyb_documents: Json | null; legal_name: string | null; stripe_connect_account_id: string | null; transacted_order_count: number; verification_tier: string }
@@ -1404,7 +1404,7 @@ export interface Database {
         Relationships: []
       }
       operator_orders: {
-        Row: { agency_id: string | null; created_at: string | null; customer_id: string | null; customer_name: string | null; id: string; order_number: string | null; order_status: string | null; payment_method: string | null; payment_status: string | null; source: string | null; store_id: string | null; store_name: string | null; store_type: string | null; total_amount: number }
+        Row: { agency_id: string | null; created_at: string | null; currency: string | null; customer_id: string | null; customer_name: string | null; id: string; order_number: string | null; order_status: string | null; payment_method: string | null; payment_status: string | null; source: string | null; store_id: string | null; store_name: string | null; store_type: string | null; total_amount: number }
         Relationships: []
       }
       operator_products: {
@@ -1443,8 +1443,39 @@ export interface Database {
       approve_return_items: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_ids: string[] | null; p_actor?: string | null }; Returns: number }
       assign_customer_tier: { Args: { p_store_id: string | null; p_customer_ids: string[] | null; p_tier: string | null }; Returns: number }
       autonomy_set_enabled: { Args: { p_store_id: string | null; p_enabled: boolean | null }; Returns: { enabled: boolean } }
+      b2b_accept_quote: { Args: { p_quote_id: string | null }; Returns: { already_accepted: boolean; po_number: string; purchase_order_id: string } }
+      b2b_cancel_purchase_order: { Args: { p_purchase_order_id: string | null; p_reason?: string | null }; Returns: undefined }
+      b2b_catalog_variant_ids: { Args: { p_store_id: string | null; p_catalog_id: string | null }; Returns: string[] }
+      b2b_confirm_credit_limit: { Args: { p_change_id: string | null; p_approve?: boolean | null }; Returns: { applied: boolean } }
+      b2b_confirm_purchase_order: { Args: { p_purchase_order_id: string | null; p_idempotency_key?: string | null }; Returns: { invoice_id: string; invoice_number: string } }
+      b2b_create_direct_order: { Args: { p_buyer_account_id: string | null; p_items: Json | null; p_idempotency_key: string | null; p_note?: string | null; p_shipping_address?: Json | null; p_tax_amount?: number | null }; Returns: { purchase_order_id: string; po_number: string; requires_payment: boolean; requires_approval: boolean } }
+      b2b_decide_approval: { Args: { p_store_id: string | null; p_approval_id: string | null; p_decision: string | null; p_decided_by: string | null; p_reason?: string | null }; Returns: undefined }
+      b2b_item_counts: { Args: { p_store_id: string | null }; Returns: Record<string, number> }
+      b2b_mark_direct_order_paid: { Args: { p_online_order_id: string | null }; Returns: undefined }
       b2b_my_conversion_request: { Args: { p_store_id: string | null }; Returns: { id: string; status: string; clarification_reason: string | null; review_notes: string | null }[] }
+      b2b_my_payables: { Args: { p_buyer_store_id: string | null }; Returns: {
+  id: string; invoice_number: string; supplier_name: string; status: string; amount: number; amount_paid: number
+  due_date: string | null; online_order_id: string | null; payment_claimed_at: string | null; currency: string
+}[] }
+      b2b_my_purchase_orders: { Args: { p_buyer_store_id: string | null }; Returns: {
+  id: string; po_number: string; supplier_name: string; status: string; total: number; payment_terms: string
+  created_at: string; currency: string
+}[] }
+      b2b_my_suppliers: { Args: { p_buyer_store_id: string | null }; Returns: {
+  buyer_account_id: string; supplier_name: string; payment_terms: string; credit_limit: number; credit_used: number
+  on_hold: boolean; currency: string
+}[] }
+      b2b_record_fulfillment: { Args: { p_purchase_order_id: string | null; p_line_items: Json | null; p_tracking_number?: string | null; p_idempotency_key?: string | null }; Returns: undefined }
+      b2b_record_payment: { Args: { p_invoice_id: string | null; p_amount: number | null; p_payment_method?: string | null; p_payment_reference?: string | null }; Returns: undefined }
+      b2b_replace_catalog_items: { Args: { p_store_id: string | null; p_catalog_id: string | null; p_variant_ids: string[] | null }; Returns: undefined }
       b2b_request_conversion: { Args: { p_store_id: string | null; p_vendor_type: string | null; p_rationale?: string | null }; Returns: { id: string; status: string } }
+      b2b_resolve_price: { Args: { p_store_id: string | null; p_variant_id: string | null; p_quantity: number | null; p_buyer_account_id?: string | null; p_environment?: string | null }; Returns: ({ unit_price: number | null; moq: number | null; pack_size: number | null })[] }
+      b2b_set_credit_limit: { Args: { p_buyer_account_id: string | null; p_new_limit: number | null; p_reason?: string | null }; Returns: { applied: boolean; pending_confirmation: boolean } }
+      b2b_summary: { Args: { p_store_id: string | null }; Returns: Record<
+  | "orders" | "orders_waiting" | "orders_shipping" | "order_value" | "invoices" | "invoiced" | "overdue" | "outstanding"
+  | "quotes" | "quotes_sent" | "buyers" | "buyers_on_hold" | "credit_limit" | "credit_used", number> }
+      b2b_variant_options: { Args: { p_store_id: string | null; p_search?: string | null; p_ids?: string[] | null }; Returns: { value: string; label: string; description: string }[] }
+      b2b_void_invoice: { Args: { p_invoice_id: string | null; p_reason?: string | null }; Returns: undefined }
       brellix_agencies_overview: { Args: Record<PropertyKey, never>; Returns: {
   id: string; name: string; slug: string; status: string; resells_quarro: boolean
   resells_logistics: boolean; active_stores: number; client_count: number
@@ -1638,28 +1669,28 @@ export interface Database {
       operator_list_products: { Args: { p_match: Json | null; p_from: number | null; p_to: number | null; p_search?: string | null; p_status?: string | null }; Returns: { total: number; rows: Database['public']['Views']['operator_products']['Row'][] } }
       operator_order_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: {
   total_orders: number; orders_this_month: number; paid_orders: number; pending_orders: number
-  gmv_paid: number
+  gmv_paid: { currency: string; amount: number }[]
 }[] }
-      operator_orders_by_day: { Args: { p_midnights: string[] | null }; Returns: {
-  day: number; orders: number; gmv: number
-}[] }
+      operator_orders_by_day: { Args: { p_midnights: string[] | null }; Returns: { day: number; orders: number }[] }
       operator_overview: { Args: Record<PropertyKey, never>; Returns: {
   total_stores: number; active_stores: number; suspended_stores: number; total_orders: number
-  total_customers: number; gross_sales: number; pending_applications: number; pending_payouts: number
+  total_customers: number; gross_sales: { currency: string; amount: number }[]
+  pending_applications: number; pending_payouts: number
 }[] }
+      operator_paid_sales: { Args: { p_since: string | null; p_until: string | null }; Returns: { currency: string; amount: number }[] }
       operator_product_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: {
   total_products: number; out_of_stock: number; low_stock: number; added_this_month: number
 }[] }
       operator_recent_orders: { Args: { p_limit: number | null }; Returns: {
   id: string; order_number: string; customer_name: string | null; total_amount: number
-  payment_status: string | null; created_at: string
+  payment_status: string | null; created_at: string; currency: string | null
 }[] }
       operator_store_options: { Args: Record<PropertyKey, never>; Returns: { id: string; store_name: string; store_code: string }[] }
       operator_store_stats: { Args: { p_month: string | null }; Returns: {
   total_stores: number; active_stores: number; suspended_stores: number; joined_this_month: number
 }[] }
       operator_top_stores: { Args: { p_limit: number | null; p_scope: string | null }; Returns: {
-  store_id: string; store_name: string; gmv: number; orders: number
+  store_id: string; store_name: string; currency: string; gmv: number; orders: number
 }[] }
       order_invoice_payment_methods: { Args: { p_store_id: string | null; p_ids: string[] | null }; Returns: undefined }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
@@ -1771,6 +1802,10 @@ export interface Database {
       set_website_products: { Args: { p_store_id: string | null; p_product_ids: string[] | null; p_online?: boolean | null; p_featured?: boolean | null }; Returns: string[] }
       settle_product_save: { Args: { p_store_id: string | null; p_save_key: string | null }; Returns: ({ product_id: string; variant_ids: string[]; refused_fields?: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[] | null }
       soft_delete_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string } }
+      sourcing_browse_listings: { Args: { p_category?: string | null; p_limit?: number | null }; Returns: {
+  id: string; title: string; description: string | null; supplier_display_name: string; supplier_country: string | null
+  supplier_tier: string | null; currency: string; unit_price: number; moq: number; lead_time_days: number | null
+}[] }
       status_daily_uptime: { Args: { p_days?: number | null }; Returns: { day: string; total: number; ok_count: number; worst: "ok" | "degraded" | "down" }[] }
       store_defaults: { Args: Record<PropertyKey, never>; Returns: {
   roles: { name: string; label: string; hierarchy_level: number; can_manage_subordinates: boolean; description: string; permissions: string[] }[]
