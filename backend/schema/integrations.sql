@@ -233,7 +233,19 @@ create table store_payment_authorizations (
   environment text not null default 'production'
 );
 
+/** OAuth flows that have been started and not yet completed. */
+create table app.oauth_states (
+  nonce uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  provider text not null,
+  user_id uuid not null,
+  redirect_uri text not null,
+  expires_at timestamptz not null
+);
+
 -- == keys and policies ==
+
+alter table app.oauth_states add foreign key (store_id) references stores (id) on delete cascade;
 
 alter table ads_account_health add constraint ads_account_health_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table ads_approval_queue add constraint ads_approval_queue_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;

@@ -18,7 +18,8 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_store_id);
   return jsonb_build_object('can_deliver',
-    exists (select from app.selected_extension(p_store_id, 'MarketingProvider')));
+    exists (select from app.selected_extension(p_store_id, 'MarketingProvider'))
+    or exists (select from integration_settings where store_id = p_store_id and klaviyo_enabled));
 end $$;
 select app.callable('store_marketing_delivery_status');
 comment on function store_marketing_delivery_status is '{{ can_deliver: boolean }}';

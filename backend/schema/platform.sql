@@ -133,7 +133,7 @@ create table store_currencies (
   exchange_rate numeric default 1,
   is_auto_conversion boolean default true,
   auto_conversion_rate numeric default 1,
-  manual_rate_override numeric,
+  manual_rate_override numeric check (manual_rate_override > 0 and manual_rate_override < 'Infinity'),
   region_labels jsonb,
   updated_at timestamptz,
   constraint store_currencies_store_id_currency_code_key unique (store_id, currency_code)

@@ -1,6 +1,7 @@
 import { resolve } from 'node:path'
 import type { DeploymentMode } from '../../src/foundation/deployment/deployment-flags.ts'
 import type { ClientSettings } from '../../src/foundation/runtime/settings.ts'
+import { type OAuthApp, type OAuthProviderName, oauthAppsOf } from './oauth/directory.ts'
 import { PROVIDERS, type ProviderName, urlSettingOf } from './providers/directory.ts'
 
 type Environment = Record<string, string | undefined>
@@ -29,6 +30,8 @@ export interface Settings {
   outboundTimeoutMs: number
   /** Where providers are asked instead of at their published addresses. */
   providerUrls: Partial<Record<ProviderName, string>>
+  /** The platform's own apps at the providers that merchants sign in to. */
+  oauthApps: Partial<Record<OAuthProviderName, OAuthApp>>
   /** The addresses that M-Pesa reports payments from. */
   mpesaSenders: string[]
   /** The address that mails come from; no-reply at the public address's host when it isn't set. */
@@ -179,6 +182,7 @@ export function readSettings(env: Environment): Settings {
     outboundLoopback: flag('OUTBOUND_LOOPBACK', env.OUTBOUND_LOOPBACK || 'off'),
     outboundTimeoutMs: milliseconds('OUTBOUND_TIMEOUT', env.OUTBOUND_TIMEOUT || '20'),
     providerUrls: providerUrls(env),
+    oauthApps: oauthAppsOf(env),
     mpesaSenders: (env.MPESA_SENDERS || MPESA_SENDERS).split(/[\s,]+/).filter(Boolean),
     mailFrom: mailAddress(env, 'MAIL_FROM') ?? null,
     publicUrl,

@@ -49,8 +49,15 @@ async function addProduct(store: FreshStore, name: string): Promise<string> {
 
 async function addBlock(page: Page, title: string) {
   const redactor = page.locator('.codex-editor__redactor')
+  // It is in the page, but hidden and without a size, until the editor is ready.
+  await expect(redactor).toBeVisible()
   const height = (await redactor.boundingBox())?.height ?? 0
   await redactor.click({ position: { x: 100, y: height - 10 } })
+  await expect(page.locator('.ce-paragraph').last()).toBeFocused()
+  // The editor binds a new block's keys in an idle callback, and those run in order. Before that, "/" is only text.
+  await page.evaluate(
+    () => new Promise((resolve) => requestIdleCallback(() => resolve(null), { timeout: 2000 })),
+  )
   await page.keyboard.type('/')
   await page.locator('.ce-toolbox .ce-popover--opened .ce-popover-item', { hasText: title }).first().click()
 }
@@ -120,6 +127,47 @@ test('a post with every kind of block is saved, reopened and previewed unchanged
   await button(page, 'Preview').click()
   await expect(page.getByRole('article')).toContainText(/Steeping.*Three minutes.*Cup & Saucer.*450/)
   await expectAccessible(page)
+})
+
+test('a hostile stored document runs no script and frames nothing, in the preview and in the editor', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const script = 'document.body.dataset.hacked=1'
+  const link = `javascript:parent.${script}//youtube.com/embed/`
+  const html = `Text<img src="/none" onerror="${script}"><a href="${link}">link</a><iframe src="${link}"></iframe>`
+  const blocks = Object.entries({
+    header: { text: [html], level: 2 },
+    paragraph: { text: html },
+    list: { style: 'unordered', items: [{ content: html, items: [{ content: html, items: [] }] }] },
+    quote: { text: html, caption: html },
+    warning: { title: html, message: html },
+    table: { content: [[html]] },
+    embed: { service: 'youtube', source: html, embed: link, caption: html },
+    productEmbed: { productId: 'one', productName: html, productImage: link },
+    image: { url: link, caption: html, alt: html },
+    gallery: { images: [{ url: link, caption: html, alt: html }] },
+    video: { url: link, type: 'embed', embedCode: html, caption: html },
+    [html]: { title: html },
+  }).map(([type, data]) => ({ type, data }))
+  await store.client
+    .from('cms_posts')
+    .insert({ store_id: store.id, title: 'Hostile', slug: 'hostile', content: { blocks } })
+    .throwOnError()
+  const active = page.locator('[data-hacked], [onerror], iframe, a[href^="javascript"]')
+
+  await signIn(page, store, '/cms')
+  await button(page, 'Preview').click()
+  await expect(page.getByRole('article').getByRole('table')).toBeVisible()
+  await expect(active).toHaveCount(0)
+  await button(page, 'Back').click()
+
+  await button(page, 'Edit').click()
+  await expect(button(page, 'Delete Gallery')).toBeVisible()
+  await expect(active).toHaveCount(0)
+  await button(page, '2 Columns').click()
+  await savePost(page, 'Update Post')
+  await expect(active).toHaveCount(0)
 })
 
 test.describe('with touch', () => {

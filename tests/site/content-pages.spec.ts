@@ -9,6 +9,8 @@ test('the FAQ is searched, and a link leads to one answer', async ({ page }) => 
   await expect(page.locator('#faq-panel-payouts')).toBeInViewport()
   await expectAccessible(page)
 
+  await expect(page.locator('#faq-panel-status-page')).toContainText('There is no public status page.')
+
   const search = page.getByLabel('Search questions')
   await search.fill(' SPREADSHEET ')
   await expect(page.locator('.lp-acc-item')).toHaveCount(1)

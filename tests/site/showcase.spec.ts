@@ -68,6 +68,6 @@ for (const path of ['/', '/features']) {
           .map((block) => block.className),
       )
     expect(unseen).toEqual([])
-    await expectAccessible(page, '.lp-browser-bar', '.lp-order-row')
+    await expectAccessible(page)
   })
 }

@@ -182,11 +182,11 @@ export async function mailTo(recipient: string): Promise<Email> {
 }
 
 /** Holds the open page to what people with a screen reader or weak eyes need. */
-export async function expectAccessible(page: Page, ...decorations: string[]): Promise<void> {
+export async function expectAccessible(page: Page): Promise<void> {
   const { violations } = await new AxeBuilder({ page })
     .withTags(['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa'])
     // A notice that is just fading has no contrast to judge.
-    .exclude(['[data-sonner-toaster]', ...decorations].join(', '))
+    .exclude('[data-sonner-toaster]')
     .analyze()
   expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map((node) => node.target).join(', ')}`)).toEqual(
     [],

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { OAUTH_APPS } from '../../backend/testing/oauth.ts'
 import { openStandIn } from '../../backend/testing/stand-in.ts'
 import { type RunningServer, startServer } from '../../scripts/server-process.ts'
 import type { DeploymentMode } from '../../src/foundation/deployment/deployment-flags.ts'
@@ -11,7 +12,7 @@ export async function openServerPool(): Promise<() => Promise<void>> {
   const servers = new Map<string, Promise<RunningServer>>()
   async function serverFor(mode: string) {
     const folder = join(root, mode)
-    const server = servers.get(mode) ?? startServer(folder, { DEPLOYMENT_MODE: mode })
+    const server = servers.get(mode) ?? startServer(folder, { ...OAUTH_APPS, DEPLOYMENT_MODE: mode })
     servers.set(mode, server)
     return { address: (await server).address, folder }
   }

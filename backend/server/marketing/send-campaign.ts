@@ -1,6 +1,8 @@
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
+import { readConnectorSettings } from '../integrations/connector-settings.ts'
 import { callExtension, selectedExtension } from '../integrations/extensions.ts'
+import { type CampaignOffer, sendKlaviyoCampaign } from '../klaviyo/campaigns.ts'
 
 interface Delivery {
   dispatched?: boolean
@@ -8,10 +10,8 @@ interface Delivery {
   reason?: string
 }
 
-interface Campaign {
+interface Campaign extends CampaignOffer {
   id: string
-  name: string
-  channels: string[]
   is_current: boolean
 }
 
@@ -35,7 +35,15 @@ export async function sendCampaign(
   if (!campaign.is_current) return notSent('Only a campaign that is active and has not ended can be sent.')
   if (!campaign.channels.length) return notSent('This campaign has no channel to be sent by.')
   const extension = await selectedExtension(backend, storeId, 'MarketingProvider')
-  if (!extension) return notSent('No marketing provider is connected. Connect one under Integrations.')
+  if (!extension) {
+    const settings = await readConnectorSettings(database, storeId)
+    if (!settings?.klaviyo_enabled)
+      return notSent('No marketing provider is connected. Connect one under Integrations.')
+    const listId = settings.klaviyo_default_list_id
+    if (!listId) return notSent('Choose the marketing list on the Klaviyo card under Integrations first.')
+    if (audienceId) return notSent('Klaviyo sends to the whole marketing list, not to an audience.')
+    return sendKlaviyoCampaign(backend, storeId, listId, campaign)
+  }
 
   const recipients = await database.query(
     `select s.email, c.name, c.phone from newsletter_subscribers s

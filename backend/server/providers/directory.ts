@@ -10,6 +10,16 @@ export interface Provider {
 /** One entry for each host, in alphabetical order. The setting `<NAME>_URL` replaces its address. */
 export const PROVIDERS = {
   assistant: { label: 'The assistant', url: 'https://api.anthropic.com' },
+  avalara: {
+    label: 'Avalara',
+    url: 'https://rest.avatax.com',
+    sandboxUrl: 'https://sandbox-rest.avatax.com',
+  },
+  intuit_consent: { label: 'QuickBooks', url: 'https://appcenter.intuit.com' },
+  intuit_revoke: { label: 'QuickBooks', url: 'https://developer.api.intuit.com' },
+  intuit_token: { label: 'QuickBooks', url: 'https://oauth.platform.intuit.com' },
+  klaviyo: { label: 'Klaviyo', url: 'https://a.klaviyo.com' },
+  klaviyo_consent: { label: 'Klaviyo', url: 'https://www.klaviyo.com' },
   mpesa: {
     label: 'M-Pesa',
     url: 'https://api.safaricom.co.ke',
@@ -22,8 +32,12 @@ export const PROVIDERS = {
   },
   paystack: { label: 'Paystack', url: 'https://api.paystack.co' },
   pexels: { label: 'The image search', url: 'https://api.pexels.com' },
+  quickbooks: { label: 'QuickBooks', url: 'https://quickbooks.api.intuit.com' },
   quarro: { label: 'Quarro' },
+  resend: { label: 'Resend', url: 'https://api.resend.com' },
+  shippo: { label: 'Shippo', url: 'https://api.goshippo.com' },
   stripe: { label: 'Stripe', url: 'https://api.stripe.com' },
+  twilio: { label: 'Twilio', url: 'https://api.twilio.com' },
 } satisfies Record<string, Provider>
 
 export type ProviderName = keyof typeof PROVIDERS

@@ -34,8 +34,12 @@ const SOURCES: Record<RecommendationRequest['type'], [string, ...Fallback[]]> = 
 async function seedsOf({ database }: Backend, storeId: string, request: RecommendationRequest) {
   if (request.type === 'trending') return []
   if (request.type !== 'personalized') return [request.productId]
+  // Online orders carry the shopper's account, which a verified email address ties to the customer.
   const bought = await database.query<{ product_id: string }>(
-    `select product_id from app.purchase_lines($1) where customer_id = $2 and product_id is not null
+    `select product_id from app.purchase_lines($1)
+     where product_id is not null and customer_id = any ($2::uuid || array(
+       select m.id from customers c join marketplace_customers m on lower(m.email) = lower(c.email)
+       where c.id = $2 and m.verified_email))
      group by 1 order by max(at) desc limit 20`,
     [storeId, request.customerId],
   )

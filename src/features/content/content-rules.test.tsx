@@ -29,6 +29,7 @@ test.each([
   ['javascript:alert(1)//vimeo.com', null],
   ['https://evil.example/youtube.com', null],
   ['https://www.youtube.com/embed/../redirect', null],
+  ['https:www.youtube.com/../embed/page', null],
 ])('%s is framed as %s', (link, player) => {
   expect(convertToEmbedUrl(link)).toBe(player)
   expect(isVideoPlayer(player ?? link)).toBe(player !== null)

@@ -114,6 +114,33 @@ test('visitors read what is published and not deleted; cashiers write nothing', 
   await expect(getCmsStats(shop.id)).rejects.toThrow()
 })
 
+test('visitors, cashiers and other stores reach neither drafts nor the procedures', async () => {
+  const id = await write({ title: 'Draft' })
+  await saveCmsLookbook(shop.id, { title: 'Draft' })
+  const p_store_id = shop.id
+  const rival = await openShop(backend, 'Rival')
+  const links = { p_post_id: id, p_products: [], p_lookbook_ids: [] }
+  const filters = { p_since: '2020-01-01', p_status: null, p_category_id: null, p_pattern: '%' }
+  for (const token of [undefined, await addEmployee(backend, shop, 'cashier'), rival.token]) {
+    const client = backend.client(token)
+    for (const read of [
+      client.from('cms_posts').select('id'),
+      client.from('cms_posts_view').select('id'),
+      client.from('cms_lookbooks').select('id'),
+    ])
+      expect((await read.setHeader('x-store-context', shop.id)).data ?? []).toEqual([])
+    for (const call of [
+      client.from('cms_posts').insert({ store_id: shop.id, title: 'Planted', slug: 'planted' }),
+      client.from('cms_settings').insert({ store_id: shop.id, storefront_domain: 'evil.example' }),
+      client.rpc('set_post_links', { p_store_id, ...links }),
+      client.rpc('set_post_links', { p_store_id: rival.id, ...links }),
+      client.rpc('seed_cms_categories_for_store', { p_store_id }),
+      client.rpc('get_cms_post_breakdown', { p_store_id, ...filters }),
+    ])
+      expect((await call.setHeader('x-store-context', shop.id)).error).not.toBeNull()
+  }
+})
+
 test('system categories are seeded once and keep their name; new ones come last', async () => {
   const [[news]] = await Promise.all([getCmsCategories(shop.id), getCmsCategories(shop.id)])
   const fields = { name: 'Aardvarks', slug: 'aardvarks', description: null, icon: 'Bug' }

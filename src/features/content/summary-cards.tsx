@@ -11,7 +11,7 @@ const LOADING = <Skeleton className="h-26 rounded-xl" />
 export function ContentSummary() {
   const query = useQuery(cmsStatsQuery(useStoreId()))
   return (
-    <QueryState query={query} loading={LOADING} errorTitle="Failed to load CMS data. Please try again.">
+    <QueryState query={query} loading={LOADING} errorTitle="The content figures could not be loaded">
       {(stats) => (
         <StatGrid>
           <StatCard
@@ -35,7 +35,7 @@ export function ContentSummary() {
 export function SubscriberSummary() {
   const query = useQuery(subscriberCountsQuery(useStoreId()))
   return (
-    <QueryState query={query} loading={LOADING} errorTitle="Failed to load subscribers">
+    <QueryState query={query} loading={LOADING} errorTitle="The subscriber figures could not be loaded">
       {({ active, all, synced }) => (
         <StatGrid>
           <StatCard label="Subscribers" value={active} detail="Active on your list" />

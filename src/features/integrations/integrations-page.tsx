@@ -1,5 +1,5 @@
 import { Blocks } from 'lucide-react'
-import { Suspense, useState } from 'react'
+import { Suspense, useEffect, useEffectEvent, useState } from 'react'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { FormSkeleton } from '@/ui/form-skeleton'
@@ -9,11 +9,20 @@ import { PageSkeleton } from '@/ui/page-skeleton'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import type { SectionView } from './section-props'
 import { useIntegrationSettings } from './use-integration-settings'
+import { useOAuthReturn } from './use-oauth-return'
 import { useSection } from './use-section'
+
+/** Its effect follows those of the lazy section beside it, which may have a provider's return of its own to read. */
+function AfterSection({ run }: { run: () => void }) {
+  const onMounted = useEffectEvent(run)
+  useEffect(() => onMounted(), [])
+  return null
+}
 
 export default function IntegrationsPage() {
   const { storeId, storeLoading, error, reload } = useIntegrationSettings()
-  const { tabs, open, select } = useSection()
+  const { tabs, open, select, show } = useSection()
+  const { oauth, takeReturn } = useOAuthReturn(show)
   const [views, setViews] = useState<Record<string, SectionView>>({})
 
   if (storeLoading && !storeId) return <PageSkeleton statCards={0} showHeaderAction={false} />
@@ -61,7 +70,9 @@ export default function IntegrationsPage() {
                 storeId={storeId}
                 view={views[open.id] ?? 'connection'}
                 onViewChange={(view) => setViews({ ...views, [open.id]: view })}
+                oauth={oauth}
               />
+              <AfterSection run={takeReturn} />
             </Suspense>
           </TabPanel>
         </Tabs>

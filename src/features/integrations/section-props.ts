@@ -1,3 +1,5 @@
+import type { OAuthProgress } from './use-oauth-return'
+
 export const SECTION_VIEWS = [
   { id: 'connection', label: 'Connection' },
   { id: 'activity', label: 'Activity' },
@@ -11,4 +13,5 @@ export interface SectionProps {
   /** For a `SubTabBar` of `SECTION_VIEWS`. The page keeps it, so that it survives a visit to another section. */
   view: SectionView
   onViewChange: (view: SectionView) => void
+  oauth: OAuthProgress
 }

@@ -32,5 +32,5 @@ export function useSection() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a flag that changes adds or removes a tab.
   useEffect(() => correctUrl(), [tabs.length])
 
-  return { tabs, open, select }
+  return { tabs, open, select, show: setSelected }
 }

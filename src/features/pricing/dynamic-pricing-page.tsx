@@ -20,6 +20,7 @@ import { PricingRuleEditor } from './rules/pricing-rule-editor'
 import type { EditorSubject } from './rules/rule-form'
 import { RuleStats, RulesTab, useRulesList } from './rules/rules-tab'
 
+const TITLE = 'Pricing & Currency'
 const TABS = [
   { value: 'rules', label: 'Pricing Rules', shortLabel: 'Rules' },
   { value: 'products', label: 'Product Overrides', shortLabel: 'Products' },
@@ -48,67 +49,72 @@ export default function DynamicPricingPage() {
   }
 
   return (
-    <QueryState
-      query={query}
-      loading={<PageSkeleton statCards={4} body="table" />}
-      errorTitle="Failed to load products"
-    >
-      {({ rules, choices }) => (
-        <div className="mx-auto flex max-w-6xl flex-col gap-4">
-          <PageHeader
-            title="Pricing & Currency"
-            actions={
-              <>
-                {tab === 'products' && (
-                  <Button icon={<MapPin />} onClick={() => setShowsRegions(true)}>
-                    <span>
-                      <span className="max-sm:hidden">View </span>Regions
-                    </span>
+    <div className="mx-auto flex max-w-6xl flex-col gap-4">
+      {!query.data && query.error && <PageHeader title={TITLE} />}
+      <QueryState
+        query={query}
+        loading={<PageSkeleton statCards={4} body="table" />}
+        errorTitle="Failed to load products"
+      >
+        {({ rules, choices }) => (
+          <>
+            <PageHeader
+              title={TITLE}
+              actions={
+                <>
+                  {tab === 'products' && (
+                    <Button icon={<MapPin />} onClick={() => setShowsRegions(true)}>
+                      <span>
+                        <span className="max-sm:hidden">View </span>Regions
+                      </span>
+                    </Button>
+                  )}
+                  <Button icon={<RefreshCw />} busy={query.isFetching} onClick={query.refetch}>
+                    Refresh
                   </Button>
-                )}
-                <Button icon={<RefreshCw />} busy={query.isFetching} onClick={query.refetch}>
-                  Refresh
-                </Button>
-                {tab === 'rules' && (
-                  <Button variant="primary" icon={<Plus />} onClick={() => setEdited({})}>
-                    Create Rule
-                  </Button>
-                )}
-              </>
-            }
-          />
-          {tab === 'rules' && <RuleStats rules={rules} />}
-          {tab === 'products' && <ProductStats rules={rules} />}
-          <Tabs label="Pricing" items={TABS} value={tab} onValueChange={setTab}>
-            <TabPanel value="rules">
-              <RulesTab rules={rules} list={rulesList} onEdit={(rule) => setEdited({ rule })} />
-            </TabPanel>
-            <TabPanel value="products">
-              <ProductOverridesTab rules={rules} choices={choices} state={overrides} onEdit={setEdited} />
-            </TabPanel>
-            <TabPanel value="currency">
-              <CurrencyManager storeId={storeId} />
-            </TabPanel>
-            <TabPanel value="priority">
-              <PriorityLevelsGuide />
-            </TabPanel>
-            <TabPanel value="notes">
-              <PricingHowItWorks expanded={topic} setExpanded={setTopic} />
-            </TabPanel>
-          </Tabs>
-          {edited && <PricingRuleEditor subject={edited} choices={choices} onClose={() => setEdited(null)} />}
-          {showsRegions && (
-            <PricingRegionsDialog
-              choices={choices}
-              onClose={() => setShowsRegions(false)}
-              onConfigure={() => {
-                setShowsRegions(false)
-                setTab('currency')
-              }}
+                  {tab === 'rules' && (
+                    <Button variant="primary" icon={<Plus />} onClick={() => setEdited({})}>
+                      Create Rule
+                    </Button>
+                  )}
+                </>
+              }
             />
-          )}
-        </div>
-      )}
-    </QueryState>
+            {tab === 'rules' && <RuleStats rules={rules} />}
+            {tab === 'products' && <ProductStats rules={rules} />}
+            <Tabs label="Pricing" items={TABS} value={tab} onValueChange={setTab}>
+              <TabPanel value="rules">
+                <RulesTab rules={rules} list={rulesList} onEdit={(rule) => setEdited({ rule })} />
+              </TabPanel>
+              <TabPanel value="products">
+                <ProductOverridesTab rules={rules} choices={choices} state={overrides} onEdit={setEdited} />
+              </TabPanel>
+              <TabPanel value="currency">
+                <CurrencyManager storeId={storeId} />
+              </TabPanel>
+              <TabPanel value="priority">
+                <PriorityLevelsGuide />
+              </TabPanel>
+              <TabPanel value="notes">
+                <PricingHowItWorks expanded={topic} setExpanded={setTopic} />
+              </TabPanel>
+            </Tabs>
+            {edited && (
+              <PricingRuleEditor subject={edited} choices={choices} onClose={() => setEdited(null)} />
+            )}
+            {showsRegions && (
+              <PricingRegionsDialog
+                choices={choices}
+                onClose={() => setShowsRegions(false)}
+                onConfigure={() => {
+                  setShowsRegions(false)
+                  setTab('currency')
+                }}
+              />
+            )}
+          </>
+        )}
+      </QueryState>
+    </div>
   )
 }

@@ -89,6 +89,73 @@ test("dates and hours are the store's, and amounts are in the rule's currency", 
   expect([await priceFor(), await priceFor(undefined, 'EUR')]).toEqual([95, 70])
 })
 
+test('a shopper gets a tier only through a verified address, which no client can forge', async () => {
+  const { shop, gold, add, priceFor } = await openPricedShop()
+  await add({ conditions: tier('Gold') })
+  await backend.database.query(`update customers set email = 'ada@example.com' where id = $1`, [gold])
+  const { backendClient } = await import('../../foundation/backend/backend-client.ts')
+  const cases: [string, boolean, number][] = [
+    ['ADA@example.com', true, 90],
+    ['ada@example.com', false, 100],
+    ['eve@example.com', true, 100],
+  ]
+  for (const [email, verified, price] of cases) {
+    const person = await openShop(backend, `Shopper ${++shops}`)
+    const forged = { email: 'ada@example.com', verified_email: true }
+    const accountsOf = (token: string) => {
+      actAs(backend, token)
+      return backendClient.from('marketplace_customers')
+    }
+    await accountsOf(person.token).insert({ ...forged, user_id: person.ownerId, full_name: 'Eve' })
+    expect(
+      await backend.database.query(
+        'delete from marketplace_customers where user_id = $1 and verified_email returning id',
+        [person.ownerId],
+      ),
+    ).toEqual([])
+    const id = crypto.randomUUID()
+    await backend.database.query(
+      `insert into marketplace_customers (id, store_id, user_id, email, full_name, verified_email)
+       values ($1, $2, $3, $4, 'Shopper', $5)`,
+      [id, shop.id, person.ownerId, email, verified],
+    )
+    for (const token of [person.token, shop.token]) {
+      await accountsOf(token).update({ email: forged.email }).eq('id', id)
+      await accountsOf(token).update({ verified_email: true }).eq('id', id)
+    }
+    expect(await priceFor(id), email).toBe(price)
+  }
+})
+
+test("a segment's rule prices that segment's customers only", async () => {
+  const { shop, gold, add, priceFor } = await openPricedShop()
+  await backend.database.query(
+    `insert into sales (store_id, customer_id, total, payment_method) values ($1, $2, 10, 'cash')`,
+    [shop.id, gold],
+  )
+  const [own] = await backend.database.query<{ rfm_segment: string }>(
+    'select rfm_segment from app.customer_rfm($1)',
+    [shop.id],
+  )
+  const segment = (value = '') => [{ condition_type: 'customer_segment', value }]
+  await add({ priority: 1, discount_value: 50, conditions: segment('Another') })
+  await add({ priority: 2, conditions: segment(own?.rfm_segment) })
+  expect([await priceFor(gold), await priceFor()]).toEqual([90, 100])
+})
+
+test('a typed rate is stored only above 0', async () => {
+  const { shop } = await openPricedShop()
+  const { storeCurrencyService } = await import('../../foundation/money/store-currency-service.ts')
+  const add = (rate: number) =>
+    storeCurrencyService.createStoreCurrency(shop.id, {
+      currency_code: 'EUR',
+      exchange_rate: rate,
+      manual_rate_override: rate,
+    })
+  for (const rate of [0, -1]) await expect(add(rate)).rejects.toThrow()
+  await add(0.9)
+})
+
 test('an override wins over a store-wide rule until it is removed', async () => {
   const { shop, kettle, add, priceFor } = await openPricedShop()
   const wide = await add({ priority: 5 })

@@ -4,7 +4,7 @@ import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { moveClock, recordEvents, runJobs } from '../../../backend/testing/jobs.ts'
 import { addProduct } from '../../../backend/testing/past-sales.ts'
-import { openShop, type Shop } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
 import { recoveryLink } from './carts/shopper-groups.ts'
 import type { RecommendationRequest } from './discovery/recommendations-service.ts'
 
@@ -63,6 +63,48 @@ test('recommendations follow the sales, and name their fallback', async () => {
   }
   const rival = await openShop(backend, 'Rival')
   await expect(getRecommendations(rival.id, { type: 'trending' })).rejects.toThrow()
+})
+
+test("a customer's online orders count towards their recommendations", async () => {
+  const { getRecommendations } = await import('./discovery/recommendations-service.ts')
+  const [customer] = await backend.database.query<{ id: string }>(
+    `with shopper as (
+       insert into marketplace_customers (user_id, email, full_name, verified_email)
+       values ($3, 'cy@example.com', 'Cy', true) returning id),
+     placed as (
+       insert into online_orders (store_id, customer_id, order_number, total_amount, payment_status)
+       select $1, id, 'WEB-1', 10, 'paid' from shopper returning id),
+     line as (
+       insert into online_order_items (store_id, order_id, product_id, product_name, quantity, unit_price, total_price)
+       select $1, id, $2, 'Steel Kettle', 1, 10, 10 from placed)
+     insert into customers (store_id, name, email) values ($1, 'Cy', 'Cy@example.com') returning id`,
+    [shop.id, ids['Steel Kettle'], (await openShop(backend, 'Cy')).ownerId],
+  )
+  expect(await getRecommendations(shop.id, { type: 'personalized', customerId: customer?.id })).toMatchObject(
+    {
+      items: [{ productName: 'Cup' }],
+      fallbackUsed: null,
+    },
+  )
+})
+
+test('visitors, cashiers and other stores see neither shoppers nor recommendations', async () => {
+  const { ShoppingCartsService: service } = await import('./carts/shopping-carts-service.ts')
+  const { getRecommendations } = await import('./discovery/recommendations-service.ts')
+  const reads = [
+    service.getGroupedCarts,
+    service.getWishlistsWithDetails,
+    service.getAbandonedCheckouts,
+    service.getAnalytics,
+    service.getConversionAnalytics,
+    (storeId: string) => getRecommendations(storeId, { type: 'trending' }),
+  ]
+  const stranger = await openShop(backend, 'Stranger')
+  for (const token of [backend.keys.anon, await addEmployee(backend, shop, 'cashier'), stranger.token]) {
+    actAs(backend, token)
+    for (const read of reads) await expect(read(shop.id)).rejects.toThrow()
+  }
+  actAs(backend, shop.token)
 })
 
 test('a search rule is stored tidily, changed and deleted', async () => {

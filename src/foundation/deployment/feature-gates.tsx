@@ -22,6 +22,26 @@ export function B2BGate({ children, fallback = null }: { children: ReactNode; fa
   return enabled ? children : fallback
 }
 
+interface DeploymentFlagGateProps {
+  flag: string
+  children: ReactNode
+  fallback?: ReactNode
+  /** Shows the children while the flag is off instead. */
+  invert?: boolean
+}
+
+/** For a section that depends on a deployment flag; renders nothing until the flags are known. */
+export function DeploymentFlagGate({
+  flag,
+  children,
+  fallback = null,
+  invert = false,
+}: DeploymentFlagGateProps) {
+  const { flags, isLoading } = useDeploymentConfig()
+  if (isLoading) return null
+  return Boolean(flags[flag]) !== invert ? children : fallback
+}
+
 export interface DeploymentFlagRouteProps {
   flag: string
   redirectTo?: string

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { QueryClient } from '@tanstack/react-query'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { ageWholesale } from '../../../backend/server/wholesale/wholesale.jobs.ts'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
@@ -177,6 +178,23 @@ test('an order above the credit limit is confirmed once a second person has agre
   await expect(agree()).rejects.toThrow('change_not_pending')
   await Promise.all([confirm(), confirm()])
   expect(await orders.listWholesaleInvoices(seller.id)).toMatchObject([{ amount: 1020, buyer_name: 'Cafe' }])
+})
+
+test('the variant picker finds by name and by id, for the seller alone', async () => {
+  const find = (wanted: string | string[]) =>
+    new QueryClient().fetchQuery(prices.variantOptionsQuery(seller.id, wanted))
+  expect(await find(' LI')).toMatchObject([{ value: lid, label: 'Lid' }])
+  expect(await find([cup])).toMatchObject([{ value: cup, label: 'Cup' }])
+  expect(await find('')).toHaveLength(2)
+  actAs(backend, buyer.token)
+  await expect(find('')).rejects.toThrow('not authorized')
+})
+
+test('a price list’s items carry their products’ names', async () => {
+  const { lists, counts } = await new QueryClient().fetchQuery(prices.priceListsQuery(seller.id))
+  const id = lists[0]?.id ?? ''
+  expect(counts).toEqual({ [id]: 1 })
+  expect(await prices.listPriceListItems(seller.id, id)).toMatchObject([{ label: 'Cup', unit_price: 3 }])
 })
 
 test('a direct order is held to the supplier’s rules', async () => {

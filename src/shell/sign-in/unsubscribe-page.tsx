@@ -8,6 +8,7 @@ import { settings } from '@/foundation/runtime/settings'
 import { AuthBrand } from '@/shared/sign-in/auth-brand'
 import { AuthCard } from '@/shared/sign-in/auth-card'
 import { AuthPage } from '@/shared/sign-in/auth-page'
+import { useLandingFonts } from '@/site/frame/use-landing-fonts'
 import { buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
@@ -56,6 +57,7 @@ export default function UnsubscribePage() {
     queryFn: () => unsubscribe(kind, token),
     staleTime: Number.POSITIVE_INFINITY,
   })
+  useLandingFonts()
   useDocumentTitle(`Unsubscribe · ${platform}`)
   return (
     <AuthPage>

@@ -49,7 +49,7 @@ export const AGENCY_PLATFORM_BENEFITS = [
   ],
   [
     'Longer history to fall back on',
-    'Every store keeps an activity log, and deleted records can be restored for 90 days.',
+    'Every store keeps an activity log, and deleted products and customers can be restored for 90 days.',
   ],
   [
     'A named person on our side',
@@ -60,11 +60,11 @@ export const AGENCY_PLATFORM_BENEFITS = [
 export const AGENCY_CLIENT_STORE_FEATURES = [
   ['A catalog that holds up', 'Variants, specification sheets, and stock by count or by unit.'],
   ['Selling online and in person', 'An online checkout and a counter till, with receipts.'],
-  ['Getting paid', 'Cards, wallets, gift cards and store credit.'],
+  ['Getting paid', 'Cards, wallets, cash and gift cards.'],
   ['Customers worth knowing', 'Profiles, history, lifetime value and segments.'],
   ['Returns without the headache', 'Refunds and exchanges that correct stock and books.'],
   ['Books that keep themselves', 'Every sale posts to a double-entry ledger.'],
-  ['Analytics with nothing to set up', 'Sales, profit and storefront figures from the first order.'],
+  ['Analytics with nothing to set up', 'Sales, profit and top products from the first order.'],
   ['A read on the whole business', 'One health score, and what moves it.'],
   ['Someone to ask', 'An assistant that answers from the store’s own figures.'],
   ['Selling beyond one country', 'Prices in several currencies, with tax and delivery by region.'],

@@ -16,19 +16,19 @@ export function Contrast({ alone, platform }: { alone: Side; platform: Side }) {
         <Eyebrow plain className="text-(--lp-ink-2)">
           {alone.eyebrow}
         </Eyebrow>
-        <h3 className="lp-h3 mt-3">{alone.title}</h3>
-        <ul>
+        <h3 className="lp-h3 mt-3 text-[22px]">{alone.title}</h3>
+        <ul className="mb-7">
           {alone.items.map((item) => (
             <li key={item}>{item}</li>
           ))}
         </ul>
-        <p className="lp-mono mt-auto pt-8 text-xs">{alone.foot}</p>
+        <p className="lp-contrast-foot">{alone.foot}</p>
       </div>
       <div className="flex flex-col">
         <Eyebrow plain>{platform.eyebrow}</Eyebrow>
-        <h3 className="lp-h3 mt-3">{platform.title}</h3>
-        <TickList items={platform.items} />
-        <p className="lp-mono mt-auto pt-8 text-(--lp-blue) text-xs">{platform.foot}</p>
+        <h3 className="lp-h3 mt-3 text-[22px]">{platform.title}</h3>
+        <TickList items={platform.items} className="mb-7" />
+        <p className="lp-contrast-foot font-bold text-(--lp-blue)">{platform.foot}</p>
       </div>
     </div>
   )

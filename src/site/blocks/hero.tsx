@@ -7,6 +7,8 @@ interface Props {
   lines: [ReactNode, ReactNode]
   lead: ReactNode
   actions?: ReactNode
+  /** Stands under the actions. */
+  proof?: ReactNode
   /** Stands beside the copy; without it the copy is centred. */
   visual?: ReactNode
   dark?: boolean
@@ -14,7 +16,7 @@ interface Props {
   children?: ReactNode
 }
 
-export function Hero({ kicker, lines, lead, actions, visual, dark, children }: Props) {
+export function Hero({ kicker, lines, lead, actions, proof, visual, dark, children }: Props) {
   const copy = (
     <div className={clsx('lp-hero-copy', !visual && 'mx-auto max-w-5xl items-center text-center')}>
       <RiseIn soft>{kicker}</RiseIn>
@@ -35,8 +37,9 @@ export function Hero({ kicker, lines, lead, actions, visual, dark, children }: P
         {lead}
       </RiseIn>
       {actions && (
-        <RiseIn soft delay={440} className="lp-hero-ctas">
-          {actions}
+        <RiseIn soft delay={440} className="w-full">
+          <div className={clsx('lp-hero-ctas', !visual && 'justify-center')}>{actions}</div>
+          {proof}
         </RiseIn>
       )}
     </div>

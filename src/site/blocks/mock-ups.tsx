@@ -58,7 +58,7 @@ export function Line({ label, note, value, icon, boxed, highlighted, className }
 
 export function Stat({ label, value, className }: { label: ReactNode; value: string; className?: string }) {
   return (
-    <div className="lp-tile min-w-0 content-center px-2.5 md:px-3.5">
+    <div className="lp-tile content-center px-2.5 md:px-3.5">
       <div className="flex flex-wrap items-center gap-x-1.5 text-(--lp-ink-3) text-xs">{label}</div>
       <div className={clsx('lp-figure mt-1 text-base md:text-xl', className)}>{value}</div>
     </div>
@@ -74,8 +74,8 @@ export function Dot({ colour, square }: { colour: string; square?: boolean }) {
   )
 }
 
-export function LiveDot() {
-  return <span className="lp-pill-dot [animation-duration:1.8s]" />
+export function LiveDot({ className }: { className?: string }) {
+  return <span className={clsx('lp-pill-dot [animation-duration:1.8s]', className)} />
 }
 
 export function Dash() {

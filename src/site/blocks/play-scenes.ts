@@ -1,3 +1,4 @@
+import { easeOut, tween } from '../kit/tween'
 import type { DemoClock } from '../kit/use-demo'
 
 type Caption = [text: string, tone: 'grey' | 'blue' | 'green']
@@ -32,15 +33,11 @@ function createEntrance(scene: Element, clock: DemoClock) {
       const [element] = all(selector)
       if (!element) return
       element.textContent = format(0)
-      clock.after(at, () => {
-        const start = performance.now()
-        const tick = () => {
-          const progress = Math.min((performance.now() - start) / duration, 1)
-          element.textContent = format(target * (1 - (1 - progress) ** 3))
-          if (progress < 1) clock.frame(tick)
-        }
-        clock.frame(tick)
-      })
+      clock.after(at, () =>
+        tween(clock, duration, (progress) => {
+          element.textContent = format(target * easeOut(progress))
+        }),
+      )
     },
   }
 }

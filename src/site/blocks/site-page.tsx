@@ -1,9 +1,19 @@
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 import { useRevealOnScroll } from '../kit/use-reveal-on-scroll'
 import './blocks.css'
 
-/** The root of a page that is built from these blocks. */
-export function SitePage({ label, children }: { label: string; children: ReactNode }) {
+interface Props {
+  label: string
+  ref?: Ref<HTMLDivElement>
+  children: ReactNode
+}
+
+/** The root of every page. */
+export function SitePage({ label, ref, children }: Props) {
   useRevealOnScroll()
-  return <div data-screen-label={label}>{children}</div>
+  return (
+    <div ref={ref} data-screen-label={label}>
+      {children}
+    </div>
+  )
 }

@@ -1,31 +1,15 @@
-import { Check, Globe, Shield } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { FormSuccess } from '../blocks/form-notices'
 import { MailLink } from '../blocks/inline-link'
-import { Point } from '../blocks/point-grid'
 import { Section } from '../blocks/section'
 import { Serif } from '../blocks/serif'
 import { SitePage } from '../blocks/site-page'
+import { MAILBOXES } from '../frame/mailboxes'
 import { Eyebrow } from '../kit/eyebrow'
 import { LandingButton } from '../kit/landing-button'
+import { TrustStrip } from '../showcase/trust-strip'
 import { ContactForm } from './contact-form'
-
-const MAILBOXES = {
-  support: 'Support & general inquiries',
-  sales: 'Sales & Enterprise',
-  info: 'Business inquiries',
-}
-
-const ASSURANCES = [
-  [Shield, 'Your data stays yours', 'Isolated, never co-mingled with another business.'],
-  [Globe, 'Global from day one', 'Multi-currency pricing, regional shipping, and tax handling built in.'],
-  [
-    Check,
-    'No code required to start',
-    'Run everything from a visual dashboard; no storefront yet? Describe it and Quarro builds one. Bring developers in when you want.',
-  ],
-] as const
 
 function MessageSent() {
   const navigate = useNavigate()
@@ -77,16 +61,7 @@ export default function ContactPage() {
           </div>
         </div>
       </Section>
-      <Section tone="band" tight>
-        <div className="lp-trust lp-stagger">
-          {ASSURANCES.map(([Icon, title, text]) => (
-            <div key={title} className="flex gap-4">
-              <Icon aria-hidden="true" size={20} className="mt-0.5 flex-none text-(--lp-blue)" />
-              <Point title={title} text={text} />
-            </div>
-          ))}
-        </div>
-      </Section>
+      <TrustStrip noCode="Run everything from a visual dashboard; no storefront yet? Describe it and Quarro builds one. Bring developers in when you want." />
     </SitePage>
   )
 }

@@ -62,7 +62,7 @@ export default function DownloadsPage() {
           center
           as="h1"
           title="Your store, on the counter and in your pocket"
-          lead="One account everywhere: the till on a computer, stock on your phone, and a receipt as each sale completes."
+          lead="One account everywhere: the till on a computer, stock on your phone. Until there is an app for your device, it runs in your browser."
         />
         <RiseIn soft delay={260}>
           <img
@@ -85,7 +85,7 @@ export default function DownloadsPage() {
           center
           eyebrow="What the apps add"
           title="Two things a web browser cannot do"
-          lead="Everything else works the same in a browser."
+          lead="These two wait for an app. Everything else works the same in a browser."
         />
         <img
           src="/branding/mv-app-preview.png"
@@ -118,7 +118,7 @@ export default function DownloadsPage() {
       </Section>
       <ClosingCard
         title="Not signed up yet?"
-        lead="Open your store first, then install the apps and sign in."
+        lead="Open your store in the browser. The same account will sign you in to the apps."
       >
         <LandingButton size="lg" variant="on-dark" to="/register/owner">
           Start free

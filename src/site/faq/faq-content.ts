@@ -5,7 +5,7 @@ import {
   STATUS_PAGE_URL,
 } from '@/foundation/deployment/platform-addresses'
 
-/** A stretch of an answer. A link whose address is not configured reads as plain text. */
+/** A stretch of an answer. */
 export type AnswerRun = string | { text: string; strong?: true; to?: string }
 
 export interface FaqItem {
@@ -27,7 +27,26 @@ const item = (anchor: string, q: string, text: string, ...a: AnswerRun[]): FaqIt
 const bold = (text: string): AnswerRun => ({ text, strong: true })
 const route = (text: string, to: string): AnswerRun => ({ text, to })
 const mail = (user: string): AnswerRun => ({ text: contactAddress(user), to: mailtoLink(user) })
-const statusPage: AnswerRun = { text: 'public status page', to: STATUS_PAGE_URL }
+
+// A deployment may have no status page and no documentation site, and the answers must not claim one.
+const INCIDENTS: AnswerRun[] = STATUS_PAGE_URL
+  ? [
+      'Incidents and planned maintenance are posted on the ',
+      route('public status page', STATUS_PAGE_URL),
+      '.',
+    ]
+  : ['There is no public status page. If something seems wrong, write to ', mail('support'), '.']
+const DOCUMENTATION: AnswerRun[] = DOCS_URL
+  ? [
+      'The ',
+      route('developer documentation', DOCS_URL),
+      ' covers keys, the API and connecting an app to a store.',
+    ]
+  : [
+      'There is no public documentation site. ',
+      route('Ask us', '/contact'),
+      ' about keys, the API and connecting an app.',
+    ]
 
 export const FAQ_CATEGORIES: FaqCategory[] = [
   {
@@ -83,7 +102,7 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
         'backups',
         'What if something goes wrong with my data?',
         'backup restore deleted recover undo mistake',
-        'Records you delete can be ',
+        'Products, customers and most other records you delete can be ',
         bold('restored for 90 days'),
         ', and the activity log shows who changed what. You can also export a copy of your own whenever you like.',
       ),
@@ -91,9 +110,8 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
         'reliability',
         'How reliable is it, and how would I hear of trouble?',
         'uptime outage downtime incident availability',
-        'A sale is written whole or not at all, so a dropped connection never leaves half of one behind. Incidents and maintenance are posted on the ',
-        statusPage,
-        '.',
+        'A sale is written whole or not at all, so a dropped connection never leaves half of one behind. ',
+        ...INCIDENTS,
       ),
       item(
         'countries-currencies',
@@ -137,13 +155,13 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
         'returns-refunds',
         'How do returns and refunds work?',
         'exchange store credit restock rma',
-        'Find the sale, choose the items, and settle with a refund, an exchange or store credit. Stock and books are corrected with it.',
+        'Find the sale, choose the items, and record the refund. Stock and books are corrected with it; a card payment is paid back in your processor’s own dashboard.',
       ),
       item(
         'promotions',
         'Can I run discounts and promotions?',
         'coupon code sale campaign gift cards offer',
-        'Yes. Schedule promotions, give campaigns a budget and issue gift cards; the checkout applies them.',
+        'Yes. Create promotions, group them in campaigns and issue gift cards; the checkout applies those you have switched on.',
       ),
       item(
         'channels',
@@ -250,13 +268,13 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
         'operator-money',
         'Do I hold my sellers’ money?',
         'marketplace split payments custody funds stripe',
-        'No. The processor splits each payment, pays the sellers and sends you your commission.',
+        'Payments settle in the marketplace’s processor account. Merovant splits each order and totals what every seller is owed; you make the transfers.',
       ),
       item(
         'operator-revenue',
         'How does a marketplace operator make money?',
         'commission fees advertising sponsored revenue',
-        'Through commission on sales, fees on orders you fulfil, and sponsored placements. You set every rate.',
+        'Through commission on sales and sponsored placements. You set the rates.',
       ),
       item(
         'seller-autonomy',
@@ -329,21 +347,12 @@ export const FAQ_CATEGORIES: FaqCategory[] = [
         mail('info'),
         ' for business inquiries.',
       ),
-      item(
-        'status-page',
-        'Is there a status page?',
-        'uptime incident outage maintenance',
-        'Incidents and planned maintenance are posted on the ',
-        statusPage,
-        '.',
-      ),
+      item('status-page', 'Is there a status page?', 'uptime incident outage maintenance', ...INCIDENTS),
       item(
         'developer-docs',
         'Where are your developer docs?',
         'api reference documentation sdk',
-        'The ',
-        { text: 'developer documentation', to: DOCS_URL },
-        ' covers keys, the API and connecting an app to a store.',
+        ...DOCUMENTATION,
       ),
     ],
   },

@@ -2,7 +2,6 @@ import clsx from 'clsx'
 import { Search } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useLocation } from 'react-router'
-import { ClosingCard } from '../blocks/closing-card'
 import { Hero } from '../blocks/hero'
 import { InlineLink } from '../blocks/inline-link'
 import { scrollToId } from '../blocks/scroll-to'
@@ -12,8 +11,8 @@ import { Serif } from '../blocks/serif'
 import { SitePage } from '../blocks/site-page'
 import { twoDigits } from '../blocks/two-digits'
 import { Eyebrow } from '../kit/eyebrow'
-import { LandingButton } from '../kit/landing-button'
 import { useScrollSpy } from '../kit/use-scroll-spy'
+import { StartFreePanel } from '../showcase/start-free-panel'
 import './faq.css'
 import { FAQ_CATEGORIES } from './faq-content'
 import { FaqQuestion } from './faq-question'
@@ -126,14 +125,10 @@ export default function FaqPage() {
           </div>
         </div>
       </Section>
-      <ClosingCard title="Still have a question?" lead="Open a store and see for yourself, or ask us first.">
-        <LandingButton size="lg" to="/register/owner">
-          Start free
-        </LandingButton>
-        <LandingButton size="lg" variant="on-dark" to="/contact">
-          Talk to us
-        </LandingButton>
-      </ClosingCard>
+      <StartFreePanel
+        title="Still have a question?"
+        lead="Open a store and see for yourself, or ask us first."
+      />
     </SitePage>
   )
 }

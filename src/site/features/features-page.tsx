@@ -2,8 +2,8 @@ import { useRef } from 'react'
 import { PointGrid } from '../blocks/point-grid'
 import { Section } from '../blocks/section'
 import { Serif } from '../blocks/serif'
+import { SitePage } from '../blocks/site-page'
 import { SectionHead } from '../kit/section-head'
-import { useRevealOnScroll } from '../kit/use-reveal-on-scroll'
 import { HARD_PARTS } from '../showcase/hard-parts'
 import '../showcase/showcase.css'
 import { StartFreePanel } from '../showcase/start-free-panel'
@@ -21,10 +21,9 @@ import { RoomToGrowSection } from './sections/room-to-grow-section'
 import { YourWaySection } from './sections/your-way-section'
 
 export default function FeaturesPage() {
-  useRevealOnScroll()
   const explorer = useRef<HTMLElement>(null)
   return (
-    <div data-screen-label="Features">
+    <SitePage label="Features">
       <FeaturesHero
         onExplore={() => explorer.current?.scrollIntoView({ behavior: 'smooth', block: 'center' })}
       />
@@ -59,6 +58,6 @@ export default function FeaturesPage() {
         lead="Start free, and bring your catalog along."
         contactLabel="Book a demo"
       />
-    </div>
+    </SitePage>
   )
 }

@@ -42,11 +42,11 @@ function Reading({ dimension, onBack }: { dimension: HealthDimension | null; onB
       {dimension ? (
         <>
           <div>
-            <div className="show-label show-good">What's helping</div>
+            <div className="lp-caption show-good">What's helping</div>
             <p className="lp-small">{dimension.helping}</p>
           </div>
           <div>
-            <div className="show-label text-(--lp-blue)">What to improve</div>
+            <div className="lp-caption text-(--lp-blue)">What to improve</div>
             <p className="lp-small">{dimension.improve}</p>
           </div>
           <p className="lp-small show-foot">

@@ -6,12 +6,7 @@ import {
   mailtoLink,
   STATUS_PAGE_URL,
 } from '@/foundation/deployment/platform-addresses'
-
-const MAILBOXES = [
-  { caption: 'Support & general inquiries', mailbox: 'support' },
-  { caption: 'Sales & Enterprise', mailbox: 'sales' },
-  { caption: 'Business inquiries', mailbox: 'info' },
-]
+import { MAILBOXES } from './mailboxes'
 
 /** Headings, and under each the labels with their targets. */
 const COLUMNS: Record<string, Record<string, string>> = {
@@ -61,7 +56,7 @@ export function MarketingFooter() {
             <p className="lp-small mt-4 mb-6 max-w-64">
               Run your whole store on one platform, and sell it anywhere in the world.
             </p>
-            {MAILBOXES.map(({ caption, mailbox }) => (
+            {Object.entries(MAILBOXES).map(([mailbox, caption]) => (
               <div key={mailbox} className="mt-2">
                 <div className="-mb-1 text-(--lp-ink-3) text-xs">{caption}</div>
                 <FooterLink label={contactAddress(mailbox)} target={mailtoLink(mailbox)} />

@@ -20,7 +20,7 @@ export const HOME_FUNNEL_LEVERS = [
   {
     stage: 0,
     title: 'They find what they came for',
-    text: 'Smart search surfaces the right product instead of an empty result.',
+    text: 'Search and filters lead shoppers to the right product.',
   },
   {
     stage: 1,
@@ -40,12 +40,12 @@ export const HOME_FUNNEL_LEVERS = [
   {
     stage: 3,
     title: "A checkout that doesn't lose them",
-    text: 'Their way to pay, in their currency. Shipping is priced before they commit.',
+    text: 'They choose their way to pay. Shipping is priced before they commit.',
   },
   {
     stage: 2,
     title: "See exactly where you're losing them",
-    text: 'Analytics show the drop-off at each step, and revenue by source.',
+    text: 'See which carts were left behind, and what was in them.',
   },
 ]
 

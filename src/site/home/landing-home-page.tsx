@@ -1,8 +1,7 @@
-import { useRef } from 'react'
+import { scrollToId } from '../blocks/scroll-to'
 import { Serif } from '../blocks/serif'
+import { SitePage } from '../blocks/site-page'
 import { useDemo } from '../kit/use-demo'
-import { usePrefersReducedMotion } from '../kit/use-prefers-reduced-motion'
-import { useRevealOnScroll } from '../kit/use-reveal-on-scroll'
 import '../showcase/showcase.css'
 import { StartFreePanel } from '../showcase/start-free-panel'
 import { TrustStrip } from '../showcase/trust-strip'
@@ -23,15 +22,12 @@ import { StorefrontSection } from './sections/storefront-section'
 import { WholeBusinessSection } from './sections/whole-business-section'
 
 export default function LandingHomePage() {
-  useRevealOnScroll()
   const root = useDemo<HTMLDivElement>(startHomeDemonstrations)
-  const ecosystem = useRef<HTMLDivElement>(null)
-  const behavior = usePrefersReducedMotion() ? 'instant' : 'smooth'
   return (
-    <div ref={root} data-screen-label="Home">
-      <HomeHero onSeeItInAction={() => ecosystem.current?.scrollIntoView({ behavior, block: 'start' })} />
+    <SitePage ref={root} label="Home">
+      <HomeHero onSeeItInAction={() => scrollToId('ecosystem')} />
       <RailsStrip />
-      <div ref={ecosystem} id="ecosystem" className="scroll-mt-[72px]">
+      <div id="ecosystem" className="scroll-mt-[72px]">
         <EcosystemDiagram />
       </div>
       <WholeBusinessSection />
@@ -44,10 +40,7 @@ export default function LandingHomePage() {
       <ComparisonSection />
       <IntegrationsSection />
       <GrowthSection />
-      <TrustStrip
-        data="Isolated, never co-mingled with another business."
-        noCode="Run everything from a visual dashboard. Without a storefront, describe one and Quarro builds it. Bring developers in when you want them."
-      />
+      <TrustStrip noCode="Run everything from a visual dashboard. Without a storefront, describe one and Quarro builds it. Bring developers in when you want them." />
       <StartFreePanel
         title={
           <>
@@ -55,8 +48,7 @@ export default function LandingHomePage() {
           </>
         }
         lead="Start free today — no code, no card to begin."
-        contactLabel="Talk to us"
       />
-    </div>
+    </SitePage>
   )
 }

@@ -4,17 +4,8 @@ import { Section } from '../blocks/section'
 import { CheckIcon } from '../kit/check-icon'
 import { Eyebrow } from '../kit/eyebrow'
 import { SectionHead } from '../kit/section-head'
+import { EXTENSION_CAPABILITIES } from '../showcase/extension-capabilities'
 
-const CAPABILITIES = [
-  'Email',
-  'SMS',
-  'Marketing',
-  'Tax',
-  'Shipping rates',
-  'Sales channels',
-  'Payments',
-  'Shopper sign-in',
-]
 const MOMENTS = [
   ['A promotion goes live', 'the banner appears on the storefront'],
   ['A collection is homepage-ready', 'a “shop by collection” row lands'],
@@ -43,7 +34,9 @@ export function BeyondTheList() {
               capability. The built-in one stays the default until you switch. You can{' '}
               <strong>test a run before you rely on it</strong>, and follow every run in a live log.
             </p>
-            <p className="lp-mono text-(--lp-ink-2) text-xs leading-6">{CAPABILITIES.join(' · ')}</p>
+            <p className="lp-mono text-(--lp-ink-2) text-xs leading-6">
+              {EXTENSION_CAPABILITIES.join(' · ')}
+            </p>
             <p className={`lp-small ${FOOT}`}>Pick who handles each capability, per store.</p>
           </div>
           <div>

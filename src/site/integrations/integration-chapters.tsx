@@ -1,18 +1,18 @@
 import { Line, LiveDot, Panel, Stat } from '../blocks/mock-ups'
 import { TickList } from '../blocks/tick-list'
 import { ArrowLink } from '../kit/arrow-link'
+import type { TourChapter } from '../showcase/capability-tour'
 import { ToolItem } from './tool-item'
 
 const green = (text: string) => <span className="text-(--lp-green-ink)">{text}</span>
 const MUTED = 'text-(--lp-ink-3)'
 
-export const INTEGRATION_CHAPTERS = [
+export const INTEGRATION_CHAPTERS: TourChapter[] = [
   {
-    id: 'get-paid',
-    name: 'Get paid',
+    label: 'Get paid',
     title: 'Take the payment however they want to pay.',
     text: 'Cards and wallets, settled into accounts that are your own.',
-    tools: (
+    visual: (
       <>
         <ToolItem brand="Stripe" colour="#635BFF" isDefault title="Cards, built in — powered by Stripe.">
           Merovant comes with <strong>Stripe as the default payment processor</strong>, with a sandbox to test
@@ -48,16 +48,15 @@ export const INTEGRATION_CHAPTERS = [
     ),
   },
   {
-    id: 'reach-shoppers',
-    name: 'Reach shoppers',
+    label: 'Reach shoppers',
     title: 'Your catalog goes where the buying happens.',
     text: 'Keep one catalog, and let every channel and message draw on it.',
-    tools: (
+    visual: (
       <>
         <ToolItem
           kicker="01 — Bring your catalog"
           brand="Shopify"
-          colour="#5B8B22"
+          colour="#4D7A1A"
           square="#95BF47"
           title="Switch from Shopify without losing your catalog."
           panel={
@@ -128,7 +127,7 @@ export const INTEGRATION_CHAPTERS = [
         </ToolItem>
         <ToolItem
           brand="Klaviyo"
-          colour="#D9451F"
+          colour="#C43C18"
           square="#FF5C35"
           title="Feed Klaviyo the moments that matter."
         >
@@ -149,11 +148,10 @@ export const INTEGRATION_CHAPTERS = [
     ),
   },
   {
-    id: 'deliver',
-    name: 'Deliver & stay compliant',
+    label: 'Deliver & stay compliant',
     title: 'The two numbers a checkout has to get right.',
     text: 'What it costs to ship, and what is owed in tax.',
-    tools: (
+    visual: (
       <>
         <ToolItem
           brand="Shippo"
@@ -172,7 +170,7 @@ export const INTEGRATION_CHAPTERS = [
         </ToolItem>
         <ToolItem
           brand="Avalara"
-          colour="#E0651A"
+          colour="#B84F10"
           title="The right tax, every sale, every jurisdiction."
           panel={
             <Panel>
@@ -189,10 +187,9 @@ export const INTEGRATION_CHAPTERS = [
     ),
   },
   {
-    id: 'keep-the-books',
-    name: 'Keep the books',
+    label: 'Keep the books',
     title: 'Your books, kept up to date on their own.',
-    tools: (
+    visual: (
       <ToolItem
         brand="QuickBooks"
         colour="#177A4C"

@@ -1,4 +1,3 @@
-import { ClosingCard } from '../blocks/closing-card'
 import { Hero, HeroPill } from '../blocks/hero'
 import { Dot } from '../blocks/mock-ups'
 import { PointGrid } from '../blocks/point-grid'
@@ -6,13 +5,14 @@ import { Section } from '../blocks/section'
 import { Serif } from '../blocks/serif'
 import { SitePage } from '../blocks/site-page'
 import { ArrowLink } from '../kit/arrow-link'
-import { LandingButton } from '../kit/landing-button'
 import { Marquee } from '../kit/marquee'
 import { RiseIn } from '../kit/rise-in'
 import { SectionHead } from '../kit/section-head'
+import { CapabilityTour } from '../showcase/capability-tour'
+import { StartFreePanel } from '../showcase/start-free-panel'
 import { BeyondTheList } from './beyond-the-list'
+import { INTEGRATION_CHAPTERS } from './integration-chapters'
 import { IntegrationHub } from './integration-hub'
-import { IntegrationTour } from './integration-tour'
 
 const FIRST_ROW = {
   Stripe: '#635BFF',
@@ -70,7 +70,14 @@ export default function IntegrationsLandingPage() {
           {chips(SECOND_ROW)}
         </Marquee>
       </Section>
-      <IntegrationTour />
+      <Section>
+        <CapabilityTour
+          eyebrow="Out of the box"
+          title="The tools Merovant connects to out of the box."
+          chapters={INTEGRATION_CHAPTERS}
+          framed={false}
+        />
+      </Section>
       <Section tone="band">
         <SectionHead eyebrow="Connecting a tool" title="Three steps, then it runs itself." />
         <PointGrid columns={3} points={STEPS} />
@@ -87,14 +94,7 @@ export default function IntegrationsLandingPage() {
           <ArrowLink to="/quarro">Meet Quarro</ArrowLink>
         </div>
       </Section>
-      <ClosingCard title="Connect your stack in minutes.">
-        <LandingButton size="lg" to="/pricing">
-          Start free
-        </LandingButton>
-        <LandingButton size="lg" variant="on-dark" to="/contact">
-          Talk to us
-        </LandingButton>
-      </ClosingCard>
+      <StartFreePanel title="Connect your stack in minutes." />
     </SitePage>
   )
 }

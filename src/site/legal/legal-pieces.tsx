@@ -4,11 +4,7 @@ import { InlineLink } from '../blocks/inline-link'
 export const COMPANY = COMPANY_LEGAL_NAME || 'the operator of this site'
 
 export function StatusPageLink() {
-  return (
-    <InlineLink to={STATUS_PAGE_URL}>
-      {STATUS_PAGE_URL ? new URL(STATUS_PAGE_URL, location.href).host : 'our status page'}
-    </InlineLink>
-  )
+  return <InlineLink to={STATUS_PAGE_URL}>{new URL(STATUS_PAGE_URL, location.href).host}</InlineLink>
 }
 
 export function LegalTable({ head, rows }: { head: string[]; rows: [string, string][] }) {

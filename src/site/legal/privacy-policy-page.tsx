@@ -139,7 +139,7 @@ const PRIVACY_SECTIONS: DocumentSection[] = [
             ['Store records', 'While the store exists'],
             [
               'Records you delete',
-              'Restorable for 90 days; kept beyond that where other records refer to them',
+              'Most are restorable for 90 days; kept beyond that where other records refer to them',
             ],
             ['Financial records', 'As long as the law requires'],
             ['Messages to us', 'As long as needed to deal with them'],

@@ -1,3 +1,4 @@
+import { STATUS_PAGE_URL } from '@/foundation/deployment/platform-addresses'
 import { InlineLink, MailLink } from '../blocks/inline-link'
 import type { DocumentSection } from '../blocks/numbered-document'
 import { LegalDocument } from './legal-document'
@@ -56,7 +57,14 @@ const REFUND_SECTIONS: DocumentSection[] = [
             <strong>Your legal rights:</strong> the law entitles you to a refund.
           </li>
           <li>
-            <strong>Long outages:</strong> we consider each one recorded on <StatusPageLink />.
+            <strong>Long outages:</strong> we consider each one
+            {STATUS_PAGE_URL && (
+              <>
+                {' '}
+                recorded on <StatusPageLink />
+              </>
+            )}
+            .
           </li>
         </ul>
         <p>

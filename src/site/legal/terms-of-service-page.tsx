@@ -1,3 +1,4 @@
+import { STATUS_PAGE_URL } from '@/foundation/deployment/platform-addresses'
 import { InlineLink, MailLink } from '../blocks/inline-link'
 import type { DocumentSection } from '../blocks/numbered-document'
 import { LegalDocument } from './legal-document'
@@ -99,8 +100,13 @@ const TERMS_SECTIONS: DocumentSection[] = [
     heading: 'Availability and support',
     body: (
       <p>
-        We work to keep the service available, but cannot promise that it is never interrupted. Incidents and
-        planned maintenance are announced on <StatusPageLink />.
+        We work to keep the service available, but cannot promise that it is never interrupted.
+        {STATUS_PAGE_URL && (
+          <>
+            {' '}
+            Incidents and planned maintenance are announced on <StatusPageLink />.
+          </>
+        )}
       </p>
     ),
   },

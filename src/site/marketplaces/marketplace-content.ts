@@ -3,7 +3,7 @@ export const SELLER_COLOURS = { Nori: '#10B981', Atlas: '#2563EB', Field: '#7C5C
 export const MARKETPLACE_OPERATOR_FEATURES = [
   [
     'Payouts & seller onboarding, handled',
-    'Sellers confirm who they are and where their money goes with the payment processor, not with you.',
+    'Sellers apply with their business details, and follow their earnings and payouts in their own dashboard.',
     'Identity, banking & payouts — handled',
   ],
   [
@@ -22,10 +22,7 @@ export const MARKETPLACE_OPERATOR_FEATURES = [
     'Monetize with sponsored placements',
     'Sell the best positions to the sellers who want them, at rates you set.',
   ],
-  [
-    'Charge your sellers your way — and keep it',
-    'Commission, fulfilment fees and placements are your own price list.',
-  ],
+  ['Charge your sellers your way — and keep it', 'Commission and placements are your own price list.'],
   [
     'Marketplace-wide discovery',
     'One search and one set of categories across every seller, so shoppers find products first.',
@@ -39,7 +36,7 @@ export const MARKETPLACE_OPERATOR_FEATURES = [
 export const COMMISSION_POINTS = [
   ['Per seller or per category', 'One default rate, with exceptions where they make sense.'],
   ['Taken before payout', 'No invoices to send and nothing to chase.'],
-  ['You never hold the money', 'The processor pays each seller their share.'],
+  ['You never hold the money', 'Payments settle with your processor; Merovant only keeps the record.'],
 ] as const
 
 export const ADVERTISING_POINTS = [

@@ -16,7 +16,7 @@ export function MarketplaceEconomics() {
         center
         eyebrow="Your economics"
         title="Most platforms earn one way. Yours earns five."
-        lead="Commission, subscriptions you sell to sellers, a share of sales, fees on the orders you fulfil, and sponsored placements."
+        lead="Commission and sponsored placements are built in. Subscriptions, a share of sales and fulfilment fees are yours to agree with your sellers."
       />
       <FeatureRow
         kicker="01 — Commission on every sale"

@@ -45,7 +45,7 @@ export default function MarketplacesPage() {
           </>,
           'not just a store.',
         ]}
-        lead="Bring many sellers under one storefront, with a single checkout that pays each of them automatically and a real store for every seller underneath."
+        lead="Bring many sellers under one storefront, with a single checkout that works out each one’s share and a real store for every seller underneath."
         actions={actions('Talk to our team')}
         visual={<MarketplaceScenes />}
       />
@@ -56,7 +56,7 @@ export default function MarketplacesPage() {
           lead={
             <>
               Shoppers browse one catalog, fill one cart from several merchants and pay once.{' '}
-              <strong>Payments run on Stripe:</strong> each seller is paid their portion automatically, and
+              <strong>Payments run on Stripe:</strong> each seller’s portion is worked out automatically, and
               you keep your commission.
             </>
           }
@@ -90,8 +90,8 @@ export default function MarketplacesPage() {
             <Eyebrow>Signature · powered by Stripe</Eyebrow>
             <h3 className="lp-h3">One cart, automatic split payments</h3>
             <p className="lp-body">
-              The processor splits each checkout’s payment, so every seller is paid and your commission is
-              taken without a transfer from you. The funds are never yours to hold.
+              Each checkout is split between its sellers and your commission as it is placed. Payout cycles
+              total what every seller is owed; the transfer itself is made outside Merovant.
             </p>
           </div>
           <div
@@ -146,7 +146,7 @@ export default function MarketplacesPage() {
           center
           className="mb-6"
           title="Not a stripped-down marketplace mode — the whole platform."
-          lead="Multi-currency pricing, search and recommendations, analytics, returns and store credit, messaging and content all work across the marketplace."
+          lead="Every seller has the full store behind their listings: stock, pricing rules, orders, returns, reports and books."
         />
         <p className="lp-body mv-reveal text-center">
           Need the storefront itself?{' '}

@@ -1,14 +1,14 @@
 import clsx from 'clsx'
 import type { ReactNode } from 'react'
+import { scrollRefIntoView } from '../blocks/scroll-to'
 import { twoDigits } from '../blocks/two-digits'
 import { Eyebrow } from '../kit/eyebrow'
-import { usePrefersReducedMotion } from '../kit/use-prefers-reduced-motion'
 import { useScrollSpy } from '../kit/use-scroll-spy'
 
 export interface TourChapter {
   label: string
   title: string
-  text: ReactNode
+  text?: ReactNode
   visual: ReactNode
   dark?: boolean
 }
@@ -18,13 +18,15 @@ export function CapabilityTour({
   eyebrow,
   title,
   chapters,
+  framed = true,
 }: {
   eyebrow: string
   title: string
   chapters: TourChapter[]
+  /** Whether each visual stands on a tinted stage. */
+  framed?: boolean
 }) {
   const { active, bind, refs } = useScrollSpy(chapters.length)
-  const behavior = usePrefersReducedMotion() ? 'instant' : 'smooth'
   return (
     <div className="lp-tour">
       <div className="lp-tour-nav mv-reveal">
@@ -36,7 +38,7 @@ export function CapabilityTour({
             <li
               key={label}
               className={clsx('cursor-pointer', index === active && 'on')}
-              onClick={() => refs.current[index]?.scrollIntoView({ behavior, block: 'center' })}
+              onClick={() => scrollRefIntoView({ current: refs.current[index] ?? null })}
             >
               <span className="lp-index">{twoDigits(index + 1)}</span>
               {label}
@@ -51,8 +53,13 @@ export function CapabilityTour({
               {twoDigits(index + 1)} — {chapter.label}
             </div>
             <h3 className="lp-h3">{chapter.title}</h3>
-            <p className="lp-body max-w-[58ch]">{chapter.text}</p>
-            <div className={clsx('lp-chapter-visual', chapter.dark && 'lp-chapter-visual--dark')}>
+            {chapter.text && <p className="lp-body max-w-[58ch]">{chapter.text}</p>}
+            <div
+              className={clsx(
+                framed ? 'lp-chapter-visual' : 'mt-3',
+                chapter.dark && 'lp-chapter-visual--dark',
+              )}
+            >
               {chapter.visual}
             </div>
           </article>

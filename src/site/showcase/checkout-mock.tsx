@@ -12,7 +12,7 @@ export function CheckoutMock({ lines }: { lines: Record<string, string> }) {
           <div
             key={method}
             className={clsx(
-              'show-tile font-medium text-[13px]',
+              'lp-tile font-medium text-[13px]',
               index === 0 && 'border-(--lp-blue) bg-(--lp-blue-wash)',
             )}
           >

@@ -9,9 +9,12 @@ export const HARD_PARTS = [
   ],
   [
     'Returns without the headache',
-    'A return is tracked from request to refund or store credit, and corrects your books and stock on the way.',
+    'A return is tracked from request to refund, and corrects your books and stock on the way.',
   ],
-  ['Talk to shoppers in real time', 'Customer messaging is built in, right beside the orders it is about.'],
+  [
+    'Talk to shoppers in real time',
+    'Write to a shopper about their order, and it reaches them by email at once.',
+  ],
   [
     'Global, and compliant',
     "Several currencies, shipping zones and tax rules, with each store's data walled off from every other.",

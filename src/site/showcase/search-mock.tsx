@@ -5,7 +5,7 @@ export function SearchMock() {
   return (
     <div className="show-mock">
       <SearchBox>something warm for autumn hikes</SearchBox>
-      <div className="show-label mt-5 mb-3">You might also like</div>
+      <div className="lp-caption mt-5 mb-3">You might also like</div>
       <ProductTiles />
     </div>
   )

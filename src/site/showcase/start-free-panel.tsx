@@ -5,11 +5,11 @@ import { LandingButton } from '../kit/landing-button'
 export function StartFreePanel({
   title,
   lead,
-  contactLabel,
+  contactLabel = 'Talk to us',
 }: {
   title: ReactNode
-  lead: string
-  contactLabel: string
+  lead?: string
+  contactLabel?: string
 }) {
   return (
     <div className="pb-4 md:py-8">

@@ -1,7 +1,13 @@
 import { Check, Globe, ShieldCheck } from 'lucide-react'
 
-/** The two pages word the first and the last caption differently. */
-export function TrustStrip({ data, noCode }: { data: string; noCode: string }) {
+/** The pages word the first and the last caption differently. */
+export function TrustStrip({
+  data = 'Isolated, never co-mingled with another business.',
+  noCode,
+}: {
+  data?: string
+  noCode: string
+}) {
   const points = [
     { Icon: ShieldCheck, title: 'Your data stays yours', text: data },
     {

@@ -1,7 +1,7 @@
 import { mailtoLink } from '@/foundation/deployment/platform-addresses'
 import { ClosingCard } from '../blocks/closing-card'
 import { Hero } from '../blocks/hero'
-import { InlineLink } from '../blocks/inline-link'
+import { InlineLink, MailLink } from '../blocks/inline-link'
 import { Dash } from '../blocks/mock-ups'
 import { type DocumentSection, NumberedDocument } from '../blocks/numbered-document'
 import { Section } from '../blocks/section'
@@ -45,12 +45,12 @@ const SUPPORT_PAGE_SECTIONS: DocumentSection[] = [
     body: (
       <>
         <p>
-          Raise a request under <strong>Settings → Support</strong> and it is confirmed at once. Support
-          already sees your store’s configuration and recent failures, so you don’t have to describe them.
+          Raise a request under <strong>Settings → Support</strong> and it is confirmed at once. It is filed
+          under your store, so you only have to say what happened.
         </p>
         <p>
-          What needs an engineer reaches one. Each conversation stays in one thread, and you are emailed on
-          every reply. <strong>A person is always reachable.</strong>
+          What needs an engineer reaches one. Each request keeps its messages in one thread, and you can
+          always write to <MailLink user="support" />. <strong>A person is always reachable.</strong>
         </p>
       </>
     ),
@@ -89,9 +89,8 @@ const SUPPORT_PAGE_SECTIONS: DocumentSection[] = [
     heading: 'Your data, in support',
     body: (
       <p>
-        A request concerns your own store and no other. Support works from diagnostics, not by browsing your
-        data, and entering an account needs a separate, recorded authorisation. There is more in our{' '}
-        <InlineLink to="/privacy">privacy policy</InlineLink>.
+        A request concerns your own store and no other. Support works from what you tell us, not by browsing
+        your data. There is more in our <InlineLink to="/privacy">privacy policy</InlineLink>.
       </p>
     ),
   },
@@ -100,8 +99,9 @@ const SUPPORT_PAGE_SECTIONS: DocumentSection[] = [
     heading: 'Deleted something by mistake?',
     body: (
       <p>
-        <strong>Anything deleted in the last 90 days can be restored by you</strong>, whole, to the list it
-        was deleted from. For anything older, ask support.
+        <strong>Anything deleted in the last 90 days can be restored by you</strong> if it is listed among the
+        deleted items under Settings → Support, as products, customers and most other records are. For
+        anything else, ask support.
       </p>
     ),
   },
@@ -139,7 +139,7 @@ export default function SupportPage() {
             gets you <Serif>unstuck</Serif>
           </>,
         ]}
-        lead="Ask from inside your dashboard and follow the request there, with a team that can see the state your store is in."
+        lead="Ask from inside your dashboard, and find every request you have made in one place."
       />
       <Section tone="band" tight>
         <NumberedDocument sections={SUPPORT_PAGE_SECTIONS} />

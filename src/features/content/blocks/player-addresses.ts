@@ -9,10 +9,11 @@ export function convertToEmbedUrl(link: string): string | null {
 const VIDEO_PLAYERS = ['https://www.youtube.com/embed/', 'https://player.vimeo.com/video/']
 const POST_PLAYERS = ['https://www.instagram.com/p/', 'https://platform.twitter.com/embed/']
 
+/** As written and as parsed: in a frame "https:host/…" is a path of this site, and ".." leaves the player. */
 const isUnder = (prefixes: string[], url: unknown) =>
   typeof url === 'string' &&
   URL.canParse(url) &&
-  prefixes.some((prefix) => new URL(url).href.startsWith(prefix))
+  prefixes.some((prefix) => url.startsWith(prefix) && new URL(url).href.startsWith(prefix))
 
 /** Only the services' own players, over https, are ever framed. */
 export const isVideoPlayer = (url: unknown) => isUnder(VIDEO_PLAYERS, url)

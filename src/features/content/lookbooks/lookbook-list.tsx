@@ -29,7 +29,10 @@ export function LookbookList({ onEdit }: { onEdit: (lookbook: CmsLookbook) => vo
   const { remove, dialog } = useDeleteContent('lookbook')
 
   const card = (lookbook: CmsLookbook) => (
-    <li key={lookbook.id} className="group overflow-hidden rounded-xl border border-line bg-surface text-sm">
+    <li
+      key={lookbook.id}
+      className="group flex flex-col overflow-hidden rounded-xl border border-line bg-surface text-sm"
+    >
       <div className="relative">
         <Picture url={lookbook.featured_image} alt={lookbook.title} className="aspect-video w-full" />
         <div className="absolute inset-x-2 top-2 flex justify-between *:flex *:rounded-md *:bg-surface">
@@ -58,10 +61,10 @@ export function LookbookList({ onEdit }: { onEdit: (lookbook: CmsLookbook) => vo
           />
         </div>
       </div>
-      <div className="flex flex-col gap-1 p-4">
+      <div className="flex flex-1 flex-col gap-1 p-4">
         <h2 className="truncate font-medium">{lookbook.title}</h2>
         {lookbook.description && <p className="line-clamp-2 text-ink-soft">{lookbook.description}</p>}
-        <p className="mt-1 flex justify-between text-ink-faint text-xs tabular-nums">
+        <p className="mt-auto flex justify-between pt-1 text-ink-faint text-xs tabular-nums">
           <span>{formatStoreDate(lookbook.published_at ?? lookbook.created_at, timeZone)}</span>
           <span>{formatCount(hotspotCount(lookbook), 'product')}</span>
         </p>

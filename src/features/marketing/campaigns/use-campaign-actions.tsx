@@ -37,7 +37,7 @@ export function useCampaignActions() {
         ? {
             variant: 'success',
             title: 'Campaign sent',
-            description: `Handed to your provider for ${channels?.join(' and ') || 'delivery'}.`,
+            description: `Handed to your provider for ${channels?.join(' and ') || 'delivery'}.${reason ? ` ${reason}` : ''}`,
           }
         : {
             variant: 'info',

@@ -28,7 +28,7 @@ export function ProductStats({ rules }: { rules: PricingRule[] }) {
   const discounted = data?.products.filter((product) => assignedRule(rules, product)).length ?? 0
   const figure = (count: number) => (data ? count.toLocaleString() : '—')
   return (
-    <StatGrid>
+    <StatGrid className="lg:grid-cols-3">
       <StatCard loading={isLoading} label="Total Products" value={figure(total ?? 0)} detail="In catalog" />
       <StatCard loading={isLoading} label="Discounted" value={figure(discounted)} detail="Priced by a rule" />
       <StatCard

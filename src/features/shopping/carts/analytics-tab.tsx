@@ -33,7 +33,7 @@ function Conversion() {
           title="Conversion (last 14 days)"
           note="Open carts and reservations are independent signals — a shopper can check out directly without a saved cart or a stock reservation, so paid orders can exceed the carts/reservations still on file. Read these as separate health indicators, not a single strict funnel."
         >
-          <StatGrid>
+          <StatGrid className="lg:grid-cols-3">
             <StatCard
               label="Open Cart Sessions"
               value={funnel.cartSessions}
@@ -115,7 +115,7 @@ export function AnalyticsTab({ summary }: { summary: ShoppingSummary }) {
           </>
         }
       >
-        <StatGrid>
+        <StatGrid className="xl:grid-cols-5">
           <StatCard
             label="Abandoned Checkouts"
             value={summary.abandonedCheckoutsToday}

@@ -121,7 +121,7 @@ export function SearchRulesPanel() {
         )
         return (
           <div ref={list.topRef} className="flex flex-col gap-3">
-            <div className="flex items-start justify-between gap-4">
+            <div className="flex items-start justify-between gap-3 max-sm:flex-col">
               <div>
                 <h2 className="font-semibold">Search Rules</h2>
                 <p className="text-ink-soft text-sm">

@@ -108,7 +108,13 @@ export default function B2BInvoicesPage() {
                     className: 'whitespace-nowrap font-medium text-ink',
                     cell: (row) => row.invoice_number,
                   },
-                  { key: 'buyer', header: 'Buyer', mobile: 'hidden', cell: (row) => row.buyer_name ?? '—' },
+                  {
+                    key: 'buyer',
+                    className: 'whitespace-normal text-ink-soft',
+                    header: 'Buyer',
+                    mobile: 'hidden',
+                    cell: (row) => row.buyer_name ?? '—',
+                  },
                   {
                     key: 'status',
                     header: 'Status',
@@ -148,7 +154,7 @@ export default function B2BInvoicesPage() {
                 actionsHeader="Actions"
                 actions={(row) =>
                   isOpenInvoice(row) && (
-                    <>
+                    <div className="flex items-end gap-1 md:max-2xl:flex-col-reverse">
                       {row.amount_paid === 0 && (
                         <Button
                           size="sm"
@@ -163,7 +169,7 @@ export default function B2BInvoicesPage() {
                       <Button size="sm" variant="primary" onClick={() => setPaying(row)}>
                         Record payment
                       </Button>
-                    </>
+                    </div>
                   )
                 }
                 empty={<EmptyState title="No invoices match your search." />}

@@ -1,3 +1,4 @@
+import { LiveDot } from '../../blocks/mock-ups'
 import { Section } from '../../blocks/section'
 import { type DemoClock, useDemo } from '../../kit/use-demo'
 
@@ -40,7 +41,7 @@ export function ChannelsSection() {
             </div>
             <span className="lp-mono font-semibold">$128</span>
           </div>
-          <div className="show-label mt-6 mb-3">Selling everywhere at once</div>
+          <div className="lp-caption mt-6 mb-3">Selling everywhere at once</div>
           <ul ref={list} className="mb-5 grid gap-2">
             {SELLING_CHANNELS.map((channel) => (
               <li key={channel} className="feat-chan">
@@ -49,8 +50,7 @@ export function ChannelsSection() {
             ))}
           </ul>
           <p className="show-foot show-muted flex items-center gap-2.5 text-[13px]">
-            <span className="show-dot show-dot--live size-2" /> Stock, pricing and orders stay in step across
-            all of them.
+            <LiveDot className="size-2" /> Stock, pricing and orders stay in step across all of them.
           </p>
         </div>
       </div>

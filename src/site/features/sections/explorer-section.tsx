@@ -52,9 +52,12 @@ const FEATURE_EXPLORER_TABS: ExplorerTab[] = [
     lead: 'Help shoppers find more, and give them a reason to return.',
     columns: 'md:grid-cols-2',
     items: [
-      { title: 'Smart discovery', text: 'Search that reads intent, and recommendations that follow it.' },
+      {
+        title: 'Smart discovery',
+        text: 'Search, filters, and recommendations drawn from what sells together.',
+      },
       { title: 'Marketing that connects', text: 'Segments stay in sync with your email and SMS tools.' },
-      { title: 'Content', text: 'Blog posts and lookbooks that can be shopped.' },
+      { title: 'Content', text: 'Write blog posts and lookbooks around your products.' },
       {
         title: 'Marketplace',
         text: (
@@ -75,7 +78,7 @@ const FEATURE_EXPLORER_TABS: ExplorerTab[] = [
     items: [
       {
         title: 'Storefront analytics',
-        text: 'Traffic, sources, funnel, revenue by source, top products and bounce.',
+        text: 'Online revenue, orders and top products, day by day.',
         chart: true,
       },
       {
@@ -91,9 +94,12 @@ const FEATURE_EXPLORER_TABS: ExplorerTab[] = [
     lead: 'The work behind each order mostly does itself.',
     columns: 'md:grid-cols-2',
     items: [
-      { title: 'Returns & store credit', text: 'Approve a return, then refund it or issue credit.' },
+      {
+        title: 'Returns & store credit',
+        text: 'Approve a return, and record its refund or credit in the books.',
+      },
       { title: 'Accounting that balances itself', text: 'A double-entry ledger that posts as you trade.' },
-      { title: 'Customer messaging', text: 'Answer shoppers in real time.' },
+      { title: 'Customer messaging', text: 'Write to shoppers by email, and keep a record of it.' },
       { title: 'Bring your catalog in', text: 'Import a spreadsheet, or sync from the system you have.' },
     ],
   },
@@ -175,7 +181,7 @@ export function ExplorerSection({ ref }: { ref: Ref<HTMLElement> }) {
                 <div
                   key={item.title}
                   className={clsx(
-                    'show-tile p-5',
+                    'lp-tile p-5',
                     item.chart ? 'lp-card--dark bg-(--lp-dark-2)' : 'bg-(--lp-bg)',
                   )}
                 >

@@ -54,13 +54,13 @@ const FEATURE_TOUR_CHAPTERS: TourChapter[] = [
   {
     label: 'Smart search & recommendations',
     title: 'Search that gets what shoppers mean.',
-    text: "Search looks past the exact words, and recommendations carry on from there: similar, bought together, what's next, trending and bundles.",
+    text: "Search finds the product, and recommendations carry on from there: similar, bought together, what's next, trending and bundles.",
     visual: <SearchMock />,
   },
   {
     label: 'Run it without the busywork',
     title: 'Returns, books and conversations, handled as you sell.',
-    text: 'A return is tracked from the request to its refund or store credit. The ledger and the stock correct themselves, and you can talk it over with the shopper in real time.',
+    text: 'A return is tracked from the request to its refund. The ledger and the stock correct themselves, and you can write to the shopper without leaving the dashboard.',
     visual: <ReturnMock />,
     dark: true,
   },

@@ -18,12 +18,12 @@ export function InsightSection() {
       <div className="mv-reveal grid gap-4 min-[1025px]:grid-cols-2">
         <FeatureCard
           title="First-party storefront analytics"
-          text="Traffic, sources, the conversion funnel and top products, over today or the last 7, 30 or 90 days. There is no third-party tool to set up, and nothing is sent to one."
+          text="Online revenue, orders and top products, over today or the last 7, 30 or 90 days. There is no third-party tool to set up, and nothing is sent to one. Visits and searches are not recorded, so the four reports below are not available yet."
           items={{
-            'Revenue attribution': 'See which sources bring orders, not just visits.',
-            'Content conversion funnel': 'Follow readers from a post or lookbook to a purchase.',
-            'Search demand': 'Learn what shoppers look for, in their own words.',
-            'Searches that found nothing': 'Spot the products you could be stocking.',
+            'Revenue attribution': 'Which sources bring orders.',
+            'Content conversion funnel': 'From a post or lookbook to a purchase.',
+            'Search demand': 'What shoppers look for, in their own words.',
+            'Searches that found nothing': 'The products you could be stocking.',
           }}
         />
         <FeatureCard

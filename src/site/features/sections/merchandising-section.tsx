@@ -53,11 +53,12 @@ export function MerchandisingSection() {
           <div className="lp-chapter-kicker">Decide what search shows first</div>
           <h3 className="lp-h3">Pin it, bury it, or boost it.</h3>
           <p className="lp-body">
-            Put a product first for a given search, push one down or lift a whole group, for a set period if
-            you like. Rules only reorder what the search already matched.
+            Write rules that put a product first for a given search, push one down or lift a whole group, for
+            a set period if you like.
           </p>
           <p className="lp-small">
-            Each rule reports how many searches it matched, and how they converted against your usual rate.
+            You can prepare rules today. Applying them to searches, and the figures shown here, are not
+            available yet.
           </p>
         </div>
         <SearchRulesMock />
@@ -66,7 +67,7 @@ export function MerchandisingSection() {
         <FeatureCard
           eyebrow="Nothing to curate"
           title="A misspelling still finds the product."
-          text="“Snoboard” still brings up the snowboards, and the rest of a word is suggested while the shopper types. Suggestions are drawn from your own products, brands and categories, so there is no list to maintain."
+          text="Search reads your own catalog, so there is no list of keywords to maintain. Correcting a slip such as “snoboard” is not available yet."
         />
         <FeatureCard
           eyebrow="Artwork, generated"

@@ -3,23 +3,13 @@ import { Section } from '../../blocks/section'
 import { ArrowLink } from '../../kit/arrow-link'
 import { BrowserFrame } from '../../kit/browser-frame'
 import { SectionHead } from '../../kit/section-head'
+import { EXTENSION_CAPABILITIES } from '../../showcase/extension-capabilities'
 import { FeatureCard } from '../feature-card'
-
-const CAPABILITIES = [
-  'Email',
-  'SMS',
-  'Marketing',
-  'Tax',
-  'Shipping rates',
-  'Sales channels',
-  'Payments',
-  'Shopper sign-in',
-]
 
 const SHOP_FLOOR_CARDS = [
   [
     'Sell in person too',
-    'A counter checkout with cash, card and split payments, thermal or PDF receipts and a full transaction history.',
+    'A counter checkout with cash, card and split payments, PDF receipts and a full transaction history.',
   ],
   [
     'Track stock your way',
@@ -43,7 +33,9 @@ export function YourWaySection() {
           text="Automate with no-code recipes, and choose your own provider for email, SMS, marketing, tax, shipping rates, sales channels, payments or shopper sign-in. The built-in one stays the default until you switch."
           footer="Test it before you rely on it, then watch a live run log."
         >
-          <p className="lp-mono mb-2 text-(--lp-ink-2) text-[12.5px] leading-6">{CAPABILITIES.join(' · ')}</p>
+          <p className="lp-mono mb-2 text-(--lp-ink-2) text-[12.5px] leading-6">
+            {EXTENSION_CAPABILITIES.join(' · ')}
+          </p>
         </FeatureCard>
         <FeatureCard
           eyebrow="Bring your own compute"

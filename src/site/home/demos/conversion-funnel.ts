@@ -1,6 +1,7 @@
+import { easeOut, tween } from '../../kit/tween'
 import type { DemoClock } from '../../kit/use-demo'
 import { paintLoop, type Surface } from '../../showcase/paint-loop'
-import { easeOut, findCanvas, findPart, randomBelow, tween, wholeDollars, writePart } from './demo-dom'
+import { findCanvas, findPart, randomBelow, wholeDollars, writePart } from './demo-dom'
 
 const STAGES = [
   { label: 'Viewed', percent: 100 },

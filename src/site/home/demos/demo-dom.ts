@@ -25,19 +25,6 @@ export function pushRow(list: Element, row: Element, clock: DemoClock): void {
   while (list.children.length > 3) list.lastElementChild?.remove()
 }
 
-/** Calls `show` on every frame with the progress from 0 to 1. */
-export function tween(clock: DemoClock, duration: number, show: (progress: number) => void): void {
-  const start = performance.now()
-  const step = () => {
-    const progress = Math.min((performance.now() - start) / duration, 1)
-    show(progress)
-    if (progress < 1) clock.frame(step)
-  }
-  clock.frame(step)
-}
-
-export const easeOut = (progress: number) => 1 - (1 - progress) ** 3
-
 export const grouped = (value: number) => Math.round(value).toLocaleString('en-US')
 
 export const wholeDollars = (value: number) => `$${grouped(value)}`

@@ -1,15 +1,7 @@
 import { prepareCanvas } from '../../kit/prepare-canvas'
+import { tween } from '../../kit/tween'
 import type { DemoClock } from '../../kit/use-demo'
-import {
-  element,
-  findCanvas,
-  findPart,
-  pushRow,
-  randomBelow,
-  tween,
-  wholeDollars,
-  writePart,
-} from './demo-dom'
+import { element, findCanvas, findPart, pushRow, randomBelow, wholeDollars, writePart } from './demo-dom'
 
 const OPENING_REVENUE = 41_280
 const CURRENCIES = ['$', '£', '€', '$', '€']

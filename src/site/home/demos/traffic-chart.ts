@@ -1,7 +1,8 @@
+import { easeOut, tween } from '../../kit/tween'
 import type { DemoClock } from '../../kit/use-demo'
 import { type BarChart, paintBars } from '../../showcase/paint-bars'
 import { paintLoop } from '../../showcase/paint-loop'
-import { easeOut, findCanvas, grouped, tween, wholeDollars, writePart } from './demo-dom'
+import { findCanvas, grouped, wholeDollars, writePart } from './demo-dom'
 
 const WEEK: BarChart = {
   values: [42, 58, 49, 71, 63, 82, 90],

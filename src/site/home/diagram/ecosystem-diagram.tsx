@@ -1,6 +1,7 @@
 import { ChevronsLeftRight } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useMediaQuery } from '@/ui/use-media-query'
+import { LiveDot } from '../../blocks/mock-ups'
 import { Eyebrow } from '../../kit/eyebrow'
 import { usePrefersReducedMotion } from '../../kit/use-prefers-reduced-motion'
 import './diagram.css'
@@ -11,7 +12,7 @@ import { advance, delayOf, OPENING, startScenario } from './playback'
 function DiagramStat({ label, value }: { label: string; value: string }) {
   return (
     <div>
-      <dt className="show-label text-[9.5px]">{label}</dt>
+      <dt className="lp-caption text-[9.5px]">{label}</dt>
       <dd className="font-semibold text-[14px]">{value}</dd>
     </div>
   )
@@ -46,7 +47,7 @@ export function EcosystemDiagram() {
     <section ref={section} className="lp-section lp-band">
       <div className="lp-container">
         <Eyebrow plain>
-          <span className="show-dot show-dot--live size-1.5" /> The ecosystem · live
+          <LiveDot className="size-1.5" /> The ecosystem · live
         </Eyebrow>
         <p className="mv-eco-statement">
           However a sale reaches you, it runs through the same engine.{' '}

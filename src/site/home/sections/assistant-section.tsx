@@ -32,7 +32,7 @@ export function AssistantSection() {
             <h3 className="lp-h4">Prepared for you</h3>
             <span className="lp-tag lp-tag--blue">Draft · needs approval</span>
           </div>
-          <div className="show-tile bg-(--lp-bg) p-4">
+          <div className="lp-tile bg-(--lp-bg) p-4">
             <div className="font-semibold">15% off "Slow movers"</div>
             <div className="show-muted mt-1 text-[13px]">
               12 products with no sales in 90 days · runs 14 days · margin stays above 38%

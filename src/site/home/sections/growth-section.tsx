@@ -33,7 +33,7 @@ export function GrowthSection() {
           <p className="lp-body">
             Describe your store and get a working storefront, wired to your catalog, checkout and payments.
           </p>
-          <div className="show-tile lp-mono mt-auto mb-2 min-h-[74px] bg-(--lp-bg) p-4 text-[13px]">
+          <div className="lp-tile lp-mono mt-auto mb-2 min-h-[74px] bg-(--lp-bg) p-4 text-[13px]">
             <span className="show-muted">› </span>
             <span data-demo="prompt" />
             <span className="lp-caret h-[14px] w-[7px]" />

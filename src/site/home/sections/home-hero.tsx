@@ -1,4 +1,6 @@
 import { Play } from 'lucide-react'
+import { LiveDot } from '../../blocks/mock-ups'
+import { Serif } from '../../blocks/serif'
 import { LandingButton } from '../../kit/landing-button'
 import { RiseIn } from '../../kit/rise-in'
 import { HeroProof } from '../../showcase/hero-proof'
@@ -14,7 +16,7 @@ function LiveSalesPanel() {
       </div>
       <div className="lp-sim-card">
         <div className="flex items-center gap-2 text-[13px]">
-          <span className="show-dot show-dot--live" />
+          <LiveDot />
           <span className="font-semibold">Live</span>
           <span className="show-muted">· Today</span>
           <span className="lp-tag lp-tag--gray ml-auto">Multi-currency</span>
@@ -29,7 +31,7 @@ function LiveSalesPanel() {
           </span>
         </div>
         <canvas data-demo="sparkline" className="mt-2 h-[84px] w-full" />
-        <div className="show-label mt-4 mb-2.5">Incoming orders</div>
+        <div className="lp-caption mt-4 mb-2.5">Incoming orders</div>
         <div data-demo="orders" className="flex min-h-[128px] flex-col gap-[7px]" />
       </div>
       <div className="lp-sim-float">
@@ -68,7 +70,7 @@ export function HomeHero({ onSeeItInAction }: { onSeeItInAction: () => void }) {
               Run your entire store.
             </RiseIn>{' '}
             <RiseIn as="span" delay={200} className="block">
-              Sell <span className="lp-serif text-(--lp-blue)">anywhere</span> in the world.
+              Sell <Serif>anywhere</Serif> in the world.
             </RiseIn>
           </h1>
           <RiseIn as="p" soft delay={340} className="lp-lead max-w-[52ch]">
@@ -76,7 +78,7 @@ export function HomeHero({ onSeeItInAction }: { onSeeItInAction: () => void }) {
             payments, customers, accounting and analytics — so you can sell on any storefront, in any
             currency, from day one.
           </RiseIn>
-          <RiseIn soft delay={440}>
+          <RiseIn soft delay={440} className="w-full">
             <div className="lp-hero-ctas">
               <LandingButton size="lg" to="/register/owner">
                 Start free

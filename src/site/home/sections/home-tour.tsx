@@ -51,7 +51,7 @@ function TrafficMock() {
 function LedgerMock() {
   return (
     <div className="show-mock show-rules py-2">
-      <div className="show-label">Ledger · today</div>
+      <div className="lp-caption">Ledger · today</div>
       {LEDGER.map(({ entry, account, amount, tone }) => (
         <div key={entry} className="grid grid-cols-[1fr_1.2fr_auto] gap-3 text-[13.5px]">
           <span className="font-medium">{entry}</span>
@@ -77,7 +77,7 @@ function StockMock() {
       </div>
       <div className="mt-4 grid grid-cols-4 gap-1 sm:gap-2">
         {CHANNELS.map((channel) => (
-          <div key={channel} className="show-tile px-0 text-center">
+          <div key={channel} className="lp-tile px-0 text-center">
             <div className="show-muted text-[10px] sm:text-[12px]">{channel}</div>
             <div className="lp-mono my-1 font-semibold text-[22px]">127</div>
             <div className="lp-mono show-good text-[10px] sm:text-[11px]">−1 · now</div>
@@ -135,20 +135,20 @@ const HOME_TOUR_CHAPTERS: TourChapter[] = [
   {
     label: 'Smart search & recommendations',
     title: 'Search that gets what shoppers mean.',
-    text: "On-site search looks past the exact words. Bought-together, similar and what's-next recommendations take it from there.",
+    text: "Shoppers search and filter your whole catalog. Bought-together, similar and what's-next recommendations take it from there.",
     visual: <SearchMock />,
   },
   {
     label: "See what's working",
     title: 'Storefront analytics, built in.',
-    text: 'Traffic, sources, the conversion funnel and revenue by source, all first-party and next to the orders they explain.',
+    text: 'Online revenue, orders and top products, read from your own sales. Visitor and conversion figures are not available yet.',
     visual: <TrafficMock />,
     dark: true,
   },
   {
     label: 'Handle the hard parts',
     title: 'Returns, messaging, and books that stay balanced.',
-    text: 'Settle a return with a refund or store credit, answer shoppers in real time, and let the accounting keep up by itself.',
+    text: 'Settle a return, write to the shopper from their order, and let the accounting keep up by itself.',
     visual: <LedgerMock />,
   },
   {
@@ -160,7 +160,7 @@ const HOME_TOUR_CHAPTERS: TourChapter[] = [
   {
     label: 'Price every shopper right',
     title: 'The right price, applied by rule.',
-    text: 'Set flash sales, customer tiers, regional prices and time windows as rules. The highest priority wins, and your base price is never changed.',
+    text: 'Set flash sales, customer tiers and time windows as rules. The highest priority wins, and your base price is never changed.',
     visual: <PricingMock />,
   },
 ]

@@ -25,7 +25,7 @@ function StoreRow({ yours = false }: { yours?: boolean }) {
   return (
     <div
       className={clsx(
-        'show-tile show-row text-[14px]',
+        'lp-tile show-row text-[14px]',
         yours
           ? 'border-(--lp-blue-line) bg-(--lp-blue-wash) font-semibold text-(--lp-blue-deep)'
           : 'show-muted',
@@ -33,7 +33,7 @@ function StoreRow({ yours = false }: { yours?: boolean }) {
     >
       <Lock size={14} aria-hidden="true" />
       <span className="flex-1">{yours ? 'Your store' : 'Another store'}</span>
-      <span className="show-label text-[10px] text-inherit">ISOLATED</span>
+      <span className="lp-caption text-[10px] text-inherit">ISOLATED</span>
     </div>
   )
 }
@@ -63,7 +63,7 @@ export function WholeBusinessSection() {
           />
           <div className="grid grid-cols-2 gap-2">
             {AREAS.map((area, index) => (
-              <div key={area} className="show-tile bg-(--lp-bg) font-medium text-[14px]">
+              <div key={area} className="lp-tile bg-(--lp-bg) font-medium text-[14px]">
                 <div className="lp-index mb-1 text-(--lp-blue)">{twoDigits(index + 1)}</div>
                 {area}
               </div>
@@ -82,13 +82,13 @@ export function WholeBusinessSection() {
           </div>
           <Caption
             title="Sell anywhere"
-            text="One inventory behind your website, app, social and marketplaces, in the customer's currency."
+            text="One inventory behind your website, app, social channels and marketplaces."
           />
         </div>
         <div className={NARROW_CARD}>
           <div className="lp-mono grid grid-cols-5 gap-2 text-(--lp-blue)">
             {['$', '£', '€', '¥', 'A$'].map((sign) => (
-              <span key={sign} className="show-tile grid aspect-square place-items-center bg-(--lp-bg) p-0">
+              <span key={sign} className="lp-tile grid aspect-square place-items-center bg-(--lp-bg) p-0">
                 {sign}
               </span>
             ))}

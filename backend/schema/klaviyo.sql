@@ -1,0 +1,114 @@
+-- What is forwarded to a store's Klaviyo account, and how that went. See backend/server/klaviyo/README.md.
+
+/** The latest outcome for each record and kind of event. */
+create table app.klaviyo_activity (
+  store_id uuid not null,
+  event_type text not null,
+  record_id uuid not null,
+  status text not null check (status in ('sent', 'skipped', 'failed')),
+  http_status integer,
+  error text,
+  attempts integer not null,
+  updated_at timestamptz not null,
+  primary key (store_id, event_type, record_id)
+);
+
+-- == keys and policies ==
+
+alter table app.klaviyo_activity add foreign key (store_id) references stores (id) on delete cascade;
+create index on app.klaviyo_activity (store_id, updated_at desc);
+-- Those whom Klaviyo has yet to subscribe or unsubscribe.
+create index on newsletter_subscribers (store_id) where (status = 'subscribed') = (klaviyo_synced_at is null);
+
+-- == procedures ==
+
+select app.consumes('klaviyo.forward', $$
+  select store_id, type from integration_settings, unnest('{customer.created, customer.updated, order.created,
+    order.paid, order.fulfilled, order.cancelled, order.refunded, payment.succeeded, cart.abandoned}'::text[]) type
+  where klaviyo_enabled$$);
+
+create function app.queue_for_klaviyo(store uuid, event_type text, record uuid) returns void
+language sql set search_path = public as $$
+  select app.enqueue('klaviyo.send', jsonb_build_object('storeId', store, 'type', event_type, 'recordId', record),
+    key => event_type || record, store => store)
+  from integration_settings where store_id = store and klaviyo_enabled
+$$;
+
+create function app.forward_wish() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  perform app.queue_for_klaviyo(new.store_id, 'wishlist.added', new.id);
+  return null;
+end $$;
+create trigger forward_to_klaviyo after insert on wishlists for each row
+  when (new.environment = 'production') execute function app.forward_wish();
+
+/** Checkouts whose reservation expired in the last day with no order since. Each goes by its newest line's id. */
+create function app.queue_abandoned_for_klaviyo(store uuid) returns void language sql set search_path = public as $$
+  select app.queue_for_klaviyo(store, 'checkout.abandoned', held.id) from (
+    select distinct on (customer_id) id, customer_id, created_at from stock_reservations
+    where store_id = store and environment = 'production' and status = 'expired' and customer_id is not null
+      and expires_at > app.now() - interval '1 day'
+    order by customer_id, created_at desc, id
+  ) held
+  where not exists (select from online_orders o
+      where o.store_id = store and o.customer_id = held.customer_id and o.created_at > held.created_at)
+    and not exists (select from app.klaviyo_activity a
+      where (a.store_id, a.event_type, a.record_id) = (store, 'checkout.abandoned', held.id))
+$$;
+
+/** Each kind of record in the one shape that profiles and events are made from. */
+create view app.klaviyo_records as
+select 'customer' as kind, store_id, id, created_at, name, email, phone, null::numeric as value,
+  jsonb_build_object('Status', status, 'Tier', tier, 'Address', address) as properties
+from customers where environment = 'production' and deleted_at is null
+union all
+select 'order', o.store_id, o.id, o.created_at, o.customer_name, o.customer_email, o.customer_phone, o.total_amount,
+  jsonb_build_object('OrderId', o.order_number, 'OrderStatus', o.order_status, 'PaymentStatus', o.payment_status,
+    'TrackingNumber', o.tracking_number, 'Items', (
+      select jsonb_agg(jsonb_build_object('ProductName', i.product_name, 'SKU', i.product_sku,
+        'Quantity', i.quantity, 'ItemPrice', i.unit_price))
+      from online_order_items i where i.order_id = o.id))
+from online_orders o where o.environment = 'production'
+union all
+select 'sale', s.store_id, s.id, s.created_at, c.name, c.email, c.phone, s.total,
+  jsonb_build_object('SaleId', s.id, 'PaymentMethod', s.payment_method, 'Items', (
+    select jsonb_agg(jsonb_build_object('ProductName', p.name, 'SKU', v.sku, 'Quantity', i.quantity,
+      'ItemPrice', i.price))
+    from sale_items i left join product_variants v on v.id = i.inventory_id left join products p on p.id = v.product_id
+    where i.sale_id = s.id))
+from sales s left join customers c on c.id = s.customer_id and c.deleted_at is null
+union all
+select 'wish', w.store_id, w.id, w.created_at, c.full_name, c.email, c.phone, null,
+  jsonb_build_object('ProductID', p.id, 'ProductName', p.name, 'ImageURL', p.image)
+from wishlists w join products p on p.id = w.product_id
+join marketplace_customers c on c.id = w.customer_id
+union all
+select 'cart', newest.store_id, newest.id, newest.updated_at, c.full_name, c.email, c.phone, cart.total,
+  jsonb_build_object('Items', cart.items)
+from shopping_carts newest left join marketplace_customers c on c.id = newest.customer_id
+cross join lateral (
+  select sum(l.total_price) as total, jsonb_agg(jsonb_build_object('ProductName', p.name, 'ImageURL', p.image,
+    'Quantity', l.quantity, 'ItemPrice', l.unit_price)) as items
+  from shopping_carts l join products p on p.id = l.product_id
+  where (l.store_id, l.session_id, l.environment) = (newest.store_id, newest.session_id, 'production')
+) cart
+union all
+select 'checkout', newest.store_id, newest.id, newest.created_at, c.full_name, c.email, c.phone, held.total,
+  jsonb_build_object('Items', held.items)
+from stock_reservations newest join marketplace_customers c on c.id = newest.customer_id
+cross join lateral (
+  select sum(l.quantity * v.price) as total, jsonb_agg(jsonb_build_object('ProductName', p.name, 'ImageURL', p.image,
+    'Quantity', l.quantity, 'ItemPrice', v.price)) as items
+  from stock_reservations l join product_variants v on v.id = l.variant_id join products p on p.id = v.product_id
+  where (l.store_id, l.customer_id, l.expires_at) = (newest.store_id, newest.customer_id, newest.expires_at)
+) held;
+
+/** Subscribers whose state Klaviyo doesn't have yet. One that failed rests for an hour. */
+create view app.klaviyo_due_subscribers as
+select n.store_id, n.id, n.email, n.status = 'subscribed' as is_subscribed
+from newsletter_subscribers n join integration_settings s using (store_id)
+where s.klaviyo_enabled and (s.klaviyo_default_list_id is not null or n.status <> 'subscribed')
+  and n.environment = 'production' and (n.status = 'subscribed') = (n.klaviyo_synced_at is null)
+  and not exists (select from app.klaviyo_activity a
+    where (a.store_id, a.event_type, a.record_id) = (n.store_id, 'newsletter.' || n.status, n.id)
+      and a.status = 'failed' and a.updated_at > app.now() - interval '1 hour');

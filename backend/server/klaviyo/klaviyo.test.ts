@@ -1,0 +1,201 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { openTestBackend } from '../../testing/backend.ts'
+import { connectorOf, routeToStandIn } from '../../testing/connectors.ts'
+import { moveClock, runJobs } from '../../testing/jobs.ts'
+import { KLAVIYO_HOSTS, KLAVIYO_KEY, openKlaviyo } from '../../testing/klaviyo.ts'
+import { addProduct } from '../../testing/past-sales.ts'
+import { openShop } from '../../testing/shops.ts'
+import { abandonedSweep, subscribersSweep } from './klaviyo.jobs.ts'
+
+const backend = await openTestBackend()
+afterAll(() => backend.close())
+
+async function after(interval: string) {
+  await moveClock(backend, interval)
+  await runJobs(backend, { schedules: [abandonedSweep, subscribersSweep] })
+}
+
+async function openStore() {
+  const shop = await openShop(backend, 'Leaf')
+  const klaviyo = await openKlaviyo()
+  routeToStandIn(backend, KLAVIYO_HOSTS, klaviyo)
+  const { call } = connectorOf(backend, shop, 'klaviyo-oauth')
+  onTestFinished(async () => {
+    await call('disconnect')
+    await backend.database.query('delete from app.jobs')
+    await klaviyo.close()
+  })
+  async function insert(table: string, row: object): Promise<string> {
+    const values = { store_id: shop.id, ...row }
+    const columns = Object.keys(values).join()
+    const [made] = await backend.database.query<{ id: string }>(
+      `insert into ${table} (${columns})
+       select ${columns} from jsonb_populate_record(null::${table}, $1::text::jsonb) returning id`,
+      [JSON.stringify(values)],
+    )
+    return made?.id ?? ''
+  }
+  const connect = () => call('save_key', { api_key: KLAVIYO_KEY })
+  return {
+    shop,
+    klaviyo,
+    call,
+    insert,
+    connect,
+    activity: async () => (await call('recent_activity')).activity,
+  }
+}
+
+const ADA = { name: 'Ada King', email: 'ada@example.test', phone: '+44 20 7946 0000' }
+
+test('every kind of event is forwarded once', async () => {
+  const { shop, klaviyo, insert, connect, activity } = await openStore()
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  const [tea] = await addProduct(backend, shop.id, {
+    name: 'Tea',
+    variants: [{ name: 'Tin', price: 5, cost: 0 }],
+  })
+  await connect()
+  const customer_id = await insert('customers', ADA)
+  await backend.database.query(`update customers set tier = 'gold' where id = $1`, [customer_id])
+  const paid = await insert('online_orders', {
+    order_number: 'PAID',
+    total_amount: 5,
+    customer_email: ADA.email,
+  })
+  for (const move of [`'delivered', 'paid'`, `'cancelled', 'refunded'`]) {
+    await backend.database.query(`select app.move_order($1, ${move})`, [paid])
+  }
+  await insert('sales', { customer_id, total: 5, payment_method: 'cash' })
+  const { name: full_name, ...contact } = ADA
+  const shopper = await insert('marketplace_customers', { user_id: shop.ownerId, full_name, ...contact })
+  const expires_at = (await moveClock(backend, '1 day')).toISOString()
+  await insert('stock_reservations', {
+    customer_id: shopper,
+    variant_id: tea?.id,
+    quantity: 1,
+    status: 'expired',
+    expires_at,
+  })
+  const wish = { customer_id: shopper, product_id: tea?.productId }
+  await insert('wishlists', wish)
+  await insert('shopping_carts', { ...wish, session_id: 's', quantity: 2, unit_price: 5, total_price: 10 })
+  await moveClock(backend, '1 hour')
+  await backend.database.query('select app.emit_abandoned_carts(10)')
+  await after('2 hours')
+  await after('2 hours')
+
+  const types =
+    `cart.abandoned checkout.abandoned customer.created customer.updated order.cancelled order.fulfilled
+    order.paid order.placed order.refunded pos.sale wishlist.added`.split(/\s+/)
+  const rows: { event_type: string; status: string }[] = await activity()
+  expect(rows.map((row) => `${row.event_type} ${row.status}`).sort()).toEqual(
+    types.map((type) => `${type} sent`),
+  )
+  expect(klaviyo.accepted).toHaveLength(types.length)
+  expect(
+    klaviyo.bodiesOf('events').find((body) => JSON.stringify(body).includes('Abandoned Cart')),
+  ).toMatchObject({
+    data: {
+      attributes: {
+        value: 10,
+        properties: { Items: [{ ProductName: 'Tea', Quantity: 2 }] },
+        profile: {
+          data: { attributes: { email: ADA.email, phone_number: '+442079460000', first_name: 'Ada' } },
+        },
+      },
+    },
+  })
+})
+
+test('an outage is retried, a refusal is not, and a customer without an address is skipped', async () => {
+  const { klaviyo, insert, connect, activity } = await openStore()
+  await connect()
+  await insert('customers', ADA)
+  await insert('customers', { name: 'Bo', email: 'bo@bounce.test' })
+  await insert('customers', { name: 'Cy', phone: '0712345678' })
+  klaviyo.failNext('down')
+  await runJobs(backend, { mayFail: true })
+  await after('10 minutes')
+  expect(await activity()).toMatchObject([
+    { status: 'sent', http_status: 202, attempts: 2 },
+    { status: 'skipped' },
+    { status: 'failed', http_status: 400, attempts: 1 },
+  ])
+})
+
+test('the check names missing scopes, and a revoked key disconnects', async () => {
+  const { klaviyo, call, connect } = await openStore()
+  await connect()
+  expect(await call('test')).toEqual({ ok: true, missing_scopes: [] })
+  klaviyo.forbidden.add('events')
+  expect(await call('test')).toEqual({ ok: false, missing_scopes: ['events:write'] })
+  klaviyo.failNext('refuse')
+  await call('test')
+  expect((await call('list_lists')).error.code).toBe('not_connected')
+})
+
+test('the backfill goes in batches, around an address that is refused, and counts what was accepted', async () => {
+  const { shop, klaviyo, insert, connect } = await openStore()
+  await backend.database.query(
+    `insert into customers (store_id, name, email) select $1, 'C', n || '@example.test' from generate_series(1, 600) n`,
+    [shop.id],
+  )
+  await insert('customers', { name: 'Bo', email: 'bo@bounce.test' })
+  const sale = { customer_id: await insert('customers', ADA), total: 5, payment_method: 'cash' }
+  await insert('sales', sale)
+  await insert('sales', { ...sale, created_at: '2001-01-01' })
+  await insert('online_orders', { order_number: 'OLD', total_amount: 7, customer_email: ADA.email })
+  await connect()
+  const answer = await connectorOf(backend, shop, 'klaviyo-sync').call('', { mode: 'backfill' })
+  expect(answer).toEqual({ ok: true, customers: 601, orders: 1, sales: 1 })
+  expect(klaviyo.bodiesOf('event-bulk-create-jobs')[0]).toMatchObject({
+    data: { attributes: { 'events-bulk-create': { data: [{ attributes: { backfill: true } }] } } },
+  })
+})
+
+test('subscribers join the chosen list, and leave it when they unsubscribe', async () => {
+  const { klaviyo, call, insert, connect } = await openStore()
+  await insert('customers', ADA)
+  const id = await insert('newsletter_subscribers', { email: ADA.email })
+  await insert('newsletter_subscribers', { email: 'left@example.test', status: 'unsubscribed' })
+  await connect()
+  await after('2 minutes')
+  expect(klaviyo.accepted).toEqual([])
+  expect((await call('save_list', { list_id: 'foreign' })).error.code).toBe('not_found')
+
+  await call('save_list', { list_id: 'L1' })
+  await after('2 minutes')
+  await after('2 minutes')
+  await backend.database.query(`update newsletter_subscribers set status = 'unsubscribed' where id = $1`, [
+    id,
+  ])
+  await after('2 minutes')
+  const ada = (consent: string) => {
+    const subscriptions = { email: { marketing: { consent } }, sms: { marketing: { consent } } }
+    return { profiles: { data: [{ attributes: { email: ADA.email, subscriptions } }] } }
+  }
+  expect(klaviyo.accepted).toMatchObject([
+    { json: { data: { attributes: ada('SUBSCRIBED'), relationships: { list: { data: { id: 'L1' } } } } } },
+    { json: { data: { attributes: ada('UNSUBSCRIBED') } } },
+  ])
+})
+
+test('a campaign goes to the list by each channel, and a refused channel is not reported as sent', async () => {
+  const { shop, klaviyo, call, insert, connect } = await openStore()
+  const dates = { start_date: '2020-03-01', end_date: '2099-03-31' }
+  const campaign_id = await insert('campaigns', { name: 'Spring <b>', channels: ['email', 'sms'], ...dates })
+  const send = () => connectorOf(backend, shop, 'campaign-sync').call('', { campaign_id })
+  await connect()
+  expect(await send()).toMatchObject({ dispatched: false, reason: expect.stringContaining('marketing list') })
+
+  await call('save_list', { list_id: 'L1' })
+  expect(await send()).toEqual({ dispatched: true, channels: ['email', 'sms'] })
+  expect(klaviyo.bodiesOf('campaign-send-jobs')).toHaveLength(2)
+  expect(JSON.stringify(klaviyo.bodiesOf('templates'))).toContain(
+    'Spring &#60;b&#62; at Leaf: 5% off, Mar 1, 2020 to',
+  )
+
+  klaviyo.forbidden.add('templates')
+  expect(await send()).toMatchObject({ channels: ['sms'], reason: expect.stringContaining('scope') })
+})

@@ -1,0 +1,78 @@
+import { isEmailAddress } from '../../../src/foundation/text/email.ts'
+import type { Connection } from '../oauth/connection.ts'
+
+/** The record behind each type of event, and the metric that it counts under. A customer is only a profile. */
+export const EVENT_TYPES = {
+  'customer.created': { kind: 'customer', metric: '' },
+  'customer.updated': { kind: 'customer', metric: '' },
+  'order.placed': { kind: 'order', metric: 'Placed Order' },
+  'order.paid': { kind: 'order', metric: 'Paid Order' },
+  'order.fulfilled': { kind: 'order', metric: 'Fulfilled Order' },
+  'order.cancelled': { kind: 'order', metric: 'Cancelled Order' },
+  'order.refunded': { kind: 'order', metric: 'Refunded Order' },
+  'pos.sale': { kind: 'sale', metric: 'In-Store Sale' },
+  'checkout.abandoned': { kind: 'checkout', metric: 'Abandoned Checkout' },
+  'cart.abandoned': { kind: 'cart', metric: 'Abandoned Cart' },
+  'wishlist.added': { kind: 'wish', metric: 'Added to Wishlist' },
+}
+
+export type EventType = keyof typeof EVENT_TYPES
+
+export interface KlaviyoRecord {
+  id: string
+  time: string
+  name: string | null
+  email: string | null
+  phone: string | null
+  value: number | null
+  currency: string
+  properties: object
+}
+
+/** The currency of the store `$1`. */
+export const STORE_CURRENCY = `coalesce(
+  (select currency_code from store_currencies where store_id = $1 and is_default limit 1),
+  (select currency from stores where id = $1), 'USD')`
+
+export function readRecords({ backend, storeId }: Connection, type: EventType, ids: string[]) {
+  return backend.database.query<KlaviyoRecord>(
+    `select id, to_json(created_at) as time, name, email, phone, value::float8, properties, ${STORE_CURRENCY} as currency
+     from app.klaviyo_records where store_id = $1 and kind = $2 and id = any ($3::text::uuid[])`,
+    [storeId, EVENT_TYPES[type].kind, `{${ids.join()}}`],
+  )
+}
+
+/** Klaviyo takes phone numbers only with their country code. */
+export function phoneNumberOf(phone: string | null): string | undefined {
+  const number = phone?.replace(/[\s().-]/g, '') ?? ''
+  return /^\+[1-9]\d{7,14}$/.test(number) ? number : undefined
+}
+
+function identityOf({ name, email, phone }: KlaviyoRecord) {
+  const [first, ...rest] = name?.trim().split(/\s+/) ?? []
+  return {
+    email: email && isEmailAddress(email.trim()) ? email.trim() : undefined,
+    phone_number: phoneNumberOf(phone),
+    first_name: first,
+    last_name: rest.join(' ') || undefined,
+  }
+}
+
+export function isIdentified(record: KlaviyoRecord): boolean {
+  const { email, phone_number } = identityOf(record)
+  return Boolean(email ?? phone_number)
+}
+
+export const profileOf = (record: KlaviyoRecord, properties?: object) => ({
+  type: 'profile' as const,
+  attributes: { ...identityOf(record), properties },
+})
+
+/** Klaviyo keeps one event for each `unique_id`, so neither a retry nor a backfill counts anything twice. */
+export const eventOf = (type: EventType, record: KlaviyoRecord, time = record.time) => ({
+  metric: { data: { type: 'metric' as const, attributes: { name: EVENT_TYPES[type].metric } } },
+  unique_id: `${type}:${record.id}`,
+  time,
+  properties: record.properties,
+  ...(record.value !== null && { value: record.value, value_currency: record.currency }),
+})

@@ -1,0 +1,41 @@
+import type { Backend } from '../backend.ts'
+import { HttpError } from '../edge-function.ts'
+import { appSettingsOf, OAUTH_PROVIDERS, type OAuthApp, type OAuthProviderName } from './directory.ts'
+
+/** A store's link to one provider. */
+export interface Connection {
+  backend: Backend
+  storeId: string
+  provider: OAuthProviderName
+}
+
+/** The OAuth app that a store signs in through. Nothing else reads the apps' credentials. */
+export async function appOf({ backend, provider }: Connection): Promise<OAuthApp> {
+  const app = backend.settings.oauthApps[provider]
+  if (app) return app
+  throw new HttpError(
+    'provider_not_configured',
+    `Signing in to ${OAUTH_PROVIDERS[provider].label} is not set up on this platform: ${appSettingsOf(provider).join(' and ')} are missing.`,
+  )
+}
+
+/** The store has no sign-in that works, and only the merchant can mend that. */
+export class NotConnected extends HttpError {
+  constructor(provider: OAuthProviderName) {
+    super(
+      'not_connected',
+      `${OAUTH_PROVIDERS[provider].label} is not connected, or its sign-in has expired. Connect it again.`,
+      409,
+    )
+  }
+}
+
+/** Switches the connector off and tells the store, once. Returns the error for the request that found out. */
+export async function expire({ backend, storeId, provider }: Connection): Promise<NotConnected> {
+  await backend.database.query(
+    `with expired as (${OAUTH_PROVIDERS[provider].markExpired})
+     select app.notify($1, 'integration_disconnected') from expired`,
+    [storeId],
+  )
+  return new NotConnected(provider)
+}

@@ -1,0 +1,60 @@
+import type { ProviderName } from '../providers/directory.ts'
+
+type Endpoint = [host: ProviderName, path: string]
+
+export interface OAuthProvider {
+  label: string
+  consent: Endpoint
+  token: Endpoint
+  revoke: Endpoint
+  /** Set where the token to revoke goes in JSON instead of a form. */
+  revokesByJson?: boolean
+  scope: string
+  /** Marks the store `$1` as no longer connected; it returns a row if it was. */
+  markExpired: string
+}
+
+/** An entry makes the settings `<NAME>_CLIENT_ID` and `<NAME>_CLIENT_SECRET`. */
+export const OAUTH_PROVIDERS = {
+  klaviyo: {
+    label: 'Klaviyo',
+    consent: ['klaviyo_consent', '/oauth/authorize'],
+    token: ['klaviyo', '/oauth/token'],
+    revoke: ['klaviyo', '/oauth/revoke'],
+    scope:
+      'accounts:read profiles:read profiles:write events:write lists:read lists:write subscriptions:write campaigns:write templates:write',
+    markExpired: `update integration_settings set klaviyo_enabled = false
+      where store_id = $1 and klaviyo_enabled returning id`,
+  },
+  quickbooks: {
+    label: 'QuickBooks',
+    consent: ['intuit_consent', '/connect/oauth2'],
+    token: ['intuit_token', '/oauth2/v1/tokens/bearer'],
+    revoke: ['intuit_revoke', '/v2/oauth2/tokens/revoke'],
+    revokesByJson: true,
+    scope: 'com.intuit.quickbooks.accounting',
+    markExpired: `update integration_settings set quickbooks_enabled = false
+      where store_id = $1 and quickbooks_enabled returning id`,
+  },
+} satisfies Record<string, OAuthProvider>
+
+export type OAuthProviderName = keyof typeof OAUTH_PROVIDERS
+
+export interface OAuthApp {
+  clientId: string
+  clientSecret: string
+}
+
+export const appSettingsOf = (name: string) =>
+  [`${name.toUpperCase()}_CLIENT_ID`, `${name.toUpperCase()}_CLIENT_SECRET`] as const
+
+export function oauthAppsOf(
+  env: Record<string, string | undefined>,
+): Partial<Record<OAuthProviderName, OAuthApp>> {
+  return Object.fromEntries(
+    Object.keys(OAUTH_PROVIDERS).flatMap((name) => {
+      const [clientId, clientSecret] = appSettingsOf(name).map((setting) => env[setting])
+      return clientId && clientSecret ? [[name, { clientId, clientSecret }]] : []
+    }),
+  )
+}

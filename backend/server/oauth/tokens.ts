@@ -1,0 +1,124 @@
+import type OAuthClient from 'intuit-oauth'
+import { forgetCredential, keepCredential, readCredential } from '../integrations/connector-settings.ts'
+import { askProvider, fetchProvider } from '../providers/ask-provider.ts'
+import { ProviderError } from '../providers/provider-error.ts'
+import { appOf, type Connection, expire } from './connection.ts'
+import { OAUTH_PROVIDERS, type OAuthProvider } from './directory.ts'
+
+/** The token response of RFC 6749. */
+export type TokenResponse = Pick<
+  NonNullable<Parameters<OAuthClient['setToken']>[0]>,
+  'access_token' | 'refresh_token' | 'expires_in' | 'token_type'
+>
+
+export interface Tokens {
+  access: string
+  refresh: string
+  expiresAt: number
+}
+
+/** A token that is about to lapse would do so on its way. */
+const MARGIN_MS = 60_000
+
+const credentialName = ({ provider }: Connection) => `${provider}_oauth_tokens`
+
+async function readTokens(connection: Connection): Promise<Tokens | null> {
+  const kept = await readCredential(connection.backend, connection.storeId, credentialName(connection))
+  return kept ? JSON.parse(kept) : null
+}
+
+export async function keepTokens(connection: Connection, tokens: Tokens): Promise<void> {
+  await keepCredential(
+    connection.backend,
+    connection.storeId,
+    credentialName(connection),
+    JSON.stringify(tokens),
+  )
+}
+
+async function requestTokens(connection: Connection, form: Record<string, string>): Promise<Tokens> {
+  const { clientId, clientSecret } = await appOf(connection)
+  const { label, token }: OAuthProvider = OAUTH_PROVIDERS[connection.provider]
+  const answer = await askProvider<TokenResponse | null>(connection.backend, ...token, {
+    basic: [clientId, clientSecret],
+    headers: { accept: 'application/json' },
+    form,
+  })
+  const refresh = answer?.refresh_token ?? form.refresh_token
+  if (!answer?.access_token || !refresh)
+    throw new ProviderError('provider_refused', `${label} sent no token.`)
+  return { access: answer.access_token, refresh, expiresAt: Date.now() + (answer.expires_in ?? 3600) * 1000 }
+}
+
+/** Trades the code of a return whose state has been redeemed. Keep the tokens once the account has answered to them. */
+export function exchangeCode(
+  connection: Connection,
+  grant: { code: string; redirect_uri: string; code_verifier?: string },
+): Promise<Tokens> {
+  return requestTokens(connection, { grant_type: 'authorization_code', ...grant })
+}
+
+const isInvalidGrant = (error: unknown) =>
+  error instanceof ProviderError && Object(error.answer).error === 'invalid_grant'
+
+async function refresh(connection: Connection, stale: Tokens): Promise<Tokens> {
+  const fresh = await requestTokens(connection, {
+    grant_type: 'refresh_token',
+    refresh_token: stale.refresh,
+  }).catch((error: unknown) => {
+    if (isInvalidGrant(error)) return null
+    // Not the provider's own error: callers would take it for a refusal of their request.
+    throw error instanceof ProviderError ? new ProviderError('provider_unreachable', error.message) : error
+  })
+  // Another process may have refreshed meanwhile, or the merchant has reconnected or disconnected.
+  const kept = await readTokens(connection)
+  if (kept && kept.access !== stale.access) return kept
+  if (!kept || !fresh) throw await expire(connection)
+  await keepTokens(connection, fresh)
+  return fresh
+}
+
+/** Refresh tokens rotate, so concurrent requests share one refresh. */
+const refreshing = new Map<string, Promise<Tokens>>()
+
+function refreshOnce(connection: Connection, stale: Tokens): Promise<Tokens> {
+  const key = `${connection.provider} ${connection.storeId}`
+  const running = refreshing.get(key) ?? refresh(connection, stale).finally(() => refreshing.delete(key))
+  refreshing.set(key, running)
+  return running
+}
+
+/** Runs a request with a valid access token. After a 401 it refreshes the token and repeats the request once. */
+export async function withAccessToken<Answer>(
+  connection: Connection,
+  request: (accessToken: string) => Promise<Answer>,
+): Promise<Answer> {
+  let tokens = await readTokens(connection)
+  if (!tokens) throw await expire(connection)
+  if (tokens.expiresAt - MARGIN_MS < Date.now()) tokens = await refreshOnce(connection, tokens)
+  try {
+    return await request(tokens.access)
+  } catch (error) {
+    if (!(error instanceof ProviderError && error.providerStatus === 401)) throw error
+    return request((await refreshOnce(connection, tokens)).access)
+  }
+}
+
+/** Deletes the tokens, and asks the provider to revoke them. A provider that is down doesn't prevent a disconnect. */
+export async function dropTokens(connection: Connection): Promise<void> {
+  const { backend, storeId, provider } = connection
+  const tokens = await readTokens(connection)
+  await forgetCredential(backend.database, storeId, credentialName(connection))
+  if (!tokens) return
+  const { label, revoke, revokesByJson }: OAuthProvider = OAUTH_PROVIDERS[provider]
+  const token = tokens.refresh
+  try {
+    const { clientId, clientSecret } = await appOf(connection)
+    await fetchProvider(backend, ...revoke, {
+      basic: [clientId, clientSecret],
+      ...(revokesByJson ? { json: { token } } : { form: { token, token_type_hint: 'refresh_token' } }),
+    })
+  } catch {
+    console.error(`${label} did not revoke the token of store ${storeId}.`)
+  }
+}

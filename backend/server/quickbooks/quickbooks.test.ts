@@ -1,0 +1,132 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { actAs, openTestApp } from '../../testing/app-client.ts'
+import { connectorOf, routeToStandIn } from '../../testing/connectors.ts'
+import { moveClock, runJobs } from '../../testing/jobs.ts'
+import { addProduct } from '../../testing/past-sales.ts'
+import { openQuickBooks, QUICKBOOKS_HOSTS, REALM_ID } from '../../testing/quickbooks.ts'
+import { openShop } from '../../testing/shops.ts'
+import { quickBooksSweep } from './quickbooks.jobs.ts'
+import { suggestAccount } from './suggest-account.ts'
+
+const backend = await openTestApp()
+const { postPendingSale } = await import('@/services/accounting/posting-queue')
+afterAll(() => backend.close())
+
+async function nextMinute() {
+  await runJobs(backend)
+  await moveClock(backend, '61 seconds')
+  await runJobs(backend, { schedules: [quickBooksSweep] })
+}
+
+async function openStore() {
+  const shop = await openShop(backend, 'Books')
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  const [variant] = await addProduct(backend, shop.id, {
+    name: 'Tea',
+    variants: [{ name: 'Tin', price: 5, cost: 0, stock: 9 }],
+  })
+  const intuit = await openQuickBooks()
+  routeToStandIn(backend, QUICKBOOKS_HOSTS, intuit)
+  const { call, start, finish } = connectorOf(backend, shop, 'quickbooks')
+  onTestFinished(async () => {
+    await call('disconnect')
+    await intuit.close()
+  })
+  async function sell() {
+    const items = [{ variant_id: variant?.id ?? '', quantity: 1, price: 5 }]
+    const p_payload = {
+      checkout_key: crypto.randomUUID(),
+      items,
+      total: 5,
+      payment_method: 'cash',
+      payment_provider: 'cash',
+    }
+    const till = backend.client(shop.token)
+    const { data } = await till.rpc('create_pos_sale', { p_store_id: shop.id, p_payload }).throwOnError()
+    const sale = await till.from('sales').select('*').eq('id', data.sale_id).single().throwOnError()
+    actAs(backend, shop.token)
+    await postPendingSale({ ...sale.data, sale_items: [] })
+  }
+  async function mapAccounts(cashAccount = '1') {
+    const { accounts } = await call('suggest_map')
+    const mappings = accounts.map((account: Record<string, string>) => ({
+      mv_account_code: account.mv_account_code,
+      external_account_id: account.mv_account_type === 'CASH_BANK' ? cashAccount : '2',
+    }))
+    return call('save_map', { mappings })
+  }
+  const connect = async () => finish(await start(), { realm_id: REALM_ID })
+  return { intuit, call, connect, sell, mapAccounts, queue: async () => (await call('status')).queue }
+}
+
+test('a sale arrives as one entry, also when the first answer never comes', async () => {
+  const { intuit, connect, sell, mapAccounts, queue } = await openStore()
+  await connect()
+  await mapAccounts()
+  await sell()
+  intuit.faults.losesNextAnswer = true
+  backend.settings.outboundTimeoutMs = 1000
+  await nextMinute()
+  backend.settings.outboundTimeoutMs = 20_000
+  expect(await queue()).toEqual({ pending: 1 })
+
+  await nextMinute()
+  expect(await queue()).toEqual({ sent: 1 })
+  expect([...intuit.entries.values()]).toMatchObject([
+    {
+      Line: [
+        { Amount: 5, JournalEntryLineDetail: { PostingType: 'Debit', AccountRef: { value: '1' } } },
+        { Amount: 5, JournalEntryLineDetail: { PostingType: 'Credit', AccountRef: { value: '2' } } },
+      ],
+    },
+  ])
+})
+
+test('earlier entries are skipped until their accounts are mapped, and reconnecting repeats none', async () => {
+  const { intuit, call, connect, sell, mapAccounts, queue } = await openStore()
+  await sell()
+  await connect()
+  await nextMinute()
+  expect(await queue()).toEqual({ skipped: 1 })
+  expect((await mapAccounts('no such account')).error.code).toBe('invalid_request')
+
+  await mapAccounts('3')
+  await nextMinute()
+  expect(await queue()).toEqual({ sent: 1 })
+
+  await call('disconnect')
+  await sell()
+  await nextMinute()
+  expect(intuit.entries.size).toBe(1)
+  await connect()
+  await nextMinute()
+  expect(intuit.requests.filter(({ path }) => path.endsWith('/journalentry'))).toHaveLength(2)
+})
+
+test('a refused entry fails without holding up the next, and "Sync now" tries it again', async () => {
+  const { intuit, call, connect, sell, mapAccounts, queue } = await openStore()
+  await connect()
+  await mapAccounts()
+  await sell()
+  await sell()
+  intuit.failNext(
+    Response.json({ Fault: { Error: [{ Message: 'Account Period Closed' }] } }, { status: 400 }),
+  )
+  expect(await call('sync_now')).toEqual({ sent: 1, skipped: 0, failed: 1 })
+  await Promise.all([call('sync_now'), call('sync_now')])
+  expect(await queue()).toEqual({ sent: 2 })
+  expect(intuit.entries.size).toBe(2)
+})
+
+test.each([
+  ['Sales Tax Payable', 'CURRENT_LIABILITIES', 'tax'],
+  ['Wages Payable', 'CURRENT_LIABILITIES', null],
+  ['Sales Revenue', 'SALES_REVENUE', 'sales'],
+  ['Sales Commissions', 'OPERATING_EXPENSES', null],
+])('the suggestion for %s', (name, type, expected) => {
+  const accounts = [
+    { id: 'tax', name: 'Sales tax payable', type: 'Other Current Liability' },
+    { id: 'sales', name: 'Sales', type: 'Income' },
+  ]
+  expect(suggestAccount(name, type, accounts)).toBe(expected)
+})

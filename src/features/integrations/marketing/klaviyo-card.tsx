@@ -1,0 +1,178 @@
+import { Megaphone } from 'lucide-react'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { ProviderCard } from '@/shared/providers/provider-card'
+import { Button } from '@/ui/button'
+import { Notice } from '@/ui/notice'
+import { RadioGroup } from '@/ui/radio-group'
+import type { KlaviyoStatus } from '../connector-statuses'
+import { useCardError } from '../use-card-error'
+import { INTEGRATION_SETTINGS_KEY } from '../use-integration-settings'
+import { KlaviyoConnectDialog } from './klaviyo-connect-dialog'
+import { KlaviyoConnection } from './klaviyo-connection'
+import { KlaviyoKeyForm } from './klaviyo-key-form'
+import { KlaviyoPermissionCheckDialog } from './klaviyo-permission-check-dialog'
+import { checkKlaviyo, disconnectKlaviyo, saveKlaviyoKey, startKlaviyoConnect } from './klaviyo-service'
+
+const METHODS = [
+  { value: 'oauth', label: 'Connect with Klaviyo' },
+  { value: 'api_key', label: 'Use a private key' },
+]
+
+interface KlaviyoCardProps {
+  storeId: string
+  status: KlaviyoStatus
+  justConnected: boolean
+  onConsumedJustConnected: () => void
+}
+
+export function KlaviyoCard({ storeId, status, justConnected, onConsumedJustConnected }: KlaviyoCardProps) {
+  const platform = usePlatformDisplayName()
+  const [isSwitchedOn, setIsSwitchedOn] = useState(false)
+  const [method, setMethod] = useState(status.authMode ?? 'oauth')
+  const [dialog, setDialog] = useState<'connect' | 'permissions' | null>(null)
+  const [isRecheck, setIsRecheck] = useState(false)
+  const { error, clear, reportsAs } = useCardError()
+  const invalidates = [INTEGRATION_SETTINGS_KEY]
+  // A check can find that the sign-in has expired, which disconnects the store.
+  const check = useStoreMutation({ mutationFn: checkKlaviyo, invalidates })
+  const connect = useStoreMutation({
+    mutationFn: startKlaviyoConnect,
+    ...reportsAs('Could not start Klaviyo connect'),
+  })
+  const saveKey = useStoreMutation({
+    mutationFn: saveKlaviyoKey,
+    invalidates,
+    onSuccess: () => runCheck(),
+    ...reportsAs('Could not save key'),
+  })
+  const disconnect = useStoreMutation({
+    mutationFn: disconnectKlaviyo,
+    invalidates,
+    onSuccess: () => {
+      setIsSwitchedOn(false)
+      check.reset()
+    },
+    ...reportsAs('Could not disconnect Klaviyo.'),
+  })
+  const isBusy = connect.isPending || disconnect.isPending
+
+  function run(action: { mutate: () => void }) {
+    clear()
+    action.mutate()
+  }
+
+  function runCheck(again = false): void {
+    setIsRecheck(again)
+    setDialog('permissions')
+    run(check)
+  }
+
+  const checkNewConnection = useEffectEvent(() => {
+    runCheck()
+    onConsumedJustConnected()
+  })
+  useEffect(() => {
+    if (justConnected && status.connected) checkNewConnection()
+  }, [justConnected, status.connected])
+
+  function toggle(isOn: boolean) {
+    setIsSwitchedOn(isOn)
+    clear()
+    if (!status.connected) setDialog(isOn ? 'connect' : null)
+    else if (!isOn) disconnect.mutate()
+  }
+
+  const badge = status.authMode === 'oauth' ? 'Connected' : 'API key'
+  return (
+    <>
+      <ProviderCard
+        title="Klaviyo"
+        description="Sync customers and orders into Klaviyo to power your email & SMS flows."
+        icon={Megaphone}
+        enabled={isSwitchedOn || status.connected}
+        onToggle={toggle}
+        badge={status.connected ? badge : undefined}
+      >
+        {status.connected ? (
+          <>
+            <KlaviyoConnection
+              storeId={storeId}
+              status={status}
+              health={check.data}
+              onShowFix={() => setDialog('permissions')}
+            />
+            <div className="flex flex-wrap gap-2">
+              <Button busy={check.isPending} disabled={isBusy} onClick={() => runCheck()}>
+                {check.isPending ? 'Testing…' : 'Test connection'}
+              </Button>
+              <Button variant="ghost" disabled={isBusy} onClick={() => run(disconnect)}>
+                {isBusy ? 'Working…' : 'Disconnect'}
+              </Button>
+            </div>
+          </>
+        ) : (
+          <>
+            <RadioGroup
+              aria-label="How to connect"
+              look="segments"
+              options={METHODS}
+              value={method}
+              onValueChange={setMethod}
+            />
+            {method === 'oauth' ? (
+              <>
+                <p className="text-ink-soft text-sm">
+                  Authorize {platform} to sync data into your Klaviyo account. Recommended — no key to copy,
+                  and access can be revoked anytime.
+                </p>
+                <Button
+                  variant="primary"
+                  className="self-start"
+                  busy={connect.isPending}
+                  onClick={() => run(connect)}
+                >
+                  {connect.isPending ? 'Redirecting…' : 'Connect Klaviyo'}
+                </Button>
+              </>
+            ) : (
+              <KlaviyoKeyForm
+                onSubmit={(values) => {
+                  clear()
+                  return saveKey.mutateAsync(values)
+                }}
+              />
+            )}
+          </>
+        )}
+      </ProviderCard>
+      {error && !dialog && <Notice tone="danger">{error}</Notice>}
+      {dialog === 'connect' && (
+        <KlaviyoConnectDialog
+          connecting={connect.isPending}
+          error={error}
+          onCancel={() => toggle(false)}
+          onConnect={() => run(connect)}
+          onUseKey={() => {
+            clear()
+            setMethod('api_key')
+            setDialog(null)
+          }}
+        />
+      )}
+      {dialog === 'permissions' && (
+        <KlaviyoPermissionCheckDialog
+          health={check.data}
+          testing={check.isPending}
+          staleToken={isRecheck}
+          reconnecting={connect.isPending}
+          error={error}
+          onClose={() => setDialog(null)}
+          onRetest={() => runCheck(true)}
+          onReconnect={() => run(connect)}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,41 @@
+export const KLAVIYO_VERIFIER_KEY = 'klaviyo_pkce_verifier'
+export const QUICKBOOKS_STORE_KEY = 'quickbooks_connect_store'
+
+/** A return from a provider's consent page, with the fields of its "callback" request. */
+export interface OAuthReturn {
+  provider: 'klaviyo' | 'quickbooks'
+  fields: { store_id: string; code: string; state: string; realm_id?: string; code_verifier?: string }
+}
+
+function decodeState(state: string): { provider?: unknown; store_id?: unknown } {
+  try {
+    return Object(JSON.parse(atob(state)))
+  } catch {
+    return {}
+  }
+}
+
+/** Null unless this tab started the flow, for the provider and the store that the state names. */
+export function readOAuthReturn(
+  query: URLSearchParams,
+  openStoreId: string,
+  session: Pick<Storage, 'getItem'>,
+): OAuthReturn | null {
+  const code = query.get('code')
+  // A provider that leaves a plus sign unescaped turns it into a space.
+  const state = query.get('state')?.replaceAll(' ', '+')
+  if (!code || !state || query.has('error')) return null
+  const { provider, store_id } = decodeState(state)
+  if (typeof store_id !== 'string') return null
+  const fields = { store_id, code, state }
+
+  const realm_id = query.get('realmId')
+  if (provider === 'quickbooks' && realm_id && store_id === session.getItem(QUICKBOOKS_STORE_KEY)) {
+    return { provider, fields: { ...fields, realm_id } }
+  }
+  const code_verifier = session.getItem(KLAVIYO_VERIFIER_KEY)
+  if (provider === 'klaviyo' && code_verifier && store_id === openStoreId) {
+    return { provider, fields: { ...fields, code_verifier } }
+  }
+  return null
+}

@@ -1,0 +1,63 @@
+import { useState } from 'react'
+import { useNavigate } from 'react-router'
+import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { toast } from '@/ui/toast'
+import { KLAVIYO_VERIFIER_KEY, type OAuthReturn, QUICKBOOKS_STORE_KEY, readOAuthReturn } from './oauth-return'
+import { completeOAuthReturn, connectionFailure } from './oauth-service'
+import { INTEGRATION_SETTINGS_KEY } from './use-integration-settings'
+
+export interface OAuthProgress {
+  finishing: OAuthReturn['provider'] | null
+  justConnected: OAuthReturn['provider'] | null
+  onConsumedJustConnected: () => void
+}
+
+const SECTION_OF = { klaviyo: 'marketing', quickbooks: 'accounting' }
+
+/** Completes a return from Klaviyo or QuickBooks. Whoever it is from, its code and state leave the URL. */
+export function useOAuthReturn(showSection: (id: string) => void) {
+  const { storeId } = useCurrentStore()
+  const navigate = useNavigate()
+  const [finishing, setFinishing] = useState<OAuthProgress['finishing']>(null)
+  const [justConnected, setJustConnected] = useState<OAuthProgress['justConnected']>(null)
+  // Not `pendingInput`: a mutation started while mounting loses its observer when strict mode mounts again.
+  const complete = useStoreMutation({
+    mutationFn: (_, returned: OAuthReturn) => completeOAuthReturn(returned),
+    invalidates: [INTEGRATION_SETTINGS_KEY],
+    errorToast: false,
+    onSuccess: (_, { provider }) => {
+      setFinishing(null)
+      setJustConnected(provider)
+    },
+    onError: (error, returned) => {
+      setFinishing(null)
+      toast({
+        variant: 'destructive',
+        title: connectionFailure(returned),
+        description: getEdgeErrorMessage(error, ''),
+      })
+    },
+  })
+
+  function takeReturn() {
+    const query = new URLSearchParams(location.search)
+    if (!storeId || !['code', 'state', 'error'].some((name) => query.has(name))) return
+    const returned = readOAuthReturn(query, storeId, sessionStorage)
+    sessionStorage.removeItem(QUICKBOOKS_STORE_KEY)
+    if (returned?.provider === 'klaviyo') sessionStorage.removeItem(KLAVIYO_VERIFIER_KEY)
+    void navigate(location.pathname, { replace: true })
+    if (!returned) return
+    showSection(SECTION_OF[returned.provider])
+    setFinishing(returned.provider)
+    complete.mutate(returned)
+  }
+
+  const oauth: OAuthProgress = {
+    finishing,
+    justConnected,
+    onConsumedJustConnected: () => setJustConnected(null),
+  }
+  return { oauth, takeReturn }
+}
