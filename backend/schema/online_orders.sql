@@ -165,18 +165,6 @@ create function app.emit_order(o online_orders, type text) returns void language
   where type is not null and o.environment = 'production'
 $$;
 
-create function app.mail_order_status(o online_orders) returns void language sql set search_path = public as $$
-  select app.queue_customer_message(o.store_id, jsonb_build_object(
-    'to', o.customer_email, 'subject', format('Your order %s %s', o.order_number, news),
-    'text', array_remove(array[
-      format('Hi %s,', coalesce(nullif(trim(o.customer_name), ''), 'there')),
-      format('Your order %s %s.', o.order_number, news),
-      case when o.order_status = 'shipped' then 'Tracking number: ' || nullif(o.tracking_number, '') end], null)))
-  from (values ('confirmed', 'is confirmed'), ('processing', 'is being prepared'), ('shipped', 'has been shipped'),
-    ('delivered', 'has been delivered'), ('cancelled', 'has been cancelled')) step (status, news)
-  where step.status = o.order_status and o.environment = 'production'
-$$;
-
 /**
  * The one way to change an order's status or payment status (null keeps it): stamps, stock, ledger, the customer's mail,
  * the store's bell and events. The caller has checked who asks. A move to where the order already is does nothing.
@@ -217,12 +205,13 @@ begin
     perform app.post_order_reversal(o);
   end if;
   if to_status is distinct from was.order_status then
-    perform app.mail_order_status(o);
+    perform app.queue_order_message(o, 'order_' || to_status) where to_status <> 'pending';
     perform app.notify(o.store_id, 'order_status_changed', o.id) where o.environment = 'production';
     perform app.emit_order(o, case to_status when 'shipped' then 'order.shipped'
       when 'delivered' then 'order.fulfilled' when 'cancelled' then 'order.cancelled' end);
   end if;
   if to_payment is distinct from was.payment_status then
+    perform app.queue_order_message(o, 'order_refunded') where to_payment = 'refunded';
     perform app.emit_order(o, case when to_payment = 'paid' then 'order.paid'
       when to_payment in ('refunded', 'partially_refunded') then 'order.refunded' end);
   end if;

@@ -324,7 +324,7 @@ declare
   rule gift_card_automation_rules;
   reward numeric := 0;
   rates tax_settings;
-  is_tax_quoted boolean;
+  tax_quote uuid;
   whole numeric;
   tax numeric := 0;
   before_gift numeric;
@@ -385,9 +385,10 @@ begin
   end if;
 
   select * into rates from tax_settings where store_id = store;
-  is_tax_quoted := cart ->> 'avalara_tax_amount' is not null
-    and exists (select from integration_settings where store_id = store and avalara_enabled);
-  if is_tax_quoted then
+  if cart ->> 'avalara_tax_amount' is not null then
+    tax_quote := app.tax_quote_for(store, array(select l.product_id::text from unnest(lines) l), subtotal, (cart ->> 'avalara_tax_amount')::numeric);
+  end if;
+  if tax_quote is not null then
     tax := round(greatest(0, least(net, (cart ->> 'avalara_tax_amount')::numeric)), 2);
   elsif rates.auto_calculate_tax is not false and rates.default_tax_rate > 0 then
     whole := 100 + case when rates.prices_include_tax then rates.default_tax_rate else 0 end;
@@ -417,7 +418,8 @@ begin
     'gift_card_valid', case when cart ->> 'gift_card_id' is not null then gift_refusal is null end, 'gift_card_reason', gift_refusal,
     'promotion_discounts', promotion_discounts, 'campaign_discounts', campaign_discounts,
     'lines', to_jsonb(lines), 'gifts', gifts, 'refusals', to_jsonb(array_remove(refusals, null)),
-    'gift_card_id', case when gift > 0 then card.id end, 'tax_source', case when is_tax_quoted then 'automatic' end,
+    'gift_card_id', case when gift > 0 then card.id end, 'tax_source', case when tax_quote is not null then 'automatic' end,
+    'tax_quote_id', tax_quote,
     'rewards', case when reward > 0 then jsonb_build_array(jsonb_build_object('id', rule.id, 'name', rule.name, 'reward', reward)) else '[]' end);
 end $$;
 
@@ -434,7 +436,7 @@ begin
     values (p_store_id, (p_input ->> 'checkout_key')::uuid, (totals -> 'total')::numeric, totals)
     on conflict (store_id, key, total, digest) do update set updated_at = now();
   end if;
-  return totals - '{lines,gifts,refusals,gift_card_id,tax_source,rewards}'::text[] || jsonb_build_object('new_prices', (
+  return totals - '{lines,gifts,refusals,gift_card_id,tax_source,tax_quote_id,rewards}'::text[] || jsonb_build_object('new_prices', (
     select coalesce(jsonb_object_agg(l.variant_id, l.price), '{}')
     from jsonb_to_recordset(totals -> 'lines') l (variant_id uuid, price numeric)
     join jsonb_to_recordset(p_input -> 'items') i (variant_id uuid, price numeric) on i.variant_id = l.variant_id and i.price <> l.price));
@@ -752,6 +754,7 @@ begin
   from jsonb_to_record(totals) t (tax_source text, rewards jsonb, gift_card_id uuid, subtotal numeric, subtotal_before_tax numeric, tax numeric, total numeric, promotion_discount numeric,
     campaign_discount numeric, automation_discount numeric, gift_card_discount numeric)
   returning * into sale;
+  perform app.record_sale_tax(sale, totals);
 
   insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
   select p_store_id, sale.id, l.variant_id, l.quantity, l.price, round(l.price * l.quantity, 2), v.tracking_mode,

@@ -12,6 +12,10 @@ create table api_keys (
   is_active boolean not null default true,
   created_at timestamptz not null default now(),
   last_used_at timestamptz,
+  pair_id uuid,
+  expires_at timestamptz,
+  -- The connected app that the pair was made for; null for one made by hand.
+  oauth_source text,
   constraint api_keys_key_hash_key unique (key_hash)
 );
 

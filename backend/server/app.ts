@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
+import { signingSecretRoutes } from './api-keys/signing-secret.ts'
 import { authRoutes } from './auth/routes.ts'
 import type { Backend } from './backend.ts'
 import { functionRoutes } from './functions.ts'
@@ -28,6 +29,7 @@ export function createApp(backend: Backend): Hono {
   const packed = compress()
   for (const path of ['/rest/*', '/catalog-cache'])
     app.use(path, (c, next) => (isLocal(c) ? next() : packed(c, next)))
+  app.route('/rest/v1', signingSecretRoutes(backend))
   app.route('/rest/v1', restRoutes(backend))
   app.route('/auth/v1', authRoutes(backend))
   app.route('/storage/v1', storageRoutes(backend))

@@ -53,8 +53,16 @@ class RequestCounter {
     if (performance.now() - this.syncedAt > SYNC_EVERY_MS) await this.sync()
     if (this.settings.mode === 'off') return
     const store = await this.storeOf(caller, storeContext)
-    if (!store) return
+    if (store) this.count(store, verb)
+  }
 
+  /** The same for a request that an API key has tied to its store. */
+  async admitStore(store: string, verb: VerbClass): Promise<void> {
+    if (performance.now() - this.syncedAt > SYNC_EVERY_MS) await this.sync()
+    if (this.settings.mode !== 'off') this.count(store, verb)
+  }
+
+  private count(store: string, verb: VerbClass): void {
     const now = this.tick()
     this.add({ minute: this.minute, store, verb, requests: 1 })
     if (verb === 'read') return

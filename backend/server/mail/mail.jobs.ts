@@ -8,7 +8,7 @@ import { renderMail } from './mail-template.ts'
 import { isRejectedRecipient } from './rejected-recipient.ts'
 
 /** About a week, at an hour between the later attempts. */
-const ATTEMPTS = 175
+export const MAIL_ATTEMPTS = 175
 
 const envelope = z.object({
   to: z.string(),
@@ -32,7 +32,10 @@ const withOrigin = (button: CustomerMessage['button'], origin: string) =>
   button && { ...button, url: new URL(button.url, origin).href }
 
 /** Only a recipient that the server rejects for good ends the retries; a wrong password can still be mended. */
-async function deliver(context: JobContext, send: (identity: MailIdentity) => Promise<void>): Promise<void> {
+async function deliver(
+  context: JobContext,
+  send: (identity: MailIdentity) => Promise<unknown>,
+): Promise<void> {
   try {
     await send({ id: `job${context.jobId}`, date: context.enqueuedAt })
   } catch (failure) {
@@ -44,7 +47,7 @@ async function deliver(context: JobContext, send: (identity: MailIdentity) => Pr
 
 export const mailJob = defineJob({
   name: 'mail.send',
-  attempts: ATTEMPTS,
+  attempts: MAIL_ATTEMPTS,
   payload: envelope.extend({
     text: z.string(),
     html: z.string().optional(),
@@ -56,7 +59,7 @@ export const mailJob = defineJob({
 /** Enqueued by `app.queue_mail`. */
 export const letterJob = defineJob({
   name: 'mail.letter',
-  attempts: ATTEMPTS,
+  attempts: MAIL_ATTEMPTS,
   payload: letter.extend({ from: z.string().optional() }),
   async run({ from, button, ...rest }, context) {
     const site = await siteOf(context.backend, button?.url)
@@ -67,7 +70,7 @@ export const letterJob = defineJob({
 
 export const customerMessageJob = defineJob({
   name: 'mail.customer-message',
-  attempts: ATTEMPTS,
+  attempts: MAIL_ATTEMPTS,
   payload: letter,
   async run({ button, ...rest }, context) {
     const { backend, storeId } = context

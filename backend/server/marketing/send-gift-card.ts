@@ -10,7 +10,7 @@ import {
 } from '../../../src/services/marketing/gift-card-message.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
-import { sendCustomerMessage } from '../mail/customer-message.ts'
+import { sendTemplate } from '../messages/send-template.ts'
 
 interface GiftCardEmail {
   giftCardId: string
@@ -24,6 +24,7 @@ interface GiftCardEmail {
 
 type StoredCard = MailedCard & {
   recipient: string | null
+  phone: string | null
   store_name: string
   store_email: string | null
   currency: string
@@ -32,7 +33,7 @@ type StoredCard = MailedCard & {
 
 const CARD = `
 select g.code, g.value, g.balance, g.status, g.expiry_date::text, g.issued_date::text, g.last_used::text,
-  coalesce(nullif(c.email, ''), g.issued_to) as recipient, s.store_name, s.email as store_email,
+  coalesce(nullif(c.email, ''), g.issued_to) as recipient, c.phone, s.store_name, s.email as store_email,
   coalesce(m.currency_code, s.currency, 'USD') as currency, m.currency_symbol as symbol
 from gift_cards g join stores s on s.id = g.store_id
 left join customers c on c.id = g.customer_id
@@ -60,12 +61,15 @@ export async function sendGiftCard(backend: Backend, storeId: string, email: Gif
   const formatPrice = (amount: number) => formatMoney(amount, currency)
   const { subject, greeting, closing } = giftCardMessage(email.emailType, card, store, formatPrice)
   const fileName = `gift-card-${card.code.replace(/[^\p{L}\p{N}_-]/gu, '_')}`
-  await sendCustomerMessage(backend, storeId, {
-    to: email.recipientEmail,
-    subject,
+  const variables = {
+    customer_name: email.recipientName || 'Valued Customer',
+    gift_card_value: formatPrice(card.value),
+    gift_card_balance: formatPrice(card.balance),
+    headline: subject,
+    greeting: greeting.join(''),
+  }
+  const appendix = {
     text: [
-      `Dear ${email.recipientName || 'Valued Customer'},`,
-      greeting.join(''),
       [
         `Gift Card Value: ${formatPrice(card.value)}`,
         `Current Balance: ${formatPrice(card.balance)}`,
@@ -83,5 +87,26 @@ export async function sendGiftCard(backend: Backend, storeId: string, email: Gif
       { filename: `${fileName}.png`, contentType: 'image/png', base64: email.giftCardImagePNG },
       { filename: `${fileName}.pdf`, contentType: 'application/pdf', base64: email.giftCardImagePDF },
     ],
-  })
+  }
+  const to = email.recipientEmail
+  if (
+    !(await sendTemplate(backend, storeId, {
+      trigger: 'gift_card',
+      channel: 'email',
+      to,
+      variables,
+      appendix,
+    }))
+  ) {
+    throw new HttpError(
+      'turned_off',
+      'Gift card emails are turned off under Integrations → Email & SMS.',
+      409,
+    )
+  }
+  await backend.database.query(`select app.queue_template($1, 'gift_card', null, $2, $3::text::jsonb)`, [
+    storeId,
+    card.phone,
+    JSON.stringify(variables),
+  ])
 }

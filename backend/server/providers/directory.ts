@@ -10,6 +10,11 @@ export interface Provider {
 /** One entry for each host, in alphabetical order. The setting `<NAME>_URL` replaces its address. */
 export const PROVIDERS = {
   assistant: { label: 'The assistant', url: 'https://api.anthropic.com' },
+  avalara: {
+    label: 'Avalara',
+    url: 'https://rest.avatax.com',
+    sandboxUrl: 'https://sandbox-rest.avatax.com',
+  },
   intuit_consent: { label: 'QuickBooks', url: 'https://appcenter.intuit.com' },
   intuit_revoke: { label: 'QuickBooks', url: 'https://developer.api.intuit.com' },
   intuit_token: { label: 'QuickBooks', url: 'https://oauth.platform.intuit.com' },
@@ -29,7 +34,10 @@ export const PROVIDERS = {
   pexels: { label: 'The image search', url: 'https://api.pexels.com' },
   quickbooks: { label: 'QuickBooks', url: 'https://quickbooks.api.intuit.com' },
   quarro: { label: 'Quarro' },
+  resend: { label: 'Resend', url: 'https://api.resend.com' },
+  shippo: { label: 'Shippo', url: 'https://api.goshippo.com' },
   stripe: { label: 'Stripe', url: 'https://api.stripe.com' },
+  twilio: { label: 'Twilio', url: 'https://api.twilio.com' },
 } satisfies Record<string, Provider>
 
 export type ProviderName = keyof typeof PROVIDERS

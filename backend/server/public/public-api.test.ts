@@ -104,9 +104,10 @@ it('gives payment settings to the store’s people only', async () => {
   expect(await ask(rival.token)).toBeNull()
 })
 
-it('says that no tax service is configured', async () => {
-  const answer = await post('/v1/tax/resolve', { store_id: shop.id, lines: [] }, shop.token)
-  expect([answer.status, await answer.json()]).toMatchObject([503, { error: { code: 'tax_not_configured' } }])
+it("leaves the tax to the store's own rate while no tax service is connected", async () => {
+  const cart = { ship_to: { country: 'US' }, lines: [{ quantity: 1, amount: 5, item_code: 'cup' }] }
+  const answer = await post('/v1/tax/resolve', { store_id: shop.id, ...cart }, shop.token)
+  expect(await answer.json()).toEqual({ tax_source: 'manual' })
 })
 
 describe('the assistant', () => {

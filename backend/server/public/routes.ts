@@ -1,12 +1,12 @@
 import { Hono } from 'hono'
+import { connectedAppRoutes } from '../api-keys/connected-apps.ts'
+import { taxRoutes } from '../avalara/routes.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { httpErrorOf } from '../http-error-of.ts'
-import { readJsonBody } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { generate } from './assistant.ts'
 import { catalogCacheRoutes } from './catalog-cache.ts'
-import { requireMember } from './member.ts'
 
 /** The platform's public interface under /v1/ and the caches that stand before the tables. */
 export function publicApiRoutes(backend: Backend): Hono {
@@ -17,11 +17,8 @@ export function publicApiRoutes(backend: Backend): Hono {
   app.post('/v1/store/info/cache/refresh', (c) => c.json({}))
   app.post('/internal/refresh-rules', (c) => c.json({}))
 
-  app.on('POST', ['/v1/tax/resolve', '/v1/tax/refund'], async (c) => {
-    const { store_id } = await readJsonBody(c.req.raw)
-    await requireMember(backend, c.req.raw, store_id)
-    throw new HttpError('tax_not_configured', 'No automatic tax service is configured for this store.', 503)
-  })
+  app.route('/v1/tax', taxRoutes(backend))
+  app.route('/v1/connect', connectedAppRoutes(backend))
   app.post('/v1/assistant/generate', (c) => generate(backend, c.req.raw))
 
   app.onError((error, c) => {

@@ -1,4 +1,4 @@
-import { BookOpen, type LucideIcon, Megaphone } from 'lucide-react'
+import { BookOpen, KeyRound, Landmark, type LucideIcon, Mail, Megaphone, Truck } from 'lucide-react'
 import { type ComponentType, lazy } from 'react'
 import type { DeploymentFlags } from '@/foundation/deployment/deployment-flags'
 import type { SectionProps } from './section-props'
@@ -16,11 +16,26 @@ export interface IntegrationSectionTab {
 /** One entry for each tab, in the order of the menu. */
 export const SECTIONS: IntegrationSectionTab[] = [
   {
+    id: 'api-keys',
+    name: 'API Keys',
+    icon: KeyRound,
+    flag: 'merchants.api_keys_enabled',
+    Section: lazy(() => import('./api-keys/api-keys-settings')),
+  },
+  {
     id: 'marketing',
     name: 'Marketing',
     icon: Megaphone,
     Section: lazy(() => import('./marketing/marketing-section')),
   },
+  {
+    id: 'notifications',
+    name: 'Email & SMS',
+    icon: Mail,
+    Section: lazy(() => import('./messages/notifications-section')),
+  },
+  { id: 'tax', name: 'Tax', icon: Landmark, Section: lazy(() => import('./avalara/tax-section')) },
+  { id: 'shipping', name: 'Shipping', icon: Truck, Section: lazy(() => import('./shippo/shipping-section')) },
   {
     id: 'accounting',
     name: 'Accounting',

@@ -17,6 +17,7 @@ export function useIntegrationSettings() {
     hasStore,
     storeLoading: isLoading,
     isLoaded: data !== undefined,
+    row: data?.[0],
     ...connectorStatuses(data?.[0]),
     error: error && getErrorMessage(error, 'Failed to load integration settings'),
     reload: async () => void (await refetch()),

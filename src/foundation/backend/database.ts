@@ -234,9 +234,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'analytics_daily_dim_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       api_keys: {
-        Row: { created_at: string; environment: string; id: string; is_active: boolean; key_hash: string; key_type: string; last_used_at: string | null; name: string; operator_user_id: string | null; permissions: string[]; scope: string; scopes: string[]; store_id: string | null }
-        Insert: { created_at?: string; environment?: string; id?: string; is_active?: boolean; key_hash: string; key_type: string; last_used_at?: string | null; name: string; operator_user_id?: string | null; permissions: string[]; scope: string; scopes: string[]; store_id?: string | null }
-        Update: { created_at?: string; environment?: string; id?: string; is_active?: boolean; key_hash?: string; key_type?: string; last_used_at?: string | null; name?: string; operator_user_id?: string | null; permissions?: string[]; scope?: string; scopes?: string[]; store_id?: string | null }
+        Row: { created_at: string; environment: string; expires_at: string | null; id: string; is_active: boolean; key_hash: string; key_type: string; last_used_at: string | null; name: string; oauth_source: string | null; operator_user_id: string | null; pair_id: string | null; permissions: string[]; scope: string; scopes: string[]; store_id: string | null }
+        Insert: { created_at?: string; environment?: string; expires_at?: string | null; id?: string; is_active?: boolean; key_hash: string; key_type: string; last_used_at?: string | null; name: string; oauth_source?: string | null; operator_user_id?: string | null; pair_id?: string | null; permissions: string[]; scope: string; scopes: string[]; store_id?: string | null }
+        Update: { created_at?: string; environment?: string; expires_at?: string | null; id?: string; is_active?: boolean; key_hash?: string; key_type?: string; last_used_at?: string | null; name?: string; oauth_source?: string | null; operator_user_id?: string | null; pair_id?: string | null; permissions?: string[]; scope?: string; scopes?: string[]; store_id?: string | null }
         Relationships: [{ foreignKeyName: 'api_keys_operator_user_id_fkey'; columns: ["operator_user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'api_keys_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       api_status_checks: {
@@ -589,6 +589,18 @@ export interface Database {
         Insert: { environment?: string; id?: string; store_id: string }
         Update: { environment?: string; id?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'customer_addresses_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      customer_message_activity: {
+        Row: { attempts: number; channel: string; error: string | null; id: string; job_id: number | null; provider: string | null; status: string; store_id: string; trigger_key: string; updated_at: string }
+        Insert: { attempts?: number; channel: string; error?: string | null; id?: string; job_id?: number | null; provider?: string | null; status: string; store_id: string; trigger_key: string; updated_at?: string }
+        Update: { attempts?: number; channel?: string; error?: string | null; id?: string; job_id?: number | null; provider?: string | null; status?: string; store_id?: string; trigger_key?: string; updated_at?: string }
+        Relationships: [{ foreignKeyName: 'customer_message_activity_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+      }
+      customer_message_templates: {
+        Row: { body: string; channel: string; enabled: boolean; store_id: string; subject: string | null; trigger_key: string }
+        Insert: { body: string; channel: string; enabled: boolean; store_id: string; subject?: string | null; trigger_key: string }
+        Update: { body?: string; channel?: string; enabled?: boolean; store_id?: string; subject?: string | null; trigger_key?: string }
+        Relationships: [{ foreignKeyName: 'customer_message_templates_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       customer_stores: {
         Row: { affiliation_date: string | null; customer_id: string; last_purchase_date: string | null; preferred_store: boolean | null; status: string; store_id: string; total_purchases: number | null; total_spent: number | null }
@@ -1622,6 +1634,7 @@ export interface Database {
   id: string; name: string; isActive: boolean; totalTriggers: number; totalRewardValue: number
 }[] }
       has_agency_session: { Args: { p_agency_id: string | null; p_user_id?: string | null }; Returns: boolean }
+      has_unseen_hmac_secret: { Args: { p_store_id: string | null }; Returns: boolean }
       hold_checkout_offers: { Args: { p_store_id: string | null; p_payload: Json | null }; Returns: undefined }
       import_product_specifications: { Args: { p_store_id: string | null; p_rows: Json | null; p_default_template_id?: string | null; p_status?: string | null }; Returns: ({ created: boolean } | { reason: string })[] }
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
@@ -1718,6 +1731,7 @@ export interface Database {
       provision_store_defaults: { Args: { p_store_id: string | null; p_owner_id?: string | null; p_business_type?: string | null; p_country?: string | null }; Returns: undefined }
       publish_product_specifications: { Args: { p_store_id: string | null; p_variant_ids: string[] | null; p_template_id: string | null; p_specification_data: Json | null }; Returns: undefined }
       record_collection_payment: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payment: Json | null }; Returns: undefined }
+      regenerate_store_hmac_secret: { Args: { p_store_id: string | null }; Returns: string }
       reject_return_item: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_id: string | null; p_reason?: string | null; p_actor?: string | null }; Returns: undefined }
       release_checkout_holds: { Args: { p_store_id: string | null; p_checkout_key: string | null }; Returns: undefined }
       repair_store_provisioning: { Args: { p_store_id: string | null }; Returns: undefined }
@@ -1779,6 +1793,7 @@ export interface Database {
       resolve_storefront_builder: { Args: { p_store_id: string | null }; Returns: { url: string; label: string; logo_url: string | null; source: string }[] }
       resolve_system_error: { Args: { p_id: string | null; p_resolved?: boolean | null }; Returns: undefined }
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string; taken?: string } }
+      reveal_unseen_hmac_secret: { Args: { p_store_id: string | null }; Returns: string }
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
       save_collection: { Args: { p_store_id: string | null; p_collection_id: string | null; p_values: Json | null; p_items: Json | null }; Returns: string }
       save_pricing_rule: { Args: { p_store_id: string | null; p_rule_id: string | null; p_changes: Json | null; p_conditions?: Json | null }; Returns: undefined }
@@ -1833,7 +1848,7 @@ export interface Database {
       update_gift_card: { Args: { p_store_id: string | null; p_gift_card_id: string | null; p_changes: Json | null; p_balance_mode?: string | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
       update_online_order: { Args: { p_store_id: string | null; p_order_id: string | null; p_changes: Json | null }; Returns: (Database['public']['Tables']['online_orders']['Row'])[] }
       update_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null; p_save_key?: string | null }; Returns: { product_id: string; variant_ids: string[] } }
-      upsert_product_specification: { Args: { p_store_id: string | null; p_variant_id: string | null; p_template_id: string | null; p_specification_data: Json | null; p_status?: string | null }; Returns: ({ o_id: string | null; o_version: number | null })[] }
+      upsert_product_specification: { Args: { p_store_id: string | null; p_variant_id: string | null; p_template_id: string | null; p_specification_data: Json | null; p_status?: string | null }; Returns: ({ o_id: string | null })[] }
       upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }
       validate_order_threshold: { Args: { store_id_param: string | null; order_total_param: number | null; order_type_param: string | null }; Returns: { valid: boolean; minimum_required: number; shortfall: number; message: string; can_proceed_with_fee: boolean; small_order_fee: number } }
       validate_supplier_invite: { Args: { p_token: string | null }; Returns: ({ valid: boolean | null; reason: string | null; applicant_email: string | null; business_name: string | null; vendor_type: string | null })[] }

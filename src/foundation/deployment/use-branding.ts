@@ -1,5 +1,6 @@
 import { createContext, use } from 'react'
 import { type AgencyBranding, NON_AGENCY_BRANDING, PRODUCT_NAME } from '@/foundation/deployment/branding'
+import { DEFAULT_KEY_PREFIX } from '@/foundation/deployment/default-key-prefix'
 
 export interface BrandingState {
   branding: AgencyBranding
@@ -30,4 +31,9 @@ export function usePlatformDisplayName(): string {
   const { branding, isAgency } = useBranding()
   if (!isAgency || branding.hide_mv_credit === false) return PRODUCT_NAME
   return branding.brand_name || 'your platform'
+}
+
+/** The first part of every API key: on an agency's host the agency's. */
+export function useKeyPrefix(): string {
+  return useBranding().branding.key_prefix || DEFAULT_KEY_PREFIX
 }

@@ -109,6 +109,7 @@ test('shipping stamps the order, mails the customer and emits once; cancelling g
   expect((await takeEvents()).map(({ type }) => type).sort()).toEqual(['order.shipped', 'order.updated'])
   await runJobs(backend)
   expect(backend.mails.filter(({ to }) => to === email)).toMatchObject([
+    { subject: expect.stringContaining('has been received') },
     { text: expect.stringContaining('T-9') },
   ])
   await expect(items.deleteByOrderId(id, store)).rejects.toThrow('no longer')

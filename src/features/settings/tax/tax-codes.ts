@@ -20,7 +20,11 @@ async function isAvalaraOn(storeId: string): Promise<boolean> {
 }
 
 export const avalaraEnabledQuery = (storeId: string) =>
-  queryOptions({ queryKey: [storeId, 'avalara'], queryFn: () => isAvalaraOn(storeId), staleTime: 0 })
+  queryOptions({
+    queryKey: [storeId, 'integration-settings', 'avalara'],
+    queryFn: () => isAvalaraOn(storeId),
+    staleTime: 0,
+  })
 
 /** The store's active categories by name, each with its tax code. */
 export async function getTaxCodeMappings(storeId: string): Promise<TaxCodeMapping[]> {

@@ -1,0 +1,47 @@
+/** What Avalara quoted for a cart. A sale is charged automatic tax only where a quote stands behind it. */
+create table app.tax_quotes (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  -- The request as it went to Avalara, from which the sale's document is made.
+  document jsonb not null,
+  digest text not null,
+  item_codes text[] not null,
+  subtotal numeric not null,
+  tax_amount numeric not null,
+  quoted_at timestamptz not null default now(),
+  unique (store_id, tax_amount, digest)
+);
+
+/** The document of a sale with automatic tax; its returns reuse the addresses and tax codes. */
+create table app.tax_documents (
+  sale_id uuid primary key,
+  document jsonb not null
+);
+
+-- == keys and policies ==
+
+alter table app.tax_quotes add foreign key (store_id) references stores (id) on delete cascade;
+alter table app.tax_documents add foreign key (sale_id) references sales (id) on delete cascade;
+
+-- == procedures ==
+
+/** The day's quote of this tax for these goods at this subtotal, while Avalara is on. */
+create function app.tax_quote_for(store uuid, products text[], amount numeric, tax numeric) returns uuid
+language sql stable set search_path = public as $$
+  select q.id from app.tax_quotes q join integration_settings s on s.store_id = q.store_id
+  where q.store_id = store and s.avalara_enabled and q.tax_amount = tax and q.quoted_at > app.now() - interval '1 day'
+    and q.item_codes @> products and q.item_codes <@ products and abs(q.subtotal - amount) <= 0.01 * cardinality(products)
+  order by q.quoted_at desc limit 1
+$$;
+
+/** Has a sale that was charged a quote recorded with Avalara, after the commit. */
+create function app.record_sale_tax(sale sales, totals jsonb) returns void language plpgsql set search_path = public as $$
+begin
+  insert into app.tax_documents (sale_id, document)
+  select sale.id, q.document || jsonb_build_object('discount', (totals -> 'promotion_discount')::numeric
+    + (totals -> 'campaign_discount')::numeric + (totals -> 'automation_discount')::numeric)
+  from app.tax_quotes q where q.id = (totals ->> 'tax_quote_id')::uuid;
+  if found then
+    perform app.enqueue('avalara.record-sale', jsonb_build_object('saleId', sale.id), store => sale.store_id);
+  end if;
+end $$;

@@ -1,0 +1,41 @@
+import { Hono } from 'hono'
+import * as z from 'zod'
+import type { Backend } from '../backend.ts'
+import { HttpError, parseBody } from '../edge-function.ts'
+import { readJsonBody } from '../json.ts'
+import { requireMember } from '../public/member.ts'
+import { revokeKeyPair } from './key-pairs.ts'
+
+const revokeSchema = z.object({ store_id: z.string(), pair_id: z.guid(), client_id: z.string() })
+
+/** The merchant's side of /v1/connect: the apps that hold a key pair, and ending their access. */
+export function connectedAppRoutes(backend: Backend): Hono {
+  const app = new Hono()
+
+  app.get('/sessions', async (c) => {
+    const storeId = c.req.query('store_id')
+    await requireMember(backend, c.req.raw, storeId, 'manage_api_keys', 'view_integrations')
+    const sessions = await backend.database.query(
+      `select s.session_id, s.pair_id, s.client_id, a.name as client_name, a.logo_url as client_logo_url,
+         to_json(coalesce(s.scopes, '{}')) as scopes, s.environment, s.connected_at,
+         greatest(s.last_used_at, (select max(k.last_used_at) from api_keys k where k.pair_id = s.pair_id)) as last_used_at
+       from mv_connect_sessions s join mv_connect_clients a using (client_id)
+       where s.store_id = $1 and s.revoked_at is null order by s.connected_at desc`,
+      [storeId],
+    )
+    return c.json({ sessions })
+  })
+
+  app.post('/revoke', async (c) => {
+    const body = await readJsonBody(c.req.raw)
+    await requireMember(backend, c.req.raw, body.store_id, 'manage_api_keys')
+    const { store_id, pair_id, client_id } = parseBody({ body }, revokeSchema)
+    const connections = await backend.database.query(
+      'select from mv_connect_sessions where store_id = $1 and pair_id = $2 and client_id = $3',
+      [store_id, pair_id, client_id],
+    )
+    if (!connections.length) throw new HttpError('not_found', 'This app is not connected.', 404)
+    return c.json({ success: await revokeKeyPair(backend.database, store_id, pair_id) })
+  })
+  return app
+}

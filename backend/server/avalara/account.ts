@@ -1,0 +1,64 @@
+import type { PingResultModel } from 'avatax/lib/models/PingResultModel.js'
+import type { Backend } from '../backend.ts'
+import { HttpError } from '../edge-function.ts'
+import {
+  keepCredential,
+  readConnectorSettings,
+  readCredential,
+  saveConnectorSettings,
+} from '../integrations/connector-settings.ts'
+import { askProvider } from '../providers/ask-provider.ts'
+
+const TANGIBLE_GOODS = 'P0000000'
+
+interface AvalaraConnection {
+  enabled: boolean
+  environment: 'production' | 'sandbox'
+  companyCode: string
+  defaultTaxCode: string
+  addressValidation: boolean
+  /** A credential that is left out stays as it is stored. */
+  accountId?: string
+  licenseKey?: string
+}
+
+/** Keeps the settings only once Avalara has accepted the credentials. */
+export async function connectAvalara(backend: Backend, storeId: string, connection: AvalaraConnection) {
+  const account = connection.accountId ?? (await readCredential(backend, storeId, 'avalara_account_id'))
+  const key = connection.licenseKey ?? (await readCredential(backend, storeId, 'avalara_license_key'))
+  if (!account || !key) throw new HttpError('invalid_request', 'Account ID and License Key are required.')
+  // A ping with wrong credentials succeeds too.
+  const { authenticated } = await askProvider<PingResultModel>(backend, 'avalara', '/api/v2/utilities/ping', {
+    basic: [account, key],
+    sandbox: connection.environment === 'sandbox',
+  })
+  if (!authenticated)
+    throw new HttpError('provider_refused', 'Avalara does not accept this Account ID and License Key.')
+  await saveConnectorSettings(backend.database, storeId, {
+    avalara_enabled: connection.enabled,
+    avalara_environment: connection.environment,
+    avalara_company_code: connection.companyCode,
+    avalara_default_tax_code: connection.defaultTaxCode || TANGIBLE_GOODS,
+    avalara_address_validation: connection.addressValidation,
+    avalara_account_id_vault_id: await keepCredential(backend, storeId, 'avalara_account_id', account),
+    avalara_license_key_vault_id: await keepCredential(backend, storeId, 'avalara_license_key', key),
+  })
+  return { success: true, account_tail: account.slice(-4) }
+}
+
+/** The store's production account, switched on or not; a sandbox account never sees real sales. */
+export async function avalaraAccountOf(backend: Backend, storeId: string) {
+  const settings = await readConnectorSettings(backend.database, storeId)
+  if (settings?.avalara_environment !== 'production') return null
+  const account = await readCredential(backend, storeId, 'avalara_account_id')
+  const key = await readCredential(backend, storeId, 'avalara_license_key')
+  if (!account || !key) return null
+  return {
+    isEnabled: settings.avalara_enabled === true,
+    companyCode: settings.avalara_company_code ?? undefined,
+    defaultTaxCode: settings.avalara_default_tax_code || TANGIBLE_GOODS,
+    validatesAddresses: settings.avalara_address_validation === true,
+    post: <Answer>(path: string, json: object, timeoutMs?: number) =>
+      askProvider<Answer>(backend, 'avalara', `/api/v2/${path}`, { basic: [account, key], json, timeoutMs }),
+  }
+}

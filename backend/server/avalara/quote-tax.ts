@@ -1,0 +1,104 @@
+import type { AddressResolutionModel } from 'avatax/lib/models/AddressResolutionModel.js'
+import type { TransactionModel } from 'avatax/lib/models/TransactionModel.js'
+import * as z from 'zod'
+import type { Backend } from '../backend.ts'
+import { logFailure } from '../log.ts'
+import { ProviderError } from '../providers/provider-error.ts'
+import { avalaraAccountOf } from './account.ts'
+import { MANUAL_TAX, type TaxDocument, taxAnswerOf } from './tax-document.ts'
+
+/** A customer is waiting at the till. */
+const TIMEOUT_MS = 4000
+
+const text = z
+  .string()
+  .max(500)
+  .nullish()
+  .transform((value) => value ?? undefined)
+
+const addressSchema = z.object({ line1: text, city: text, region: text, postalCode: text, country: text })
+
+export const quoteSchema = z.object({
+  currency: text,
+  customer_code: text,
+  ship_to: addressSchema,
+  lines: z
+    .array(
+      z.object({
+        quantity: z.number(),
+        amount: z.number(),
+        item_code: z.string().max(50),
+        category_name: text,
+        description: text,
+      }),
+    )
+    .min(1)
+    .max(1000),
+})
+
+interface StoreFacts {
+  currency: string | null
+  today: string
+  tax_included: boolean
+  codes: [category: string, code: string][]
+}
+
+// The store's own category codes come last, and so replace the platform's.
+const STORE_FACTS = `
+select s.currency, (now() at time zone coalesce(nullif(s.timezone, ''), 'UTC'))::date::text as today,
+  exists (select from tax_settings where store_id = s.id and prices_include_tax) as tax_included,
+  (select coalesce(json_agg(json_build_array(category_name, avatax_code) order by store_id nulls first), '[]')
+   from avalara_tax_code_map where store_id = s.id or store_id is null) as codes
+from stores s where s.id = $1`
+
+/** Asks Avalara for a cart's tax and remembers the quote, against which the sale is held. */
+export async function quoteTax(backend: Backend, storeId: string, cart: z.output<typeof quoteSchema>) {
+  const account = await avalaraAccountOf(backend, storeId)
+  const [store] = await backend.database.query<StoreFacts>(STORE_FACTS, [storeId])
+  if (!account?.isEnabled || !store) return MANUAL_TAX
+  const timeoutMs = Math.min(TIMEOUT_MS, backend.settings.outboundTimeoutMs)
+
+  // An address that can't be validated may still be good enough to tax.
+  const resolved = account.validatesAddresses
+    ? await account
+        .post<AddressResolutionModel>('addresses/resolve', cart.ship_to, timeoutMs)
+        .catch(() => null)
+    : null
+  const codes = new Map(store.codes)
+  const document: TaxDocument = {
+    type: 'SalesOrder',
+    companyCode: account.companyCode,
+    date: store.today,
+    customerCode: cart.customer_code ?? 'MV-WALKIN',
+    currencyCode: cart.currency ?? store.currency ?? undefined,
+    addresses: {
+      singleLocation: addressSchema.safeParse(resolved?.validatedAddresses?.[0]).data ?? cart.ship_to,
+    },
+    lines: cart.lines.map((line, index) => ({
+      number: String(index + 1),
+      quantity: line.quantity,
+      amount: line.amount,
+      itemCode: line.item_code,
+      description: line.description,
+      taxCode: codes.get(line.category_name ?? '') ?? account.defaultTaxCode,
+      taxIncluded: store.tax_included,
+      discounted: true,
+    })),
+  }
+  const quote = await account
+    .post<TransactionModel>('transactions/create', document, timeoutMs)
+    .catch((error) => {
+      if (!(error instanceof ProviderError)) throw error
+      logFailure('avalara quote', error)
+    })
+  if (typeof quote?.totalTax !== 'number') return MANUAL_TAX
+
+  await backend.database.query(
+    `insert into app.tax_quotes (store_id, document, digest, tax_amount, item_codes, subtotal, quoted_at)
+     select $1::uuid, $2::text::jsonb, md5($2::text), $3::numeric, array_agg("itemCode"), sum(amount), app.now()
+     from jsonb_to_recordset($2::text::jsonb -> 'lines') l ("itemCode" text, amount numeric)
+     on conflict (store_id, tax_amount, digest) do update set quoted_at = excluded.quoted_at`,
+    [storeId, JSON.stringify(document), quote.totalTax],
+  )
+  return taxAnswerOf(quote)
+}

@@ -1,0 +1,73 @@
+import type { TransactionModel } from 'avatax/lib/models/TransactionModel.js'
+import type { Backend } from '../backend.ts'
+import { avalaraAccountOf } from './account.ts'
+import { MANUAL_TAX, type TaxDocument, taxAnswerOf } from './tax-document.ts'
+
+/** Idempotent: a document of the same code is replaced. */
+async function commit(backend: Backend, storeId: string, document: TaxDocument) {
+  const account = await avalaraAccountOf(backend, storeId)
+  if (!account) return MANUAL_TAX
+  const createTransactionModel = { ...document, commit: true }
+  return taxAnswerOf(
+    await account.post<TransactionModel>('transactions/createoradjust', { createTransactionModel }),
+  )
+}
+
+/** Records a sale with the tax that was charged. */
+export async function recordSale(backend: Backend, storeId: string, saleId: string): Promise<void> {
+  const [sale] = await backend.database.query<{ document: TaxDocument; tax: number }>(
+    `select d.document, s.tax_amount::float8 as tax
+     from app.tax_documents d join sales s on s.id = d.sale_id where s.id = $1 and s.store_id = $2`,
+    [saleId, storeId],
+  )
+  if (!sale) return
+  await commit(backend, storeId, {
+    ...sale.document,
+    type: 'SalesInvoice',
+    code: `pos:${saleId}`,
+    taxOverride: { type: 'TaxAmount', taxAmount: sale.tax, reason: 'Charged as quoted' },
+  })
+}
+
+interface StoredReturn {
+  sale_id: string
+  document: TaxDocument
+  today: string
+  added_tax: number
+  items: { product: string; quantity: number; amount: number }[]
+}
+
+const RETURN = `
+select d.sale_id, d.document, (now() at time zone coalesce(nullif(s.timezone, ''), 'UTC'))::date::text as today,
+  sum(i.added_tax)::float8 as added_tax,
+  json_agg(json_build_object('product', v.product_id, 'quantity', i.quantity_returned, 'amount', i.return_amount - i.added_tax)) as items
+from returns r join stores s on s.id = r.store_id
+join app.tax_documents d on d.sale_id = r.original_sale_id
+join return_items i on i.return_id = r.id and i.item_status = 'approved' and i.return_amount > 0
+left join product_variants v on v.id = i.inventory_id
+where r.id = $1 and r.store_id = $2 and r.status = 'processed'
+group by d.sale_id, s.id`
+
+/** Reverses the tax of a processed return, from the stored items and under its sale's address and tax codes. */
+export async function recordReturn(backend: Backend, storeId: string, returnId: string) {
+  const [found] = await backend.database.query<StoredReturn>(RETURN, [returnId, storeId])
+  if (!found) return MANUAL_TAX
+  const { discount, ...sold } = found.document
+  return commit(backend, storeId, {
+    ...sold,
+    type: 'ReturnInvoice',
+    code: `return:${returnId}`,
+    referenceCode: `pos:${found.sale_id}`,
+    date: found.today,
+    lines: found.items.map(({ product, quantity, amount }, index) => ({
+      ...sold.lines.find(({ itemCode }) => itemCode === product),
+      number: String(index + 1),
+      quantity,
+      amount: -amount,
+    })),
+    // Where prices include the tax, Avalara works it out at the rates of the day of the sale.
+    taxOverride: found.added_tax
+      ? { type: 'TaxAmount', taxAmount: -found.added_tax, reason: 'Return' }
+      : { type: 'TaxDate', taxDate: sold.date, reason: 'Return' },
+  })
+}

@@ -1,0 +1,43 @@
+import { z } from 'zod'
+import { HttpError } from '../edge-function.ts'
+import { defineJob, PermanentFailure } from '../jobs/job.ts'
+import { defineSchedule } from '../jobs/schedule.ts'
+import { MAIL_ATTEMPTS } from '../mail/mail.jobs.ts'
+import { isRejectedRecipient } from '../mail/rejected-recipient.ts'
+import { ProviderError } from '../providers/provider-error.ts'
+import { sendTemplate } from './send-template.ts'
+import { TRIGGER_KEYS } from './templates.ts'
+
+const isFinal = (error: unknown) =>
+  error instanceof ProviderError
+    ? !error.isTemporary
+    : error instanceof HttpError || isRejectedRecipient(error)
+
+/** Enqueued by `app.queue_template`. */
+export const templateJob = defineJob({
+  name: 'messages.send',
+  attempts: MAIL_ATTEMPTS,
+  payload: z.object({
+    trigger: z.enum(TRIGGER_KEYS),
+    channel: z.enum(['email', 'sms']),
+    to: z.string(),
+    variables: z.record(z.string(), z.string()),
+  }),
+  async run(message, context) {
+    const { backend, storeId } = context
+    if (!storeId) throw new PermanentFailure('The message names no store')
+    await sendTemplate(backend, storeId, message, context).catch((error: unknown) => {
+      // A refusal stands under Activity, and another attempt would not change it.
+      if (!isFinal(error)) throw error
+    })
+  },
+})
+
+export const pruneActivity = defineSchedule({
+  name: 'messages.prune-activity',
+  every: 'day',
+  run: ({ backend }) =>
+    backend.database.query(
+      `delete from customer_message_activity where updated_at < app.now() - interval '90 days'`,
+    ),
+})

@@ -1,0 +1,65 @@
+import type { CreateEmailResponseSuccess, ErrorResponse, ListDomainsResponseSuccess } from 'resend'
+import type { Backend, Mail } from '../backend.ts'
+import { HttpError } from '../edge-function.ts'
+import { readConnectorSettings, readCredential } from '../integrations/connector-settings.ts'
+import { askProvider } from '../providers/ask-provider.ts'
+import { ProviderError } from '../providers/provider-error.ts'
+
+export interface ResendSender {
+  api_key: string
+  from_email: string
+  from_name?: string | null
+  reply_to?: string | null
+}
+
+/** How Resend refuses a valid key that may only send. */
+const SENDING_ONLY: ErrorResponse['name'] = 'restricted_api_key'
+
+export async function checkResendKey(backend: Backend, key: string): Promise<void> {
+  await askProvider<ListDomainsResponseSuccess>(backend, 'resend', '/domains', { bearer: key }).catch(
+    (error) => {
+      if (!(error instanceof ProviderError) || Object(error.answer).name !== SENDING_ONLY) throw error
+    },
+  )
+}
+
+/** Null where the store's mail goes out through the platform. */
+export async function resendSenderOf(backend: Backend, storeId: string): Promise<ResendSender | null> {
+  const settings = await readConnectorSettings(backend.database, storeId)
+  if (!settings?.email_enabled || !settings.resend_from_email) return null
+  const key = await readCredential(backend, storeId, 'resend_api_key')
+  if (!key)
+    throw new HttpError('provider_not_configured', 'The Resend API key is missing. Connect Resend again.')
+  return {
+    api_key: key,
+    from_email: settings.resend_from_email,
+    from_name: settings.resend_from_name,
+    reply_to: settings.resend_reply_to,
+  }
+}
+
+export async function sendWithResend(
+  backend: Backend,
+  sender: ResendSender,
+  mail: Mail,
+  idempotencyKey?: string,
+) {
+  const name = (sender.from_name || mail.fromName || '').replace(/["\\<>\r\n]/g, '')
+  await askProvider<CreateEmailResponseSuccess>(backend, 'resend', '/emails', {
+    bearer: sender.api_key,
+    headers: idempotencyKey ? { 'idempotency-key': idempotencyKey } : {},
+    json: {
+      from: name ? `"${name}" <${sender.from_email}>` : sender.from_email,
+      to: [mail.to],
+      subject: mail.subject,
+      text: mail.text,
+      html: mail.html,
+      reply_to: sender.reply_to || mail.replyTo,
+      attachments: mail.attachments?.map(({ filename, contentType, base64 }) => ({
+        filename,
+        content: base64,
+        content_type: contentType,
+      })),
+    },
+  })
+}

@@ -1,0 +1,66 @@
+import type { Backend } from '../backend.ts'
+import { HttpError } from '../edge-function.ts'
+import type { JobContext } from '../jobs/job.ts'
+import { type CustomerMessage, sendCustomerMessage } from '../mail/customer-message.ts'
+import { type Channel, fillTemplate, readTemplates, type Trigger } from './templates.ts'
+import { sendSms } from './twilio.ts'
+
+interface TemplateMessage {
+  trigger: Trigger
+  channel: Channel
+  to: string
+  variables: Record<string, string>
+  /** The rest of an e-mail; its `text` follows the template's. */
+  appendix?: Omit<CustomerMessage, 'to' | 'subject'>
+}
+
+/** Sends a template now and records the outcome under Activity. False when the merchant has turned it off. */
+export async function sendTemplate(
+  backend: Backend,
+  storeId: string,
+  { trigger, channel, to, variables, appendix }: TemplateMessage,
+  job?: Pick<JobContext, 'jobId' | 'enqueuedAt' | 'attempt'>,
+): Promise<boolean> {
+  const { database } = backend
+  const record = (status: string, provider: string | null, error: string | null) =>
+    database.query(
+      `insert into customer_message_activity (store_id, job_id, trigger_key, channel, status, provider, error, attempts)
+       values ($1, $2, $3, $4, $5, $6, $7, $8)
+       on conflict (store_id, job_id) do update set status = $5, provider = $6, error = $7, attempts = $8, updated_at = now()`,
+      [storeId, job?.jobId ?? null, trigger, channel, status, provider, error, job?.attempt ?? 1],
+    )
+
+  const template = (await readTemplates(database, storeId))(trigger, channel)
+  if (!template.enabled) {
+    await record('skipped', null, 'This message is turned off')
+    return false
+  }
+  const [store] = await database.query<{ store_name: string }>(
+    'select store_name from stores where id = $1',
+    [storeId],
+  )
+  const values = { customer_name: 'there', ...store, ...variables }
+  const body = fillTemplate(template.body, values)
+
+  async function deliver(): Promise<string> {
+    if (channel === 'sms') {
+      await sendSms(backend, storeId, to, body)
+      return 'twilio'
+    }
+    const subject = fillTemplate(template.subject ?? '', values)
+    const text = [...body.split(/\n{2,}/), ...(appendix?.text ?? [])]
+    const identity = job && { id: `job${job.jobId}`, date: job.enqueuedAt }
+    return sendCustomerMessage(backend, storeId, { ...appendix, to, subject, text }, identity)
+  }
+  const provider = await deliver().catch(async (error: unknown) => {
+    // What the platform's mail server says is the operator's business.
+    await record(
+      'failed',
+      null,
+      error instanceof HttpError ? error.message : 'The mail server did not accept it',
+    )
+    throw error
+  })
+  await record('sent', provider, null)
+  return true
+}

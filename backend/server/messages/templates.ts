@@ -1,0 +1,84 @@
+import type { Queries } from '../database/database.ts'
+
+export type Channel = 'email' | 'sms'
+
+interface Defaults {
+  label: string
+  variables: string[]
+  subject: string
+  email: string
+  sms: string
+}
+
+const COMMON = ['customer_name', 'store_name']
+
+const orderNews = (label: string, news: string, more = ''): Defaults => ({
+  label,
+  variables: [...COMMON, 'order_number', 'order_total', 'tracking_number'],
+  subject: `Your order {{order_number}} ${news}`,
+  email: `Hi {{customer_name}},\n\nYour order {{order_number}} ${news}.${more && `\n\n${more}`}`,
+  sms: `{{store_name}}: your order {{order_number}} ${news}.${more && `\n${more}`}`,
+})
+
+export const TRIGGERS = {
+  order_confirmation: orderNews('Order confirmation', 'has been received', 'Total: {{order_total}}'),
+  order_confirmed: orderNews('Order confirmed', 'is confirmed'),
+  order_processing: orderNews('Order being prepared', 'is being prepared'),
+  order_shipped: orderNews('Order shipped', 'has been shipped', 'Tracking number: {{tracking_number}}'),
+  order_delivered: orderNews('Order delivered', 'has been delivered'),
+  order_cancelled: orderNews('Order cancelled', 'has been cancelled'),
+  order_refunded: orderNews('Order refunded', 'has been refunded'),
+  customer_welcome: {
+    label: 'Welcome',
+    variables: COMMON,
+    subject: 'Welcome to {{store_name}}',
+    email: 'Hi {{customer_name}},\n\nWelcome to {{store_name}}. We are glad to have you with us.',
+    sms: 'Welcome to {{store_name}}, {{customer_name}}!',
+  },
+  // The card's figures, code and attachments follow the text. Headline and greeting suit the card's state.
+  gift_card: {
+    label: 'Gift card delivery',
+    variables: [...COMMON, 'gift_card_value', 'gift_card_balance', 'headline', 'greeting'],
+    subject: '{{headline}}',
+    email: 'Dear {{customer_name}},\n\n{{greeting}}',
+    sms: '{{store_name}}: we have emailed you your gift card. Its balance is {{gift_card_balance}}.',
+  },
+} satisfies Record<string, Defaults>
+
+export type Trigger = keyof typeof TRIGGERS
+export const TRIGGER_KEYS = Object.keys(TRIGGERS) as Trigger[]
+
+interface Customised {
+  trigger_key: string
+  channel: Channel
+  subject: string | null
+  body: string
+  enabled: boolean
+}
+
+/** Answers a lookup of the store's text for a trigger and channel: its own, else the default. */
+export async function readTemplates(inside: Queries, storeId: string) {
+  const rows = await inside.query<Customised>(
+    'select * from customer_message_templates where store_id = $1',
+    [storeId],
+  )
+  return (trigger: Trigger, channel: Channel) => {
+    const own = rows.find((row) => row.trigger_key === trigger && row.channel === channel)
+    return {
+      channel,
+      subject: channel === 'email' ? own?.subject || TRIGGERS[trigger].subject : null,
+      body: own?.body ?? TRIGGERS[trigger][channel],
+      enabled: own?.enabled ?? true,
+      is_custom: own !== undefined,
+    }
+  }
+}
+
+/** Fills in {{variables}}. A line such as "Tracking number: {{tracking_number}}" is dropped when it has no value. */
+export function fillTemplate(text: string, variables: Record<string, string>): string {
+  const values = new Map(Object.entries(variables))
+  return text
+    .replace(/^[^:.{\n]+: *\{\{ *(\w+) *\}\}$/gm, (line, name) => (values.get(name) ? line : ''))
+    .replace(/\{\{ *(\w+) *\}\}/g, (_, name) => values.get(name) ?? '')
+    .trim()
+}

@@ -1,0 +1,26 @@
+import type { MessageListInstanceCreateOptions } from 'twilio/lib/rest/api/v2010/account/message.js'
+import type { Backend } from '../backend.ts'
+import { HttpError } from '../edge-function.ts'
+import { readConnectorSettings, readCredential } from '../integrations/connector-settings.ts'
+import { askProvider } from '../providers/ask-provider.ts'
+
+/** Twilio's form fields are its SDK's options, capitalised. */
+type MessageForm = Record<
+  Capitalize<keyof Pick<MessageListInstanceCreateOptions, 'to' | 'from' | 'body'>>,
+  string
+>
+
+const accountPath = (sid: string) => `/2010-04-01/Accounts/${encodeURIComponent(sid)}`
+
+export async function checkTwilioAccount(backend: Backend, sid: string, token: string): Promise<void> {
+  await askProvider(backend, 'twilio', `${accountPath(sid)}.json`, { basic: [sid, token] })
+}
+
+export async function sendSms(backend: Backend, storeId: string, to: string, text: string): Promise<void> {
+  const from = (await readConnectorSettings(backend.database, storeId))?.twilio_from_number
+  const sid = await readCredential(backend, storeId, 'twilio_account_sid')
+  const token = await readCredential(backend, storeId, 'twilio_auth_token')
+  if (!from || !sid || !token) throw new HttpError('provider_not_configured', 'Twilio is not connected.')
+  const form: MessageForm = { To: to.replace(/[\s().-]/g, ''), From: from, Body: text }
+  await askProvider(backend, 'twilio', `${accountPath(sid)}/Messages.json`, { basic: [sid, token], form })
+}

@@ -1,0 +1,233 @@
+import { afterAll, expect, test, vi } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
+import { moveClock, runJobs } from '../../../backend/testing/jobs.ts'
+import { openShop } from '../../../backend/testing/shops.ts'
+import { openStandIn } from '../../../backend/testing/stand-in.ts'
+
+const backend = await openTestApp()
+const provider = await openStandIn({
+  'GET /api/v2/utilities/ping': () => ({ authenticated: true }),
+  'POST /api/v2/transactions/*': () => ({ totalTax: 7.25 }),
+  'ALL *': () => ({}),
+})
+for (const name of ['avalara', 'resend', 'shippo', 'twilio'] as const)
+  backend.settings.providerUrls[name] = provider.url
+afterAll(() => Promise.all([backend.close(), provider.close()]))
+
+const { backendClient, setStoreContext } = await import('@/foundation/backend/backend-client')
+const { quoteAutomaticTax, refundAutomaticTax, toTaxLines } = await import(
+  '@/services/checkout/automatic-tax'
+)
+const { getIntegrationSettings } = await import('@/services/settings/store-settings-service')
+const { saveAvalaraSettings } = await import('./avalara/avalara-service')
+const { callConnector } = await import('./call-connector')
+const messages = await import('./messages/messages-service')
+const { saveShippoSettings } = await import('./shippo/shippo-service')
+
+const sql = (text: string, ...values: unknown[]) => backend.database.query<{ id: string }>(text, values)
+const sentTo = (path: string) => provider.requests.filter((request) => request.path.endsWith(path))
+const activityOf = async (id: string) =>
+  (
+    await callConnector<{ activity: object[] }>(id, 'notifications-config', {
+      action: 'recent_activity',
+      store_id: id,
+    })
+  ).activity
+
+const RESEND = { api_key: 'SECRET-resend', from_email: 'hi@shop.test', from_name: 'Shop', reply_to: null }
+const TWILIO = { account_sid: 'SECRET-sid', auth_token: 'SECRET-twilio', from_number: '+15551234567' }
+const SHIPPO = { token: 'SECRET-shippo', testMode: true, defaultCarrier: '' }
+const AVALARA = {
+  environment: 'production',
+  companyCode: 'DEFAULT',
+  defaultTaxCode: '',
+  addressValidation: false,
+  accountId: 'SECRET-id',
+  licenseKey: 'SECRET-key',
+}
+
+async function openStore() {
+  const { id, token } = await openShop(backend, 'Harbour')
+  actAs(backend, token)
+  await setStoreContext(id)
+  const session = { data: { session: Object({ access_token: token }) }, error: null }
+  vi.spyOn(backendClient.auth, 'getSession').mockResolvedValue(session)
+  await sql(`select app.provision_store($1, 'retail')`, id)
+  return id
+}
+
+test('an edited template arrives once its order ships, also after an outage, and shows under Activity', async () => {
+  const id = await openStore()
+  const [order] = await sql(
+    `insert into online_orders (store_id, order_number, total_amount, customer_email, customer_phone, tracking_number)
+     values ($1, 'W-1', 10, 'ada@buyer.test', '+1 555 000 1111', 'T-9') returning id`,
+    id,
+  )
+  await runJobs(backend)
+  expect(backend.mails.at(-1)).toMatchObject({
+    to: 'ada@buyer.test',
+    subject: 'Your order W-1 has been received',
+  })
+
+  await messages.saveResend(id, RESEND)
+  await messages.saveTwilio(id, TWILIO)
+  const template = {
+    trigger_key: 'order_shipped',
+    channel: 'email',
+    subject: 'Off it goes',
+    enabled: true,
+  } as const
+  await messages.saveTemplate(id, {
+    ...template,
+    tpl_body: '{{order_number}} travels as {{tracking_number}}',
+  })
+  await messages.saveTemplate(id, {
+    ...template,
+    trigger_key: 'order_delivered',
+    tpl_body: 'Here',
+    enabled: false,
+  })
+  await sql(`select app.move_order($1, 'shipped')`, order?.id)
+  provider.failNext('down', 2)
+  await runJobs(backend, { mayFail: true })
+  await moveClock(backend, '1 hour')
+  await runJobs(backend)
+  expect(sentTo('/emails').at(-1)?.json).toMatchObject({
+    from: '"Shop" <hi@shop.test>',
+    subject: 'Off it goes',
+    text: expect.stringContaining('W-1 travels as T-9'),
+  })
+  expect(sentTo('/Messages.json').at(-1)?.form).toMatchObject({
+    To: '+15550001111',
+    Body: expect.stringContaining('T-9'),
+  })
+
+  await sql(`select app.move_order($1, 'delivered')`, order?.id)
+  await runJobs(backend)
+  expect(await activityOf(id)).toEqual(
+    expect.arrayContaining([
+      expect.objectContaining({
+        trigger_key: 'order_shipped',
+        status: 'sent',
+        provider: 'resend',
+        attempts: 2,
+      }),
+      expect.objectContaining({ trigger_key: 'order_delivered', channel: 'email', status: 'skipped' }),
+    ]),
+  )
+})
+
+test('a customer who is added singly is welcomed, an imported list is not', async () => {
+  const store_id = await openStore()
+  const add = (...names: string[]) =>
+    backendClient
+      .from('customers')
+      .insert(names.map((name) => ({ store_id, name, email: `${name}@join.test` })))
+      .throwOnError()
+  await add('ben', 'cleo')
+  await add('ada')
+  await runJobs(backend)
+  expect(backend.mails.filter(({ to }) => to.endsWith('@join.test'))).toMatchObject([
+    { to: 'ada@join.test', subject: expect.stringContaining('Welcome') },
+  ])
+})
+
+test('the till charges the quoted tax and no other, a return reverses it, and an outage leaves the own rate', async () => {
+  const id = await openStore()
+  await sql(`update stores set settings = '{"returns_enabled": true}' where id = $1`, id)
+  await sql(
+    `insert into tax_settings (store_id, default_tax_rate, prices_include_tax) values ($1, 10, false)
+     on conflict (store_id) do update set default_tax_rate = 10, prices_include_tax = false`,
+    id,
+  )
+  const store = { p_store_id: id }
+  await backendClient
+    .rpc('create_product_with_variants', {
+      ...store,
+      p_product: { name: 'Kettle' },
+      p_variants: [{ sku: 'K', price: 100, stock: 9 }],
+    })
+    .throwOnError()
+  const { data: kettle } = await backendClient
+    .from('inventory_view')
+    .select('*')
+    .eq('store_id', id)
+    .single()
+    .throwOnError()
+  await saveAvalaraSettings(id, AVALARA)
+  const cart = { storeId: id, shipTo: { country: 'US' }, lines: toTaxLines([{ ...kettle, quantity: 1 }]) }
+  const sell = (tax: number, tax_source: string | null = 'automatic') =>
+    backendClient.rpc('create_pos_sale', {
+      ...store,
+      p_payload: {
+        items: [{ variant_id: kettle.variant_id, quantity: 1 }],
+        total: 100 + tax,
+        payment_method: 'cash',
+        tax_amount: tax,
+        tax_source,
+      },
+    })
+
+  provider.failNext('down')
+  expect(await quoteAutomaticTax(cart)).toBeNull()
+  expect((await sell(10, null)).error).toBeNull()
+
+  expect(await quoteAutomaticTax(cart)).toMatchObject({ tax_amount: 7.25 })
+  expect((await sell(1)).error?.message).toContain('110')
+  const { sale_id } = (await sell(7.25).throwOnError()).data
+  await runJobs(backend)
+
+  const [line] = await sql('select id from sale_items where sale_id = $1', sale_id)
+  const [made] = await sql(
+    `insert into returns (store_id, original_sale_id, return_number, return_type, reason_code, status)
+     values ($1, $2, 'R-1', 'full_refund', 'wrong_size', 'processed') returning id`,
+    id,
+    sale_id,
+  )
+  await sql(
+    `insert into return_items (return_id, source_item_id, inventory_id, product_name, quantity_returned, unit_price, return_amount, added_tax, item_status)
+     values ($1, $2, $3, 'Kettle', 1, 100, 107.25, 7.25, 'approved')`,
+    made?.id,
+    line?.id,
+    kettle.variant_id,
+  )
+  expect(await refundAutomaticTax({ ...cart, docCode: `return:${made?.id}` })).not.toBeNull()
+  expect(sentTo('/createoradjust').map(({ json }) => Object(json).createTransactionModel)).toMatchObject([
+    { type: 'SalesInvoice', code: `pos:${sale_id}`, commit: true, taxOverride: { taxAmount: 7.25 } },
+    {
+      type: 'ReturnInvoice',
+      lines: [{ amount: -100, taxCode: 'P0000000' }],
+      taxOverride: { taxAmount: -7.25 },
+    },
+  ])
+
+  await saveAvalaraSettings(id, { ...AVALARA, environment: 'sandbox', accountId: '', licenseKey: '' })
+  expect(await quoteAutomaticTax(cart)).toBeNull()
+})
+
+test('a refused credential is not kept, and none comes back or stands in clear', async () => {
+  const id = await openStore()
+  const saves = [
+    [RESEND.api_key, () => messages.saveResend(id, RESEND)],
+    [TWILIO.auth_token, () => messages.saveTwilio(id, TWILIO)],
+    [SHIPPO.token, () => saveShippoSettings(id, SHIPPO)],
+    [AVALARA.licenseKey, () => saveAvalaraSettings(id, AVALARA)],
+  ] as const
+  const seen: unknown[] = []
+  for (const [secret, save] of saves) {
+    provider.failNext(Response.json({ message: `${secret} is wrong` }, { status: 401 }))
+    seen.push(await save().catch(String))
+  }
+  expect(await sql('select from app.secrets where name like $1', `%${id}`)).toEqual([])
+  for (const [, save] of saves) seen.push(await save())
+  const settings = await getIntegrationSettings(id)
+  expect(settings).toMatchObject([
+    { notification_provider: 'resend', shippo_configured: true, avalara_configured: true },
+  ])
+  expect(JSON.stringify([seen, settings, await sql('select * from app.secrets')])).not.toContain('SECRET')
+
+  await messages.disconnectSender(id, 'resend')
+  expect(await getIntegrationSettings(id)).toMatchObject([
+    { notification_provider: 'twilio', resend_configured: false },
+  ])
+})

@@ -1,0 +1,107 @@
+import { Truck } from 'lucide-react'
+import * as z from 'zod'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { CheckboxField, TextField } from '@/shared/forms/fields'
+import { Form } from '@/shared/forms/form'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { Button } from '@/ui/button'
+import { FormSkeleton } from '@/ui/form-skeleton'
+import { Notice } from '@/ui/notice'
+import { CredentialFormField, SAVED_PLACEHOLDER } from '../credential-form-field'
+import { SwitchedConnectorCard } from '../switched-connector-card'
+import { INTEGRATION_SETTINGS_KEY, useIntegrationSettings } from '../use-integration-settings'
+import { type ShippoSettings, saveShippoSettings, shippoSettingsOf } from './shippo-service'
+
+function ShippoCard({ settings: { enabled, tokenConfigured, ...stored } }: { settings: ShippoSettings }) {
+  const save = useStoreMutation({
+    mutationFn: saveShippoSettings,
+    invalidates: [INTEGRATION_SETTINGS_KEY],
+    successToast: 'Shippo connected — live carrier rates, labels, and tracking are available.',
+    errorToast: false,
+  })
+  const form = useZodForm({
+    schema: z.object({
+      token: z
+        .string()
+        .trim()
+        .min(tokenConfigured ? 0 : 1, 'API token is required.'),
+      defaultCarrier: z.string(),
+      testMode: z.boolean(),
+    }),
+    defaultValues: { ...stored, token: '' },
+    async onSubmit(values): Promise<void> {
+      await save.mutateAsync(values)
+      form.reset({ ...values, token: '' })
+    },
+  })
+  const modeHint = form.watch('testMode') ? (
+    <span className="text-warning-ink">
+      For testing only. Live carrier rates and label buying are turned off for real orders while this is on —
+      a test label is not accepted by any carrier. You can still post orders yourself and enter the tracking
+      number by hand.
+    </span>
+  ) : (
+    'Live rates and label buying are available on real orders.'
+  )
+  return (
+    <SwitchedConnectorCard
+      title="Shippo — multi-carrier shipping"
+      description="Live carrier rates (USPS, UPS, FedEx, DHL), label purchase, and parcel tracking."
+      icon={Truck}
+      column="shippo_enabled"
+      isEnabled={enabled}
+      isConfigured={tokenConfigured}
+      disabledMessage="Shippo disabled — using your delivery zones / distance rates."
+    >
+      <Form form={form} className="max-w-xl">
+        <CredentialFormField
+          form={form}
+          name="token"
+          label="API token"
+          type="secret"
+          placeholder={tokenConfigured ? SAVED_PLACEHOLDER : 'shippo_live_… or shippo_test_…'}
+          hint={
+            tokenConfigured
+              ? 'A token is saved. Enter a new one to replace it.'
+              : 'From your Shippo dashboard → API.'
+          }
+        />
+        <TextField
+          form={form}
+          name="defaultCarrier"
+          label="Default carrier (optional)"
+          placeholder="e.g. USPS"
+          hint="Preferred carrier when buying a label without choosing one. Leave blank for cheapest."
+        />
+        <CheckboxField
+          form={form}
+          name="testMode"
+          label="Test mode (use your Shippo test token)"
+          hint={modeHint}
+        />
+        {save.error && <Notice tone="danger">{save.error.message}</Notice>}
+        <Button type="submit" variant="primary" className="self-start" busy={form.isSubmitting}>
+          {tokenConfigured ? 'Update Shippo' : 'Connect Shippo'}
+        </Button>
+        <p className="text-ink-faint text-xs">
+          Shippo is an additional rate source. Your delivery zones and distance rates keep working; connecting
+          Shippo never replaces them. Labels are billed to your own Shippo account.
+        </p>
+      </Form>
+    </SwitchedConnectorCard>
+  )
+}
+
+export default function ShippingSection() {
+  const { isLoaded, error, row } = useIntegrationSettings()
+  if (!isLoaded) return !error && <FormSkeleton />
+  return (
+    <>
+      <ShippoCard settings={shippoSettingsOf(row)} />
+      <p className="text-ink-soft text-sm">
+        Your delivery zones and distance rates stay where they are and keep working — Shippo adds live carrier
+        rates, labels, and tracking on top.
+      </p>
+    </>
+  )
+}

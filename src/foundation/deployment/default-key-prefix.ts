@@ -1,0 +1,2 @@
+/** How API keys begin where no agency has a prefix of its own. */
+export const DEFAULT_KEY_PREFIX = 'brellix'
