@@ -185,10 +185,10 @@ end $$;
 
 create function upsert_product_specification(
   p_store_id uuid, p_variant_id uuid, p_template_id uuid, p_specification_data jsonb, p_status text default null
-) returns table (o_id uuid, o_version integer) language plpgsql security definer set search_path = public as $$
+) returns table (o_id uuid) language plpgsql security definer set search_path = public as $$
 begin
   perform app.require(p_store_id, 'manage_inventory');
-  return query select s.id, s.version
+  return query select s.id
   from app.write_specification(p_store_id, p_variant_id, p_template_id, p_specification_data, p_status) s;
 end $$;
 select app.callable('upsert_product_specification');

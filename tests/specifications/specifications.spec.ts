@@ -112,3 +112,20 @@ test('a template is made and reordered, and its file is imported and exported', 
     'product_name,product_sku,leaf_grade,notes\nGreen Tea,TEA-S,Broken,"Mild,\nsweet"',
   )
 })
+
+test('failed reads offer a retry, and a failed save keeps what was typed', async ({ page }) => {
+  const refuse = (url: RegExp) =>
+    page.route(url, (route) => route.fulfill({ status: 400, json: { message: 'Refused' } }))
+  await openTeaShop(page)
+  await refuse(/\/specification_templates\?/)
+  const editor = await manage(page, 'TEA-S')
+  await expect(editor.getByText('Failed to load specification templates')).toBeVisible()
+  await page.unrouteAll()
+  await editor.getByRole('button', { name: /try again|retry/i }).click()
+
+  await refuse(/\/publish_product_specifications/)
+  await editor.getByLabel('Brand').fill('Kept')
+  await button(page, 'Save Specifications').click()
+  await expect(page.getByText('Failed to save specifications. Please try again.')).toBeVisible()
+  await expect(editor.getByLabel('Brand')).toHaveValue('Kept')
+})

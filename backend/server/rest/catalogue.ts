@@ -95,7 +95,9 @@ select coalesce(json_agg(json_build_object('name', p.proname, 'many', p.proretse
     from pg_attribute a where a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped), '[]'))), '[]')::text as found
 from pg_proc p join pg_type t on t.oid = p.prorettype left join pg_class c on c.oid = t.typrelid
 left join lateral (select json_agg(json_build_object('name', p.proargnames[n], 'type', format_type(ty, -1)) order by n) as columns
-  from unnest(p.proallargtypes) with ordinality a(ty, n) where p.proargmodes[n] in ('o', 'b', 't')) o on p.prorettype = 'record'::regtype
+  from unnest(p.proallargtypes) with ordinality a(ty, n) where p.proargmodes[n] in ('o', 'b', 't')) o
+  -- With one output column, PostgreSQL gives that column's type as the function's.
+  on p.prorettype = 'record'::regtype or (t.typtype <> 'c' and p.proargmodes && '{o,t}')
 where p.pronamespace = 'public'::regnamespace and p.prokind = 'f'
   and p.prorettype not in ('trigger'::regtype, 'event_trigger'::regtype)`
 

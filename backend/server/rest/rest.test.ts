@@ -43,6 +43,7 @@ create function dear_books(p_min numeric) returns setof books language sql as 's
 create function first_book(p_id int) returns books language sql as 'select * from books where id = p_id';
 create function sums() returns table (shelf int, total numeric) language sql as
   'select shelf_id, sum(price) from books group by 1';
+create function shelf_ids() returns table (shelf int) language sql as 'select id from shelves';
 create function refuse(p_code text) returns void language plpgsql as $$
 begin raise exception 'no more paper' using errcode = p_code, detail = 'shelf 3', hint = 'buy some'; end $$;
 select app.callable(name) from unnest(array['add', 'ordered', 'refuse', 'dear_books']) name;
@@ -277,6 +278,7 @@ describe('procedures', () => {
     ['a value by address', () => member.rpc('add', { p_a: 2, p_b: 5 }, { get: true }), 7],
     ['nothing', () => service.rpc('nothing'), null],
     ['a list of values', () => service.rpc('names', { p_of: ['b', 'a'] }), ['b', 'a']],
+    ['rows of one column', () => service.rpc('shelf_ids').eq('shelf', 2), [{ shelf: 2 }]],
     ['a list by address', () => service.rpc('names', { p_of: ['b', 'a'] }, { get: true }), ['b', 'a']],
     ['a JSON list as it is', () => service.rpc('some_json').single(), [1]],
     ['a missing row', () => service.rpc('first_book', { p_id: 9 }), null],

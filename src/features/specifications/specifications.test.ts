@@ -198,6 +198,39 @@ describe('sheets', () => {
     expect(await sheets.getProductSpecifications(shop.id, { templateId })).toEqual([])
   })
 
+  test('templates can’t be changed, nor values imported, from outside', async () => {
+    const before = await template('Sealed', field('a'))
+    await variant('SEALED')
+    const rival = await openShop(backend, 'Intruder')
+    const save = (token: string, storeId: string, p_template = {}) =>
+      backend.client(token).rpc('save_specification_template', {
+        p_store_id: storeId,
+        p_template_id: before.id,
+        p_template,
+        p_fields: [],
+      })
+    const load = (token: string, storeId: string) =>
+      backend.client(token).rpc('import_product_specifications', {
+        p_store_id: storeId,
+        p_rows: [{ sku: 'SEALED', template: before.id, specification_data: { a: '1' } }],
+      })
+    for (const token of [backend.keys.anon, await addEmployee(backend, shop, 'cashier'), rival.token]) {
+      expect((await save(token, shop.id)).error?.code).toBe('42501')
+      expect((await load(token, shop.id)).error?.code).toBe('42501')
+    }
+    expect((await save(rival.token, rival.id)).error?.code).toBe('P0002')
+    expect((await load(rival.token, rival.id)).data).toEqual([
+      { reason: 'SKU "SEALED" does not match any product' },
+    ])
+    expect(await templates.getSpecificationTemplate(shop.id, before.id)).toEqual(before)
+
+    await save(shop.token, shop.id, { name: 'Moved', category_id: await category('Elsewhere') })
+    expect(await templates.getSpecificationTemplate(shop.id, before.id)).toMatchObject({
+      category_id: before.category_id,
+      fields: [],
+    })
+  })
+
   test('visitors read published sheets of what is on sale, and no others', async ({ onTestFinished }) => {
     const { id: templateId } = await template('Public', field('b'), field('a'))
     const [sold, draft, offline] = [await variant('SOLD'), await variant('DRAFT'), await variant('OFFLINE')]
@@ -296,6 +329,23 @@ describe('files', () => {
       rows_updated: 1,
       errors: [{ reason: 'variant_id "123" is not a valid id', original: ['123', '1'] }],
     })
+  })
+
+  test.each([
+    ['1,200', 1200],
+    ['-12,345.6 kg', -12345.6],
+    ['12 cm, roughly', 12],
+    ['0,500', undefined],
+    ['1.200,5', undefined],
+    ['1 200,5', undefined],
+  ])('the number cell %s', (cell, number) => {
+    const [row] = importRowsOf(
+      { columns: ['n'], rows: [{ n: cell }] },
+      [{ ...field('n', 'number'), is_required: false }],
+      { match: '', fields: ['n'] },
+    )
+    expect(row?.specification_data.n).toBe(number)
+    expect(Boolean(row?.unreadable)).toBe(number === undefined)
   })
 
   test('a long import reports its progress and a lost batch; the export has every row', async () => {

@@ -7,6 +7,10 @@ import { pageArguments, type StoreScopeFilters, scopeConditions } from '../filte
 export const CROSS_STORE_PAGE_SIZE = 25
 export const LOW_STOCK = 5
 
+export interface OrderFilters extends StoreScopeFilters {
+  status?: string
+}
+
 export interface CustomerFilters extends StoreScopeFilters {
   search: string
 }
@@ -17,8 +21,12 @@ export interface ProductFilters {
   status: 'all' | 'active' | 'inactive' | 'out_of_stock' | 'low_stock'
 }
 
-export const listMarketplaceOrders = async (request: PageRequest<StoreScopeFilters>) =>
-  unwrap(await backendClient.rpc('operator_list_orders', pageArguments(request)))
+export async function listMarketplaceOrders(request: PageRequest<OrderFilters>) {
+  const { status } = request.filters
+  const page = pageArguments(request)
+  if (status) page.p_match.order_status = status
+  return unwrap(await backendClient.rpc('operator_list_orders', page))
+}
 
 export const listPlatformCustomers = async (request: PageRequest<CustomerFilters>) =>
   unwrap(

@@ -82,6 +82,12 @@ test('the lists and their counters follow the filters', async () => {
   expect(
     (await lists.listMarketplaceOrders(page({ storeId: retail.id, storeType: 'wholesale' }))).total,
   ).toBe(0)
+  await backend.database.script(
+    `update online_orders set order_status = 'processing' where order_number = 'A'`,
+  )
+  expect((await lists.listMarketplaceOrders(page({ status: 'processing' }))).rows).toMatchObject([
+    { order_number: 'A' },
+  ])
   expect(await lists.getExternalOrderCount({ storeType: 'retail' })).toBe(0)
   expect(await lists.getExternalOrderCount({ storeId: wholesale.id, storeType: 'retail' })).toBe(1)
   expect(await stats.getPlatformOrderStats(wholesale.id)).toMatchObject({

@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { RotateCw } from 'lucide-react'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
@@ -8,14 +8,17 @@ import { QuarroPage } from './quarro-page'
 import { overviewQuery } from './quarro-service'
 
 export default function QuarroOverviewPage() {
-  const query = useQuery(overviewQuery)
+  const query = useQuery({ ...overviewQuery, placeholderData: undefined })
+  const queryClient = useQueryClient()
+  // A reset, not a refetch: the skeleton replaces the old figures until the new ones arrive.
+  const refresh = () => void queryClient.resetQueries({ queryKey: overviewQuery.queryKey })
   const zone = useStoreTimezone()
   return (
     <QuarroPage
       title="Quarro"
       description="The storefront generator, and what has been built on it."
       actions={
-        <Button icon={<RotateCw />} busy={query.isFetching} onClick={() => void query.refetch()}>
+        <Button icon={<RotateCw />} onClick={refresh}>
           Refresh
         </Button>
       }

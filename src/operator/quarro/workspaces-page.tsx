@@ -6,7 +6,6 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
-import { matchesSearch } from '@/ui/matches-search'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { SearchField } from '@/ui/search-field'
@@ -42,8 +41,9 @@ export default function QuarroWorkspacesPage() {
               />
             </Card>
           )
+        const sought = search.trim().toLowerCase()
         const shown = workspaces.filter((row) =>
-          matchesSearch([row.name, row.ownerEmail, row.ownerName], search),
+          [row.name, row.ownerEmail, row.ownerName].some((text) => text.toLowerCase().includes(sought)),
         )
         return (
           <div>

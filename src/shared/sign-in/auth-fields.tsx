@@ -24,7 +24,7 @@ export const AUTH_FONT_STACK =
 
 export function AuthFieldLabel({ children, htmlFor }: { children: ReactNode; htmlFor: string }) {
   return (
-    <label htmlFor={htmlFor} className="mb-[7px] block font-medium text-ink text-sm">
+    <label htmlFor={htmlFor} className="mb-[7px] block font-medium text-[13.5px] text-ink">
       {children}
     </label>
   )
@@ -42,11 +42,11 @@ export function authInputStyle({ invalid, hasLeftIcon, hasRightIcon }: AuthInput
     width: '100%',
     padding: `11px ${hasRightIcon ? 42 : 13}px 11px ${hasLeftIcon ? 40 : 13}px`,
     border: `1px solid ${invalid ? AUTH_PALETTE.dangerLine : AUTH_PALETTE.line}`,
-    borderRadius: 'var(--mv-radius)',
+    borderRadius: 11,
     background: AUTH_PALETTE.surface,
     color: AUTH_PALETTE.ink,
     fontFamily: 'inherit',
-    fontSize: 'var(--text-base)',
+    fontSize: 14.5,
     outline: 'none',
     transition: 'border-color 0.15s, box-shadow 0.15s',
   }

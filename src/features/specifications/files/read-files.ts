@@ -79,7 +79,7 @@ export function mappingIssues({ rows }: ValuesFile, fields: Field[], mapping: Sp
 
 /** Reads the number at the start of a text. NaN when there is none; null when it has a comma that doesn't part thousands. */
 function readNumber(text: string): number | null {
-  const digits = /^[+-]?[\d.,]*\d/.exec(text)?.[0] ?? ''
+  const digits = /^[+-]?[\d.,'\s]*\d/.exec(text)?.[0] ?? ''
   if (!digits.includes(',')) return Number.parseFloat(text)
   return /^[+-]?[1-9]\d{0,2}(,\d{3})+(\.\d+)?$/.test(digits) ? Number(digits.replaceAll(',', '')) : null
 }

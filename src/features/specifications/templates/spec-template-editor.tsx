@@ -14,7 +14,9 @@ import { categoriesQuery } from '@/services/taxonomy/category-service'
 import { FieldError, SearchableSelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
+import { FormSkeleton } from '@/ui/form-skeleton'
 import { FieldCard } from './field-card'
 import {
   fieldEntryOf,
@@ -77,17 +79,25 @@ export function SpecTemplateEditor({
     >
       <div className="grid gap-4 sm:grid-cols-2">
         <TextField form={form} name="name" label="Template Name" required placeholder="Enter template name" />
-        <SearchableSelectField
-          form={form}
-          name="category_id"
-          label="Category"
-          required
-          disabled={template !== undefined}
-          placeholder="Select Category"
-          searchPlaceholder="Search categories…"
-          emptyText="No categories found"
-          options={(categories.data ?? []).map(({ id, name }) => ({ value: id, label: name }))}
-        />
+        <QueryState
+          query={categories}
+          loading={<FormSkeleton fields={1} />}
+          errorTitle="Failed to load categories"
+        >
+          {(loaded) => (
+            <SearchableSelectField
+              form={form}
+              name="category_id"
+              label="Category"
+              required
+              disabled={template !== undefined}
+              placeholder="Select Category"
+              searchPlaceholder="Search categories…"
+              emptyText="No categories found"
+              options={loaded.map(({ id, name }) => ({ value: id, label: name }))}
+            />
+          )}
+        </QueryState>
       </div>
       <TextareaField
         form={form}
