@@ -1,6 +1,6 @@
 import { openTestBackend } from '../../backend/testing/backend.ts'
 import prepare from '../../backend/testing/prepare.ts'
-import { openShop } from '../../backend/testing/shops.ts'
+import { openLargeStore } from '../open-large-store.ts'
 import fillJournal from './large-store/accounting.ts'
 import fillCustomers from './large-store/customers.ts'
 import fillInventory from './large-store/inventory.ts'
@@ -11,12 +11,12 @@ export async function benchAccounting(): Promise<string[]> {
   await prepare()
   const backend = await openTestBackend()
   try {
-    const { database } = backend
-    const { id: storeId, token } = await openShop(backend, 'Bench')
-    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
-    for (const fill of [fillCustomers, fillInventory, fillSales, fillJournal])
-      await fill({ database, storeId })
-    await database.script('analyze')
+    const { id: storeId, token } = await openLargeStore(backend, [
+      fillCustomers,
+      fillInventory,
+      fillSales,
+      fillJournal,
+    ])
 
     const client = backend.client(token)
     const ledger = (p_limit: number, p_offset: number) =>

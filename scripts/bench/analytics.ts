@@ -1,7 +1,7 @@
 import { recordHealth } from '../../backend/server/analytics/record-health.ts'
 import { openTestBackend } from '../../backend/testing/backend.ts'
 import prepare from '../../backend/testing/prepare.ts'
-import { openShop } from '../../backend/testing/shops.ts'
+import { openLargeStore } from '../open-large-store.ts'
 import fillAnalytics from './large-store/analytics.ts'
 import fillCustomers from './large-store/customers.ts'
 import fillInventory from './large-store/inventory.ts'
@@ -14,11 +14,13 @@ export async function benchAnalytics(): Promise<string[]> {
   const backend = await openTestBackend()
   try {
     const { database } = backend
-    const { id: storeId, token } = await openShop(backend, 'Bench')
-    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
-    for (const fill of [fillCustomers, fillInventory, fillSales, fillOnlineOrders, fillAnalytics])
-      await fill({ database, storeId })
-    await database.script('analyze')
+    const { id: storeId, token } = await openLargeStore(backend, [
+      fillCustomers,
+      fillInventory,
+      fillSales,
+      fillOnlineOrders,
+      fillAnalytics,
+    ])
 
     const day = (daysAgo: number) => new Date(Date.now() - daysAgo * 86_400_000).toISOString().slice(0, 10)
     const year = { p_store_id: storeId, p_from: day(365), p_to: day(0) }

@@ -4,7 +4,7 @@ import { runJobs } from '../../backend/testing/jobs.ts'
 import { KLAVIYO_HOSTS, KLAVIYO_KEY, openKlaviyo } from '../../backend/testing/klaviyo.ts'
 import prepare from '../../backend/testing/prepare.ts'
 import { openQuickBooks, QUICKBOOKS_HOSTS, REALM_ID } from '../../backend/testing/quickbooks.ts'
-import { openShop } from '../../backend/testing/shops.ts'
+import { openLargeStore } from '../open-large-store.ts'
 import fillAccounting from './large-store/accounting.ts'
 import fillCustomers from './large-store/customers.ts'
 import fillInventory from './large-store/inventory.ts'
@@ -18,11 +18,7 @@ export async function benchConnectors(): Promise<string[]> {
     const { database } = backend
     routeToStandIn(backend, KLAVIYO_HOSTS, klaviyo)
     routeToStandIn(backend, QUICKBOOKS_HOSTS, intuit)
-    const shop = await openShop(backend, 'Bench')
-    await database.query(`select app.provision_store($1, 'retail')`, [shop.id])
-    for (const fill of [fillCustomers, fillInventory, fillSales, fillAccounting])
-      await fill({ database, storeId: shop.id })
-    await database.script('analyze')
+    const shop = await openLargeStore(backend, [fillCustomers, fillInventory, fillSales, fillAccounting])
 
     const books = connectorOf(backend, shop, 'quickbooks')
     await books.finish(await books.start(), { realm_id: REALM_ID })

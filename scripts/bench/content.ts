@@ -1,6 +1,6 @@
 import { openTestBackend } from '../../backend/testing/backend.ts'
 import prepare from '../../backend/testing/prepare.ts'
-import { openShop } from '../../backend/testing/shops.ts'
+import { openLargeStore } from '../open-large-store.ts'
 import fillContent from './large-store/content.ts'
 import fillInventory from './large-store/inventory.ts'
 
@@ -9,12 +9,7 @@ export async function benchContent(): Promise<string[]> {
   await prepare()
   const backend = await openTestBackend()
   try {
-    const { database } = backend
-    const shop = await openShop(backend, 'Bench')
-    await database.query(`select app.provision_store($1, 'retail')`, [shop.id])
-    await fillInventory({ database, storeId: shop.id })
-    await fillContent({ database, storeId: shop.id })
-    await database.script('analyze')
+    const shop = await openLargeStore(backend, [fillInventory, fillContent])
 
     const client = backend.client(shop.token)
     const store = { p_store_id: shop.id }

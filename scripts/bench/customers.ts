@@ -1,6 +1,6 @@
 import { openTestBackend } from '../../backend/testing/backend.ts'
 import prepare from '../../backend/testing/prepare.ts'
-import { openShop } from '../../backend/testing/shops.ts'
+import { openLargeStore } from '../open-large-store.ts'
 import addCustomers from './large-store/customers.ts'
 import addGiftCards from './large-store/gift-cards.ts'
 import addInventory from './large-store/inventory.ts'
@@ -22,11 +22,12 @@ export async function benchCustomers(): Promise<string[]> {
   await prepare()
   const backend = await openTestBackend()
   try {
-    const { database } = backend
-    const { id: storeId, token } = await openShop(backend, 'Bench')
-    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
-    for (const add of [addCustomers, addGiftCards, addInventory, addSales]) await add({ database, storeId })
-    await database.script('analyze')
+    const { id: storeId, token } = await openLargeStore(backend, [
+      addCustomers,
+      addGiftCards,
+      addInventory,
+      addSales,
+    ])
     const client = backend.client(token)
     const requests = {
       customers: client.from('customers').select('*').eq('store_id', storeId).order('name'),

@@ -1,6 +1,6 @@
 import { openTestBackend } from '../../backend/testing/backend.ts'
 import prepare from '../../backend/testing/prepare.ts'
-import { openShop } from '../../backend/testing/shops.ts'
+import { openLargeStore } from '../open-large-store.ts'
 import fillExpenses from './large-store/expenses.ts'
 
 /** The requests of the expenses page, with 20,000 expenses and 100 due templates. */
@@ -8,11 +8,7 @@ export async function benchExpenses(): Promise<string[]> {
   await prepare()
   const backend = await openTestBackend()
   try {
-    const { database } = backend
-    const shop = await openShop(backend, 'Bench')
-    await database.query(`select app.provision_store($1, 'retail')`, [shop.id])
-    await fillExpenses({ database, storeId: shop.id })
-    await database.script('analyze')
+    const shop = await openLargeStore(backend, [fillExpenses])
 
     const client = backend.client(shop.token)
     const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)

@@ -4,7 +4,7 @@ import { openTestBackend } from '../../backend/testing/backend.ts'
 import { runJobs } from '../../backend/testing/jobs.ts'
 import { addProduct } from '../../backend/testing/past-sales.ts'
 import prepare from '../../backend/testing/prepare.ts'
-import { openShop } from '../../backend/testing/shops.ts'
+import { openLargeStore } from '../open-large-store.ts'
 import fillCustomers from './large-store/customers.ts'
 import fillInventory from './large-store/inventory.ts'
 import fillSales from './large-store/sales.ts'
@@ -19,12 +19,12 @@ export async function benchExport(): Promise<string[]> {
   await prepare()
   const backend = await openTestBackend()
   try {
-    const { database } = backend
-    const { id: storeId, token } = await openShop(backend, 'Bench')
-    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
-    for (const fill of [fillCustomers, fillInventory, fillSales, fillWebhooks])
-      await fill({ database, storeId })
-    await database.script('analyze')
+    const { id: storeId, token } = await openLargeStore(backend, [
+      fillCustomers,
+      fillInventory,
+      fillSales,
+      fillWebhooks,
+    ])
 
     const client = backend.client(token)
     const asked = performance.now()

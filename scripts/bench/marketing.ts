@@ -1,6 +1,6 @@
 import { openTestBackend } from '../../backend/testing/backend.ts'
 import prepare from '../../backend/testing/prepare.ts'
-import { openShop } from '../../backend/testing/shops.ts'
+import { openLargeStore } from '../open-large-store.ts'
 import fillInventory from './large-store/inventory.ts'
 import fillMarketing from './large-store/marketing.ts'
 
@@ -10,10 +10,7 @@ export async function benchMarketing(): Promise<string[]> {
   const backend = await openTestBackend()
   try {
     const { database } = backend
-    const { id: storeId, token } = await openShop(backend, 'Bench')
-    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
-    for (const fill of [fillInventory, fillMarketing]) await fill({ database, storeId })
-    await database.script('analyze')
+    const { id: storeId, token } = await openLargeStore(backend, [fillInventory, fillMarketing])
     const listed = await database.query<{ id: string }>('select id from products limit 10')
 
     const client = backend.client(token)

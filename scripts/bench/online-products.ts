@@ -1,6 +1,6 @@
 import { openTestBackend } from '../../backend/testing/backend.ts'
 import prepare from '../../backend/testing/prepare.ts'
-import { openShop } from '../../backend/testing/shops.ts'
+import { openLargeStore } from '../open-large-store.ts'
 import addCollections from './large-store/collections.ts'
 import addProducts from './large-store/inventory.ts'
 
@@ -8,11 +8,7 @@ import addProducts from './large-store/inventory.ts'
 export async function benchOnlineProducts(): Promise<string[]> {
   await prepare()
   const backend = await openTestBackend()
-  const { database } = backend
-  const shop = await openShop(backend, 'Bench')
-  await database.query(`select app.provision_store($1, 'retail')`, [shop.id])
-  for (const add of [addProducts, addCollections]) await add({ database, storeId: shop.id })
-  await database.script('analyze')
+  const shop = await openLargeStore(backend, [addProducts, addCollections])
 
   const client = backend.client(shop.token)
   const store = { p_store_id: shop.id }

@@ -1,7 +1,7 @@
 import { recommend } from '../../backend/server/shopping/recommendations.ts'
 import { openTestBackend } from '../../backend/testing/backend.ts'
 import prepare from '../../backend/testing/prepare.ts'
-import { openShop } from '../../backend/testing/shops.ts'
+import { openLargeStore } from '../open-large-store.ts'
 import fillCustomers from './large-store/customers.ts'
 import fillInventory from './large-store/inventory.ts'
 import fillPricing from './large-store/pricing.ts'
@@ -13,11 +13,12 @@ export async function benchPricing(): Promise<string[]> {
   const backend = await openTestBackend()
   try {
     const { database } = backend
-    const { id: storeId, token } = await openShop(backend, 'Bench')
-    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
-    for (const fill of [fillCustomers, fillInventory, fillSales, fillPricing])
-      await fill({ database, storeId })
-    await database.script('analyze')
+    const { id: storeId, token } = await openLargeStore(backend, [
+      fillCustomers,
+      fillInventory,
+      fillSales,
+      fillPricing,
+    ])
     const [sold] = await database.query<{ productId: string; customerId: string }>(
       `select product_id as "productId", customer_id as "customerId" from app.purchase_lines($1)
        where customer_id is not null limit 1`,

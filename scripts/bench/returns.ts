@@ -1,6 +1,6 @@
 import { openTestBackend } from '../../backend/testing/backend.ts'
 import prepare from '../../backend/testing/prepare.ts'
-import { openShop } from '../../backend/testing/shops.ts'
+import { openLargeStore } from '../open-large-store.ts'
 import fillCustomers from './large-store/customers.ts'
 import fillInventory from './large-store/inventory.ts'
 import fillReturns from './large-store/returns.ts'
@@ -11,12 +11,12 @@ export async function benchReturns(): Promise<string[]> {
   await prepare()
   const backend = await openTestBackend()
   try {
-    const { database } = backend
-    const { id: storeId, token } = await openShop(backend, 'Bench')
-    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
-    for (const fill of [fillCustomers, fillInventory, fillSales, fillReturns])
-      await fill({ database, storeId })
-    await database.script('analyze')
+    const { id: storeId, token } = await openLargeStore(backend, [
+      fillCustomers,
+      fillInventory,
+      fillSales,
+      fillReturns,
+    ])
 
     const client = backend.client(token)
     const store = { p_store_id: storeId }

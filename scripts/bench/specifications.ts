@@ -1,6 +1,6 @@
 import { actAs, openTestApp } from '../../backend/testing/app-client.ts'
 import prepare from '../../backend/testing/prepare.ts'
-import { openShop } from '../../backend/testing/shops.ts'
+import { openLargeStore } from '../open-large-store.ts'
 import fillInventory from './large-store/inventory.ts'
 import fillSpecifications from './large-store/specifications.ts'
 
@@ -9,11 +9,7 @@ export async function benchSpecifications(): Promise<string[]> {
   await prepare()
   const backend = await openTestApp()
   try {
-    const { database } = backend
-    const { id: storeId, token } = await openShop(backend, 'Bench')
-    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
-    for (const fill of [fillInventory, fillSpecifications]) await fill({ database, storeId })
-    await database.script('analyze')
+    const { id: storeId, token } = await openLargeStore(backend, [fillInventory, fillSpecifications])
     actAs(backend, token)
     const templates = await import('@/services/specifications/template-service')
     const transfer = await import('@/services/specifications/values-transfer')

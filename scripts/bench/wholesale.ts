@@ -1,6 +1,6 @@
 import { openTestBackend } from '../../backend/testing/backend.ts'
 import prepare from '../../backend/testing/prepare.ts'
-import { openShop } from '../../backend/testing/shops.ts'
+import { openLargeStore } from '../open-large-store.ts'
 import addCustomers from './large-store/customers.ts'
 import addInventory from './large-store/inventory.ts'
 import addWholesale from './large-store/wholesale.ts'
@@ -11,10 +11,7 @@ export async function benchWholesale(): Promise<string[]> {
   const backend = await openTestBackend()
   try {
     const { database } = backend
-    const { id: storeId, token } = await openShop(backend, 'Bench')
-    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
-    for (const add of [addCustomers, addInventory, addWholesale]) await add({ database, storeId })
-    await database.script('analyze')
+    const { id: storeId, token } = await openLargeStore(backend, [addCustomers, addInventory, addWholesale])
     const client = backend.client(token)
     const store = { p_store_id: storeId }
     const variants = await database.query<{ id: string }>('select id from product_variants')
