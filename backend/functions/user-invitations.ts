@@ -40,6 +40,7 @@ async function mailInvitation(call: EdgeCall, email: string, token: string): Pro
     accent: site.accent,
     note: 'The link works once, within 7 days. If you did not expect this, ignore this mail.',
   })
+  // The link proves ownership of the address, so it never goes through a mail provider that the store can read.
   return backend.sendMail(mail).then(
     () => ({ emailed: true }),
     (error: unknown) => {

@@ -1,7 +1,6 @@
 import { queryOptions } from '@tanstack/react-query'
-import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { setStoreContext } from '@/foundation/backend/backend-client'
 import type { Role } from '@/foundation/backend/records'
-import { unwrap } from '@/foundation/backend/unwrap'
 import { getAuditLog } from '@/foundation/users/audit-log-service'
 import { createUserInvitation, getEmployeeInvitationsByStore } from '@/foundation/users/invitation-service'
 import { getRoleLevelFromRole } from '@/foundation/users/role-levels'
@@ -22,12 +21,6 @@ export const rolesQuery = staffQuery('roles', async (storeId) =>
 )
 export const activityQuery = staffQuery('activity', getAuditLog)
 export const invitationsQuery = staffQuery('invitations', getEmployeeInvitationsByStore)
-
-export const notificationProviderQuery = staffQuery('sender', async (storeId) => {
-  await setStoreContext(storeId)
-  const settings = backendClient.from('integration_settings').select('notification_provider')
-  return unwrap(await settings.eq('store_id', storeId).maybeSingle())?.notification_provider ?? null
-})
 
 export const accountQuery = (storeId: string, email: string) =>
   queryOptions({ queryKey: [storeId, 'account', email], queryFn: () => checkUserExists(email), staleTime: 0 })

@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import { Link } from 'react-router'
 import * as z from 'zod'
 import type { Role } from '@/foundation/backend/records'
 import { settings } from '@/foundation/runtime/settings'
@@ -16,7 +15,7 @@ import { Notice } from '@/ui/notice'
 import { Spinner } from '@/ui/spinner'
 import { QuickRoleDialog } from './roles/quick-role-dialog'
 import { assignableRoles } from './staff-rights'
-import { accountQuery, notificationProviderQuery } from './staff-service'
+import { accountQuery } from './staff-service'
 import { useAddUser, useUpdateUser } from './use-staff-actions'
 
 const schema = z.object({
@@ -25,27 +24,6 @@ const schema = z.object({
   role: requiredText('Role is required'),
   avatar: optionalText(),
 })
-
-function SenderNotice() {
-  const provider = useQuery(notificationProviderQuery(useStoreId()))
-  if (provider.isPending) return null
-  return (
-    <p className="text-ink-soft text-xs">
-      {provider.data === 'resend' ? (
-        'The invitation will be sent from your configured email sender.'
-      ) : (
-        <>
-          The invitation will be sent from {settings.mailSender}. To send it from your own email address,
-          configure an email provider in{' '}
-          <Link to="/settings/integrations" className="text-brand-700 underline">
-            Settings → Integration
-          </Link>{' '}
-          before inviting your store users.
-        </>
-      )}
-    </p>
-  )
-}
 
 interface UserFormModalProps {
   /** Left out when adding. */
@@ -144,7 +122,9 @@ export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFor
           label="Avatar URL"
           placeholder="Enter avatar image URL (optional)"
         />
-        {!user && !existingUser && <SenderNotice />}
+        {!user && !existingUser && (
+          <p className="text-ink-soft text-xs">The invitation will be sent from {settings.mailSender}.</p>
+        )}
       </FormDialog>
       {isAddingRole && <QuickRoleDialog onClose={() => setIsAddingRole(false)} />}
     </>
