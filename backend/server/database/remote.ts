@@ -18,6 +18,11 @@ export async function openRemote(url: string): Promise<Database> {
       number: asText([20, 1700], Number),
       date: asText([1082, 1114], (text) => text),
       instant: asText([1184], (text) => new Date(text).toISOString()),
+      // As on the embedded database, a string is JSON text already; the driver would encode it again.
+      json: {
+        ...asText([114, 3802], JSON.parse),
+        serialize: (value: unknown) => (typeof value === 'string' ? value : JSON.stringify(value)),
+      },
     },
   })
   const queries = (on: Pick<postgres.Sql, 'unsafe'>): Queries => ({
