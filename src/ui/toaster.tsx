@@ -1,13 +1,20 @@
 import { type ComponentType, useEffect, useState } from 'react'
 import { watchToasts } from '@/ui/toast'
 
+const loadToastArea = () => import('@/ui/toast-area')
+
+/** Fetches the toast area now: once the connection is lost it can't be fetched to say that something failed. */
+export function preloadToasts(): void {
+  loadToastArea().catch(() => undefined)
+}
+
 /** Stands once in the program. What renders the notices is loaded after the first screen, or for the first notice. */
 export function Toaster() {
   const [Area, setArea] = useState<ComponentType | null>(null)
   useEffect(() => {
     if (Area) return
     const load = () => {
-      import('@/ui/toast-area').then(
+      loadToastArea().then(
         (module) => setArea(() => module.ToastArea),
         () => undefined, // Without a network the notices wait: the next one tries again.
       )

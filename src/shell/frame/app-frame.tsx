@@ -7,6 +7,7 @@ import { useCurrentStore } from '@/foundation/store/use-store'
 import { startAccountingQueue } from '@/services/accounting/posting-queue'
 import { AppErrorBoundary } from '@/shared/navigation/app-error-boundary'
 import { cn } from '@/ui/cn'
+import { preloadToasts } from '@/ui/toaster'
 import { AppLayoutSkeleton } from '../app-layout-skeleton'
 import { preloadLinkedPages } from '../pages'
 import { AdminSidebar } from './admin-sidebar'
@@ -76,6 +77,7 @@ function AppLayoutBody({ isSidebarExpanded, setIsSidebarExpanded }: AppLayoutBod
 }
 
 export default function AppFrame() {
+  useEffect(preloadToasts, [])
   const { pathname } = useLocation()
   const { storeId, storeName, isLoading, isInitialized } = useCurrentStore()
   const permissions = usePermissions()
