@@ -27,7 +27,7 @@ test('a card is issued, mailed and partly spent, and an edit from an older list 
 
   await row.getByRole('button', { name: 'Email Gift Card' }).click()
   await dialog.getByRole('button', { name: 'Send Email' }).click()
-  const mail = await mailTo(email)
+  const mail = await mailTo(email, 'Gift Card')
   expect(mail.subject).toBe("🎁 You've Received a Gift Card from Corner Shop!")
   expect(mail.attachments.map(({ filename }) => filename)).toEqual([
     'gift-card-NIA-500.png',

@@ -56,7 +56,7 @@ test('an order is shipped with a saved message: status mail, note and a thread t
   await expect(page.getByText('Note saved and sent to the customer')).toBeVisible()
   await expect(page.getByLabel(`Order status for ${order.order_number}`)).toHaveValue('shipped')
   await expect(inbox.getByRole('button').filter({ hasText: text })).toBeVisible()
-  expect((await mailTo(order.customer_email ?? '')).subject).toContain(order.order_number)
+  expect((await mailTo(order.customer_email ?? '', 'has been shipped')).subject).toContain(order.order_number)
 
   await page.getByRole('button', { name: `View order ${order.order_number}` }).click()
   await expect(page.getByText('Sent as a message')).toBeVisible()

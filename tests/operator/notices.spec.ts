@@ -19,5 +19,5 @@ test('a notice is sent after a confirmation and a mailed code', async ({ page })
   await page.getByRole('button', { name: 'Confirm' }).click()
 
   await expect(page.getByRole('row').filter({ hasText: 'Closed on Sunday' })).toContainText('sent')
-  expect((await mailTo(store.email)).html).toContain('<strong>02:00</strong>')
+  expect((await mailTo(store.email, 'Closed on Sunday')).html).toContain('<strong>02:00</strong>')
 })

@@ -73,7 +73,7 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   await press(page, 'Send Email')
   await expect(page.getByText('Something went wrong completing that action.')).toBeVisible()
   await press(page, 'Send Email')
-  expect((await mailTo(buyer)).attachments).toMatchObject([{ filename: 'Invoice-INV-00001.pdf' }])
+  expect((await mailTo(buyer, 'Invoice')).attachments).toMatchObject([{ filename: 'Invoice-INV-00001.pdf' }])
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).last().click()
 
   await press(page, 'Record Payment')

@@ -146,7 +146,7 @@ test("the bell opens an online return, whose credit the customer accepts by the 
       p_items: [{ source_item_id: line.data.id, quantity: 1 }],
     })
     .throwOnError()
-  await mailTo(email)
+  await mailTo(email, 'We received your return')
 
   await signIn(page, store, '/returns')
   await page.getByRole('button', { name: /notifications/i }).click()
@@ -160,7 +160,7 @@ test("the bell opens an online return, whose credit the customer accepts by the 
   await expect(review.getByText(/waiting for the customer/)).toBeVisible()
 
   const shopper = await browser.newPage()
-  await shopper.goto((await mailTo(email)).text?.match(/http\S+credit-offer\S+/)?.[0] ?? '')
+  await shopper.goto((await mailTo(email, 'Store credit')).text?.match(/http\S+credit-offer\S+/)?.[0] ?? '')
   await shopper.getByRole('button', { name: 'Accept store credit' }).click()
   await expect(shopper.getByRole('heading', { name: 'Store credit accepted' })).toBeVisible()
   await shopper.close()

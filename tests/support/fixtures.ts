@@ -160,8 +160,8 @@ export async function openStore(name = 'Corner Shop'): Promise<FreshStore> {
   return { id: store.data.id, email, password, client }
 }
 
-/** The newest mail to this address; waits until there is one. */
-export async function mailTo(recipient: string): Promise<Email> {
+/** The newest mail to this address, with `subject` in its subject if given; waits until there is one. */
+export async function mailTo(recipient: string, subject = ''): Promise<Email> {
   const folder = join(dataFolder(), 'outbox')
   let found: Email | undefined
   await expect
@@ -171,6 +171,7 @@ export async function mailTo(recipient: string): Promise<Email> {
       for (const file of files) {
         const mail = await PostalMime.parse(readFileSync(join(folder, file)))
         if (!mail.to?.some((one) => one.address === recipient)) continue
+        if (!(mail.subject ?? '').includes(subject)) continue
         found = mail
         return true
       }
