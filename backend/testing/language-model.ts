@@ -22,7 +22,8 @@ export interface ScriptedModel extends StandIn {
 /** What the tools gave the model in a request's last message. */
 export function toolResultsOf(asked: Asked | undefined): ToolResultBlockParam[] {
   const content = asked?.messages.at(-1)?.content
-  return Array.isArray(content) ? content.filter((block) => block.type === 'tool_result') : []
+  if (!Array.isArray(content)) return []
+  return content.flatMap((block) => (block.type === 'tool_result' ? [block] : []))
 }
 
 function contentOf(reply: Reply): ContentBlock[] {
@@ -43,8 +44,12 @@ function faultOf(asked: Asked): string | undefined {
   if (messages.some(({ content }) => !content.length)) return 'messages must have non-empty content'
   const before = messages.at(-2)?.content
   const answered = toolResultsOf(asked).map((result) => result.tool_use_id)
-  if (Array.isArray(before) && before.some((block) => block.type === 'tool_use' && !answered.includes(block.id)))
+  if (
+    Array.isArray(before) &&
+    before.some((block) => block.type === 'tool_use' && !answered.includes(block.id))
+  )
     return 'tool_use ids were found without tool_result blocks immediately after'
+  return undefined
 }
 
 /** Stands in for the language model. Given a backend, it also sets that backend's key and address. */

@@ -35,7 +35,11 @@ export function requireModelKey({ settings }: Pick<Backend, 'settings'>): string
 }
 
 /** One request to the language model, counted against the hourly limit of `payerId`: a store or an agency. */
-export async function askModel(backend: Backend, payerId: string, request: ModelRequest): Promise<ModelAnswer> {
+export async function askModel(
+  backend: Backend,
+  payerId: string,
+  request: ModelRequest,
+): Promise<ModelAnswer> {
   const key = requireModelKey(backend)
   await limit(backend, `assistant:${payerId.toLowerCase()}`, REQUESTS_AN_HOUR, 60)
   const answer = await askProvider<Partial<Message> | null>(backend, 'assistant', '/v1/messages', {

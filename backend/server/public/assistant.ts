@@ -17,8 +17,7 @@ export async function generate(backend: Backend, request: Request): Promise<Resp
   const system = typeof systemPrompt === 'string' ? systemPrompt : ''
   if (prompt.length + system.length > LONGEST_QUESTION)
     throw new HttpError('too_long', 'This is too much text for the assistant.', 413)
-  if (model !== MODELS.quick)
-    throw new HttpError('unknown_model', 'This model is not available.')
+  if (model !== MODELS.quick) throw new HttpError('unknown_model', 'This model is not available.')
   const { content } = await askModel(backend, String(store_id), {
     model,
     system: system || undefined,
