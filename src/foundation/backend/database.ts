@@ -216,9 +216,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'agency_workflow_defaults_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       ai_action_proposals: {
-        Row: { created_at: string; environment: string; id: string; rationale: string | null; status: string | null; store_id: string; target_id: string | null; target_table: string | null }
-        Insert: { created_at?: string; environment?: string; id?: string; rationale?: string | null; status?: string | null; store_id: string; target_id?: string | null; target_table?: string | null }
-        Update: { created_at?: string; environment?: string; id?: string; rationale?: string | null; status?: string | null; store_id?: string; target_id?: string | null; target_table?: string | null }
+        Row: { created_at: string; decided_at: string | null; decided_by: string | null; decision_note: string | null; environment: string; id: string; rationale: string | null; status: string; store_id: string; target_id: string; target_table: string }
+        Insert: { created_at?: string; decided_at?: string | null; decided_by?: string | null; decision_note?: string | null; environment?: string; id?: string; rationale?: string | null; status?: string; store_id: string; target_id: string; target_table: string }
+        Update: { created_at?: string; decided_at?: string | null; decided_by?: string | null; decision_note?: string | null; environment?: string; id?: string; rationale?: string | null; status?: string; store_id?: string; target_id?: string; target_table?: string }
         Relationships: [{ foreignKeyName: 'ai_action_proposals_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       analytics_daily: {
@@ -246,9 +246,9 @@ export interface Database {
         Relationships: []
       }
       assistant_conversations: {
-        Row: { created_at: string; environment: string; id: string; last_message_at: string | null; message_count: number | null; store_id: string; title: string | null }
-        Insert: { created_at?: string; environment?: string; id?: string; last_message_at?: string | null; message_count?: number | null; store_id: string; title?: string | null }
-        Update: { created_at?: string; environment?: string; id?: string; last_message_at?: string | null; message_count?: number | null; store_id?: string; title?: string | null }
+        Row: { created_at: string; environment: string; id: string; last_message_at: string | null; message_count: number | null; saw_store_text: boolean; store_id: string; title: string | null; user_id: string | null }
+        Insert: { created_at?: string; environment?: string; id?: string; last_message_at?: string | null; message_count?: number | null; saw_store_text?: boolean; store_id: string; title?: string | null; user_id?: string | null }
+        Update: { created_at?: string; environment?: string; id?: string; last_message_at?: string | null; message_count?: number | null; saw_store_text?: boolean; store_id?: string; title?: string | null; user_id?: string | null }
         Relationships: [{ foreignKeyName: 'assistant_conversations_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       assistant_messages: {
@@ -1452,6 +1452,8 @@ export interface Database {
       ads_search_rule_performance: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: { rule_id: string; matched_searches: number;
   featured_clicks: number | null; featured_carts: number | null; click_through: number | null;
   matched_cart_rate: number | null; baseline_cart_rate: number | null }[] }
+      ai_approve_proposal: { Args: { p_id: string | null; p_store_id: string | null }; Returns: { action: string; target_id: string } }
+      ai_reject_proposal: { Args: { p_id: string | null; p_store_id: string | null; p_note?: string | null }; Returns: { status: string } }
       approve_recurring_expense: { Args: { p_store_id: string | null; p_instance_id: string | null }; Returns: string }
       approve_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_actor?: string | null }; Returns: undefined }
       approve_return_items: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_ids: string[] | null; p_actor?: string | null }; Returns: number }
