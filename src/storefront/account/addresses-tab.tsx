@@ -7,7 +7,7 @@ import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Skeleton } from '@/ui/skeleton'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { SECTION_TITLE } from '../frame/look'
+import { SECTION_TITLE } from '../frame/shop-styles'
 import { AddressDialog } from './address-dialog'
 import {
   type MarketplaceCustomer,

@@ -3,13 +3,13 @@ import { Heart, LogOut, MapPin, Package, User } from 'lucide-react'
 import { Link, Navigate, useLocation } from 'react-router'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
-import { plural } from '@/foundation/text/plural'
+import { formatCount } from '@/foundation/text/plural'
 import { QueryState } from '@/shared/lists/query-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { Button, buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
-import { PAGE_TITLE, PAGE_WIDTH, SECTION_TITLE } from '../frame/look'
+import { PAGE_TITLE, PAGE_WIDTH, SECTION_TITLE } from '../frame/shop-styles'
 import { useWishlist } from '../wishlist/use-wishlist'
 import { AddressesTab } from './addresses-tab'
 import { orderHistoryQuery } from './orders/order-history-service'
@@ -99,7 +99,7 @@ function CollectionTab() {
         <Heart aria-hidden="true" className="size-8 stroke-[1.5] text-brand-600" />
         <h3 className="mt-4 font-semibold text-ink text-lg">Curated Collection</h3>
         <p className="mt-1 max-w-sm text-ink-soft">
-          You have {plural(totalItems, 'item')} in your collection. Manage them in the dedicated wishlist page.
+          You have {formatCount(totalItems, 'item')} in your collection. Manage them in the dedicated wishlist page.
         </p>
         <Link to="/wishlist" className={buttonStyles({ variant: 'primary', size: 'lg', className: 'mt-6' })}>
           Go to Collection

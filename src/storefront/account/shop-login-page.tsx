@@ -12,7 +12,7 @@ import { Button, buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
-import { PAGE_WIDTH } from '../frame/look'
+import { PAGE_WIDTH } from '../frame/shop-styles'
 import { signInSchema, signInShopper } from './shopper-sign-in'
 
 const SIGN_IN = {

@@ -1,6 +1,6 @@
 import { ShoppingBag } from 'lucide-react'
 import { Link } from 'react-router'
-import { plural } from '@/foundation/text/plural'
+import { formatCount } from '@/foundation/text/plural'
 import { buttonStyles } from '@/ui/button'
 import { Drawer } from '@/ui/drawer'
 import { FailedState } from '@/ui/failed-state'
@@ -45,7 +45,7 @@ export default function CartDrawer() {
       onClose={close}
       size="sm"
       title="Your Bag"
-      description={plural(totalItems, 'item')}
+      description={formatCount(totalItems, 'item')}
       footer={
         totalItems > 0 && (
           <div className="grid w-full grid-cols-2 gap-x-3 pt-1">

@@ -33,7 +33,7 @@ export function CartLine({ line, compact = false }: { line: ShoppingCartLine; co
   return (
     <li className="flex gap-4 py-4">
       <Link {...link} tabIndex={-1} aria-hidden="true" className="shrink-0">
-        <ProductImage
+        <ProductImage alt=""
           src={product.variant_image}
           className={cn('size-20 rounded-lg', !compact && 'sm:size-28')}
         />

@@ -1,8 +1,8 @@
 import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
-import { plural } from '@/foundation/text/plural'
+import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
-import { PAGE_TITLE, PAGE_WIDTH } from '../frame/look'
+import { PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
 import { useWishlist } from './use-wishlist'
 import { WishlistList } from './wishlist-list'
 
@@ -14,7 +14,7 @@ export default function ShopWishlistPage() {
       <h1 className={PAGE_TITLE}>Your Collection</h1>
       {totalItems > 0 && (
         <div className="flex items-center justify-between">
-          <p className="text-ink-soft">{plural(totalItems, 'curated item')}</p>
+          <p className="text-ink-soft">{formatCount(totalItems, 'curated item')}</p>
           <Button variant="ghost" className="-mr-3.5" onClick={clearWishlist}>
             Clear All
           </Button>

@@ -58,7 +58,7 @@ function WishlistRow({ item }: { item: GuestWishlistItem }) {
   return (
     <li className="flex gap-4 border-line-soft border-b py-4">
       <Link {...link} tabIndex={-1} aria-hidden="true" className="shrink-0">
-        <ProductImage src={item.imageUrl} className="size-28 rounded-lg" />
+        <ProductImage alt="" src={item.imageUrl} className="size-28 rounded-lg" />
       </Link>
       <div className="flex min-w-0 flex-1 flex-col">
         <Link {...link} className="focus-ring truncate rounded-sm font-medium text-ink hover:underline">

@@ -1,5 +1,5 @@
 import { Link } from 'react-router'
-import { plural } from '@/foundation/text/plural'
+import { formatCount } from '@/foundation/text/plural'
 import { buttonStyles } from '@/ui/button'
 import { Drawer } from '@/ui/drawer'
 import { useWishlist } from './use-wishlist'
@@ -14,7 +14,7 @@ export default function WishlistPanel() {
       onClose={close}
       size="sm"
       title="Your Collection"
-      description={plural(totalItems, 'curated item')}
+      description={formatCount(totalItems, 'curated item')}
       footer={
         totalItems > 0 && (
           <Link

@@ -1,7 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { marketplaceOrderService } from '../../checkout/order-service'
+import { marketplaceOrderService } from '../../orders/marketplace-order-service'
 import { getCurrentOffers } from '../guest-list'
 import type { MarketplaceCustomer } from '../shopper-profile-service'
 import { type ShopOrderView, toShopOrderView } from './shop-order-view'

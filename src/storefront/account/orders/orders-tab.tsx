@@ -1,13 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import { Package } from 'lucide-react'
-import { plural } from '@/foundation/text/plural'
+import { formatCount } from '@/foundation/text/plural'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
 import { Skeleton } from '@/ui/skeleton'
 import { NothingHere } from '../../cart/nothing-here'
 import { ProductImage } from '../../catalogue/product-image'
 import { formatKes } from '../../frame/format-kes'
-import { SECTION_TITLE } from '../../frame/look'
+import { SECTION_TITLE } from '../../frame/shop-styles'
 import type { MarketplaceCustomer } from '../shopper-profile-service'
 import { orderHistoryQuery, orderPicturesQuery, TILES_PER_ORDER } from './order-history-service'
 import { ShopOrderDetailsDialog } from './shop-order-details-dialog'
@@ -29,14 +29,14 @@ function OrderEntry({ order, pictureOf }: { order: ShopOrderView; pictureOf: (it
         </div>
         <div className="shrink-0 text-right">
           <p className="font-semibold text-ink tabular-nums">{formatKes(order.total)}</p>
-          <p className="text-ink-soft text-sm">{plural(order.items.length, 'Item')}</p>
+          <p className="text-ink-soft text-sm">{formatCount(order.items.length, 'Item')}</p>
         </div>
       </div>
       <div className="mt-4 flex flex-wrap items-center justify-between gap-4">
         <div className="flex gap-1.5">
           {order.items.slice(0, TILES_PER_ORDER).map(({ id }) =>
             pictureOf(id) ? (
-              <ProductImage key={id} src={pictureOf(id)} className={TILE} />
+              <ProductImage alt="" key={id} src={pictureOf(id)} className={TILE} />
             ) : (
               <span key={id} className={TILE}>
                 No Image

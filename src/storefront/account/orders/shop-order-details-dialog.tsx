@@ -1,7 +1,7 @@
 import { Store } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { Link } from 'react-router'
-import { humanizeSnakeCase } from '@/foundation/backend/backend-errors'
+import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
 import { Badge } from '@/ui/badge'
 import { Button, buttonStyles } from '@/ui/button'
 import { DetailList } from '@/ui/detail-list'
@@ -29,7 +29,7 @@ function Facts({ order }: { order: ShopOrderView }) {
     Total: (
       <>
         {formatKes(order.total)}
-        <span className="block font-normal text-ink-soft text-xs">{humanizeSnakeCase(order.paymentMethod ?? '')}</span>
+        <span className="block font-normal text-ink-soft text-xs">{order.paymentMethod && paymentMethodLabel(order.paymentMethod)}</span>
       </>
     ),
   }
