@@ -2,7 +2,12 @@ import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { actAs, dropNextResponse, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { addShopper, listProduct, openSellingShop, stubLocalStorage } from '../../../backend/testing/shoppers.ts'
+import {
+  addShopper,
+  listProduct,
+  openSellingShop,
+  stubLocalStorage,
+} from '../../../backend/testing/shoppers.ts'
 import { deliveryAddressOf } from './orders/shop-order-view'
 
 let backend: TestBackend
@@ -30,13 +35,20 @@ test('a user has one profile, made from the sign-up, and changes only its contac
   expect(profile).toMatchObject({ full_name: 'Ada Otieno', phone: '0700', verified_email: false })
   expect((await service.getOrCreateCustomerProfile()).id).toBe(profile.id)
   expect((await service.updateCustomerProfile(profile.id, { phone: '0711' })).phone).toBe('0711')
-  for (const forged of [{ email }, { verified_email: true }, { total_spent: 1 }, { user_id: nameless.user_id }]) {
+  for (const forged of [
+    { email },
+    { verified_email: true },
+    { total_spent: 1 },
+    { user_id: nameless.user_id },
+  ]) {
     const { error } = await backendClient.from('marketplace_customers').update(forged).eq('id', profile.id)
     expect(error?.code).toBe('42501')
   }
   expect(await service.getCustomerProfile(nameless.id)).toBeNull()
 
-  await backend.database.query('update auth.accounts set confirmed_at = now() where id = $1', [profile.user_id])
+  await backend.database.query('update auth.accounts set confirmed_at = now() where id = $1', [
+    profile.user_id,
+  ])
   expect((await service.getOrCreateCustomerProfile()).verified_email).toBe(true)
 })
 
@@ -74,7 +86,9 @@ test("a guest's wishlist moves into the account, keeping what failed for the nex
   await signInAnew()
   dropNextResponse('add_to_wishlist', { arrives: false })
   expect(await load(true)).toEqual([['Tray', 100]])
-  await backend.database.query('update products set is_online_enabled = false where id = $1', [tray.product_id])
+  await backend.database.query('update products set is_online_enabled = false where id = $1', [
+    tray.product_id,
+  ])
   expect(await load(true)).toEqual([
     ['Mug', 100],
     ['Product Unavailable', 0],
@@ -106,8 +120,16 @@ test('a shopper reviews their own delivered order, once', async () => {
   await expect(review(6)).rejects.toThrow('1 to 5 stars')
   await review()
   await expect(review()).rejects.toThrow('already reviewed')
-  expect(await backend.database.query('select * from product_reviews where order_id = $1', [orderId])).toMatchObject([
-    { status: 'pending', rating: 4, body: 'Lovely', customer_name: 'Ada Otieno', product_id: small.product_id },
+  expect(
+    await backend.database.query('select * from product_reviews where order_id = $1', [orderId]),
+  ).toMatchObject([
+    {
+      status: 'pending',
+      rating: 4,
+      body: 'Lovely',
+      customer_name: 'Ada Otieno',
+      product_id: small.product_id,
+    },
   ])
 })
 

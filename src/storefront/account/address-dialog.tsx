@@ -33,7 +33,9 @@ interface AddressDialogProps {
 export function AddressDialog({ customerId, address, onClose }: AddressDialogProps) {
   const save = useAppMutation({
     mutationFn: (values: z.output<typeof schema>) =>
-      address.id ? shopperProfileService.updateAddress(address.id, values) : shopperProfileService.addAddress(values),
+      address.id
+        ? shopperProfileService.updateAddress(address.id, values)
+        : shopperProfileService.addAddress(values),
     invalidates: [shopperAddressesQuery(customerId).queryKey],
     errorToast: 'Failed to save address',
     onSuccess: onClose,
@@ -66,14 +68,30 @@ export function AddressDialog({ customerId, address, onClose }: AddressDialogPro
     >
       <TextField {...half} name="full_name" label="Full Name" autoComplete="name" required />
       <TextField {...half} name="phone" label="Phone Number" type="tel" autoComplete="tel" required />
-      <TextField {...whole} name="address_line1" label="Street Address" autoComplete="address-line1" required />
-      <TextField {...whole} name="address_line2" label="Apartment, Building or Floor" autoComplete="address-line2" />
+      <TextField
+        {...whole}
+        name="address_line1"
+        label="Street Address"
+        autoComplete="address-line1"
+        required
+      />
+      <TextField
+        {...whole}
+        name="address_line2"
+        label="Apartment, Building or Floor"
+        autoComplete="address-line2"
+      />
       <TextField {...half} name="city" label="City" autoComplete="address-level2" required />
       <TextField {...half} name="state_province" label="County" autoComplete="address-level1" />
       <TextField {...half} name="postal_code" label="Postal Code" autoComplete="postal-code" />
       <TextField {...half} name="country" label="Country" autoComplete="country-name" required />
       <TextField {...whole} name="label" label="Label" placeholder="Home" />
-      <CheckboxField form={form} name="is_default" label="Use as my default address" className="sm:col-span-2" />
+      <CheckboxField
+        form={form}
+        name="is_default"
+        label="Use as my default address"
+        className="sm:col-span-2"
+      />
     </FormDialog>
   )
 }

@@ -57,7 +57,11 @@ export function AddressesTab({ profile }: { profile: MarketplaceCustomer }) {
                 </div>
                 <div className="mt-auto flex gap-2">
                   <Button onClick={() => setEdited(address)}>Edit</Button>
-                  <Button variant="ghost" busy={deletion.pendingInput === address.id} onClick={() => remove(address)}>
+                  <Button
+                    variant="ghost"
+                    busy={deletion.pendingInput === address.id}
+                    onClick={() => remove(address)}
+                  >
                     Delete
                   </Button>
                 </div>

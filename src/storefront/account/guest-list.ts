@@ -1,6 +1,6 @@
 import { backendClient } from '@/foundation/backend/backend-client'
-import type { MarketplaceProductViewRow } from '../catalogue/product-row'
 import { unwrap } from '@/foundation/backend/unwrap'
+import type { MarketplaceProductViewRow } from '../catalogue/product-row'
 
 const OFFERS_TIMEOUT_MS = 5000
 

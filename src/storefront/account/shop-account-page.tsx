@@ -14,7 +14,11 @@ import { useWishlist } from '../wishlist/use-wishlist'
 import { AddressesTab } from './addresses-tab'
 import { orderHistoryQuery } from './orders/order-history-service'
 import { OrdersTab } from './orders/orders-tab'
-import { type MarketplaceCustomer, shopperAddressesQuery, shopperProfileQuery } from './shopper-profile-service'
+import {
+  type MarketplaceCustomer,
+  shopperAddressesQuery,
+  shopperProfileQuery,
+} from './shopper-profile-service'
 import { signOutShopper } from './shopper-sign-in'
 import { useShopper } from './use-shopper'
 
@@ -99,7 +103,8 @@ function CollectionTab() {
         <Heart aria-hidden="true" className="size-8 stroke-[1.5] text-brand-600" />
         <h3 className="mt-4 font-semibold text-ink text-lg">Curated Collection</h3>
         <p className="mt-1 max-w-sm text-ink-soft">
-          You have {formatCount(totalItems, 'item')} in your collection. Manage them in the dedicated wishlist page.
+          You have {formatCount(totalItems, 'item')} in your collection. Manage them in the dedicated wishlist
+          page.
         </p>
         <Link to="/wishlist" className={buttonStyles({ variant: 'primary', size: 'lg', className: 'mt-6' })}>
           Go to Collection
@@ -163,7 +168,9 @@ export default function ShopAccountPage() {
   useDocumentTitle('Your Account')
   if (!isReady) return LOADING
   if (!userId)
-    return <Navigate replace to={search ? `/login?redirect=${encodeURIComponent(pathname + search)}` : '/login'} />
+    return (
+      <Navigate replace to={search ? `/login?redirect=${encodeURIComponent(pathname + search)}` : '/login'} />
+    )
   return (
     <div className={cn(PAGE_WIDTH, 'pt-6 pb-16 sm:pt-10')}>
       <Account userId={userId} />

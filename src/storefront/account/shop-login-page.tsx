@@ -68,7 +68,13 @@ export default function ShopLoginPage() {
           {signIn.isError && <Notice tone="danger">{getErrorMessage(signIn.error, mode.failure)}</Notice>}
           {isSignUp && (
             <>
-              <TextField {...field} name="fullName" label="Full Name" autoComplete="name" placeholder="Amani Wanjiku" />
+              <TextField
+                {...field}
+                name="fullName"
+                label="Full Name"
+                autoComplete="name"
+                placeholder="Amani Wanjiku"
+              />
               <TextField
                 {...field}
                 name="phone"

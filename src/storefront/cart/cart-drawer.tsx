@@ -12,7 +12,8 @@ import { useCart } from './use-cart'
 
 function Lines() {
   const { cart, error, refreshCart, setCartOpen } = useCart()
-  if (!cart) return error ? <FailedState title={error} onRetry={refreshCart} /> : <Skeleton className="h-24" />
+  if (!cart)
+    return error ? <FailedState title={error} onRetry={refreshCart} /> : <Skeleton className="h-24" />
   if (cart.items.length === 0) {
     return (
       <NothingHere
@@ -50,7 +51,9 @@ export default function CartDrawer() {
         totalItems > 0 && (
           <div className="grid w-full grid-cols-2 gap-x-3 pt-1">
             <span className="font-medium text-ink">Subtotal</span>
-            <span className="text-right font-semibold text-ink text-lg tabular-nums">{formatKes(subtotal)}</span>
+            <span className="text-right font-semibold text-ink text-lg tabular-nums">
+              {formatKes(subtotal)}
+            </span>
             <p className="col-span-2 mb-4 text-ink-soft text-sm">Shipping & taxes calculated at checkout</p>
             <Link to="/cart" onClick={close} className={buttonStyles({ size: 'lg' })}>
               View Bag

@@ -15,7 +15,12 @@ function QuantityStepper({ line }: { line: ShoppingCartLine }) {
   const step = (by: number) => !isLoading && updateQuantity(line.id, line.quantity + by)
   return (
     <div className="flex items-center rounded-lg border border-line-strong">
-      <IconButton label="Decrease quantity" icon={<Minus />} disabled={line.quantity <= 1} onClick={() => step(-1)} />
+      <IconButton
+        label="Decrease quantity"
+        icon={<Minus />}
+        disabled={line.quantity <= 1}
+        onClick={() => step(-1)}
+      />
       <output aria-label="Quantity" className="min-w-8 text-center font-medium text-sm tabular-nums">
         {line.quantity}
       </output>
@@ -28,12 +33,16 @@ function QuantityStepper({ line }: { line: ShoppingCartLine }) {
 export function CartLine({ line, compact = false }: { line: ShoppingCartLine; compact?: boolean }) {
   const { removeFromCart, setCartOpen } = useCart()
   const { product } = line
-  const link = { to: `/product/${product.product_slug || product.product_id}`, onClick: () => setCartOpen(false) }
+  const link = {
+    to: `/product/${product.product_slug || product.product_id}`,
+    onClick: () => setCartOpen(false),
+  }
   const remove = () => removeFromCart(line.id)
   return (
     <li className="flex gap-4 py-4">
       <Link {...link} tabIndex={-1} aria-hidden="true" className="shrink-0">
-        <ProductImage alt=""
+        <ProductImage
+          alt=""
           src={product.variant_image}
           className={cn('size-20 rounded-lg', !compact && 'sm:size-28')}
         />
@@ -41,10 +50,15 @@ export function CartLine({ line, compact = false }: { line: ShoppingCartLine; co
       <div className="flex min-w-0 flex-1 flex-col justify-between gap-3">
         <div className="flex items-start justify-between gap-3">
           <div className="flex min-w-0 flex-col items-start gap-1">
-            <Link {...link} className="focus-ring line-clamp-2 rounded-sm font-medium text-ink hover:underline">
+            <Link
+              {...link}
+              className="focus-ring line-clamp-2 rounded-sm font-medium text-ink hover:underline"
+            >
               {product.product_name}
             </Link>
-            {product.variant_name && <Badge>{product.variant_name}</Badge>}
+            {product.variant_name && product.variant_name !== 'Default' && (
+              <Badge>{product.variant_name}</Badge>
+            )}
             {product.in_stock === false && <Badge tone="danger">Out of stock</Badge>}
           </div>
           <p className="whitespace-nowrap font-semibold text-ink tabular-nums">

@@ -1,5 +1,5 @@
-import type { MarketplaceProductViewRow } from '../catalogue/product-row'
 import { roundToCents } from '@/foundation/money/money'
+import type { MarketplaceProductViewRow } from '../catalogue/product-row'
 
 /** The cart's estimate for each store. The checkout quotes the real fee. */
 export const FLAT_STORE_SHIPPING_FEE = 200

@@ -1,7 +1,12 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { actAs, dropNextResponse, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { addShopper, listProduct, openSellingShop, stubLocalStorage } from '../../../backend/testing/shoppers.ts'
+import {
+  addShopper,
+  listProduct,
+  openSellingShop,
+  stubLocalStorage,
+} from '../../../backend/testing/shoppers.ts'
 
 let backend: TestBackend
 let service: typeof import('./cart-service').marketplaceCartService

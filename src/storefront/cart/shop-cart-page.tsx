@@ -29,10 +29,15 @@ function OrderSummary() {
         <dt>Tax</dt>
         <dd>Calculated at checkout</dd>
         <dt className="border-line border-t pt-4 font-semibold text-ink text-lg">Total</dt>
-        <dd className="border-line border-t pt-4 font-semibold text-ink text-lg">{formatKes(subtotal + shipping)}</dd>
+        <dd className="border-line border-t pt-4 font-semibold text-ink text-lg">
+          {formatKes(subtotal + shipping)}
+        </dd>
       </dl>
       <p className="mt-1 text-ink-soft text-xs">An estimate. Delivery and tax are confirmed at checkout.</p>
-      <Link to="/checkout" className={buttonStyles({ variant: 'primary', size: 'lg', className: 'mt-5 w-full' })}>
+      <Link
+        to="/checkout"
+        className={buttonStyles({ variant: 'primary', size: 'lg', className: 'mt-5 w-full' })}
+      >
         Checkout <ArrowRight aria-hidden="true" />
       </Link>
       <p className="mt-3 flex items-center justify-center gap-1.5 text-ink-soft text-xs">

@@ -26,7 +26,9 @@ export const orderHistoryQuery = (profile: MarketplaceCustomer) =>
 export function orderPicturesQuery(orders: ShopOrderView[]) {
   const items = orders
     .flatMap((order) => order.items.slice(0, TILES_PER_ORDER))
-    .flatMap(({ id, productId, variantId }) => (productId ? { id, productId, variantId: variantId ?? undefined } : []))
+    .flatMap(({ id, productId, variantId }) =>
+      productId ? { id, productId, variantId: variantId ?? undefined } : [],
+    )
   return queryOptions({
     queryKey: ['shopper', 'order-pictures', items],
     queryFn: async () => {
@@ -36,8 +38,15 @@ export function orderPicturesQuery(orders: ShopOrderView[]) {
   })
 }
 
-export async function submitOrderReview(orderId: string, review: { rating: number; body: string }): Promise<void> {
+export async function submitOrderReview(
+  orderId: string,
+  review: { rating: number; body: string },
+): Promise<void> {
   unwrap(
-    await backendClient.rpc('submit_order_review', { p_order_id: orderId, p_rating: review.rating, p_body: review.body }),
+    await backendClient.rpc('submit_order_review', {
+      p_order_id: orderId,
+      p_rating: review.rating,
+      p_body: review.body,
+    }),
   )
 }

@@ -15,7 +15,11 @@ const schema = z.object({ rating: z.number().min(1), body: z.string().trim() })
 export function useOrderReviewForm(orderId: string) {
   const review = useAppMutation({
     mutationFn: (values: z.output<typeof schema>) => submitOrderReview(orderId, values),
-    successToast: { title: 'Thank you', description: 'Your review was sent to the store.', variant: 'success' },
+    successToast: {
+      title: 'Thank you',
+      description: 'Your review was sent to the store.',
+      variant: 'success',
+    },
     errorToast: 'Failed to submit review',
   })
   const form = useZodForm({
@@ -54,7 +58,13 @@ export function OrderReviewForm({ form }: { form: ReturnType<typeof useOrderRevi
         maxLength={2000}
         placeholder="Tell us about your experience..."
       />
-      <Button type="submit" variant="primary" className="self-start" disabled={rating === 0} busy={form.isSubmitting}>
+      <Button
+        type="submit"
+        variant="primary"
+        className="self-start"
+        disabled={rating === 0}
+        busy={form.isSubmitting}
+      >
         Submit Review
       </Button>
     </Form>

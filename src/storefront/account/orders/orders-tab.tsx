@@ -15,7 +15,13 @@ import { orderStatusStyle, type ShopOrderView } from './shop-order-view'
 
 const TILE = 'grid size-14 shrink-0 place-items-center rounded-lg bg-canvas text-center text-ink-soft text-xs'
 
-function OrderEntry({ order, pictureOf }: { order: ShopOrderView; pictureOf: (itemId: string) => string | null }) {
+function OrderEntry({
+  order,
+  pictureOf,
+}: {
+  order: ShopOrderView
+  pictureOf: (itemId: string) => string | null
+}) {
   const { label, tone } = orderStatusStyle(order.status)
   const more = order.items.length - TILES_PER_ORDER
   return (

@@ -29,7 +29,9 @@ function Facts({ order }: { order: ShopOrderView }) {
     Total: (
       <>
         {formatKes(order.total)}
-        <span className="block font-normal text-ink-soft text-xs">{order.paymentMethod && paymentMethodLabel(order.paymentMethod)}</span>
+        <span className="block font-normal text-ink-soft text-xs">
+          {order.paymentMethod && paymentMethodLabel(order.paymentMethod)}
+        </span>
       </>
     ),
   }
@@ -51,7 +53,12 @@ function Seller({ order }: { order: ShopOrderView }) {
     <div className="flex items-center gap-3">
       <div className="grid size-12 shrink-0 place-items-center overflow-hidden rounded-lg bg-canvas text-ink-soft">
         {order.storeImage && !isLogoBroken ? (
-          <img src={order.storeImage} alt="" className="size-full object-cover" onError={() => setLogoBroken(true)} />
+          <img
+            src={order.storeImage}
+            alt=""
+            className="size-full object-cover"
+            onError={() => setLogoBroken(true)}
+          />
         ) : (
           <Store aria-hidden="true" className="size-5" />
         )}
@@ -107,7 +114,9 @@ export function ShopOrderDetailsDialog({ order }: { order: ShopOrderView }) {
                   <p className="font-medium text-ink">{item.name}</p>
                   <p className="text-ink-soft">Qty: {item.quantity}</p>
                 </div>
-                <p className="whitespace-nowrap text-ink tabular-nums">{formatKes(item.price * item.quantity)}</p>
+                <p className="whitespace-nowrap text-ink tabular-nums">
+                  {formatKes(item.price * item.quantity)}
+                </p>
               </li>
             ))}
           </ul>
