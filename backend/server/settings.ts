@@ -174,6 +174,8 @@ export function readSettings(env: Environment): Settings {
     demo,
     demoPassword,
     platformStripeKey: env.PLATFORM_STRIPE_SECRET_KEY || null,
+    platformPaystackPublicKey: env.PLATFORM_PAYSTACK_PUBLIC_KEY || null,
+    platformPaystackSecretKey: env.PLATFORM_PAYSTACK_SECRET_KEY || null,
     deploymentMode: deploymentMode(env.DEPLOYMENT_MODE),
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
     assistantKey: env.ASSISTANT_KEY || null,
