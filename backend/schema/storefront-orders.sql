@@ -1,6 +1,6 @@
 -- The storefront's checkout: one order for each store, one payment for all, and each merchant's share of it.
 
-create table app.checkouts (
+create table app.shop_checkouts (
   id uuid primary key default gen_random_uuid(),
   -- The browser's idempotency key. A changed cart makes a new checkout under the same key.
   request_key uuid not null,
@@ -30,17 +30,17 @@ create table app.checkout_payments (
 
 -- == keys and policies ==
 
-alter table app.checkouts add foreign key (shopper_id) references marketplace_customers (id) on delete set null;
-alter table app.checkouts add foreign key (group_id) references marketplace_order_groups (id);
+alter table app.shop_checkouts add foreign key (shopper_id) references marketplace_customers (id) on delete set null;
+alter table app.shop_checkouts add foreign key (group_id) references marketplace_order_groups (id);
 alter table app.checkout_orders add foreign key (order_id) references online_orders (id) on delete cascade;
-alter table app.checkout_orders add foreign key (checkout_id) references app.checkouts (id) on delete cascade;
-alter table app.checkout_payments add foreign key (checkout_id) references app.checkouts (id) on delete cascade;
+alter table app.checkout_orders add foreign key (checkout_id) references app.shop_checkouts (id) on delete cascade;
+alter table app.checkout_payments add foreign key (checkout_id) references app.shop_checkouts (id) on delete cascade;
 alter table marketplace_order_splits add constraint marketplace_order_splits_order_id_fkey
   foreign key (order_id) references online_orders (id) on delete set null;
 
-create index on app.checkouts (request_key, created_at desc);
-create index on app.checkouts (shopper_id);
-create index on app.checkouts (group_id);
+create index on app.shop_checkouts (request_key, created_at desc);
+create index on app.shop_checkouts (shopper_id);
+create index on app.shop_checkouts (group_id);
 create index on app.checkout_orders (checkout_id);
 create index on app.checkout_payments (checkout_id);
 create unique index on marketplace_order_splits (order_id);
@@ -243,7 +243,7 @@ end $$;
 create function app.follow_grouped_order() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
-  checkout app.checkouts := (select c from app.checkouts c where c.group_id = new.marketplace_order_group_id);
+  checkout app.shop_checkouts := (select c from app.shop_checkouts c where c.group_id = new.marketplace_order_group_id);
 begin
   if new.payment_status <> old.payment_status
     and (new.payment_status in ('pending', 'failed')) = (checkout.status = 'paid') then
@@ -291,7 +291,7 @@ begin
   return customer;
 end $$;
 
-create function app.place_store_order(checkout app.checkouts, quote jsonb) returns uuid
+create function app.place_store_order(checkout app.shop_checkouts, quote jsonb) returns uuid
 language plpgsql set search_path = public as $$
 declare
   store uuid := quote ->> 'store_id';
@@ -331,7 +331,7 @@ begin
 end $$;
 
 /** Whether a payment would still buy all that was ordered: a merchant may have cancelled or settled their order. */
-create function app.is_payable(checkout app.checkouts) returns boolean language sql stable as $$
+create function app.is_payable(checkout app.shop_checkouts) returns boolean language sql stable as $$
   select checkout.status = 'open' and coalesce(sum(total_amount) = checkout.amount
     and bool_and(order_status <> 'cancelled' and payment_status in ('pending', 'failed')), false)
   from app.orders_of_checkout(checkout.id)
@@ -340,14 +340,14 @@ $$;
 /** Cancels the orders of an unpaid checkout, which gives their stock back. The shopper was never told of them. */
 create function app.release_checkout(checkout uuid) returns void language plpgsql set search_path = public as $$
 begin
-  update app.checkouts set status = 'released' where id = checkout and status = 'open';
+  update app.shop_checkouts set status = 'released' where id = checkout and status = 'open';
   if not found then return; end if;
   perform set_config('app.order_messages_muted', 'on', true);
   perform app.move_order(id, 'cancelled') from app.orders_of_checkout(checkout)
   where payment_status in ('pending', 'failed') and order_status not in ('shipped', 'delivered');
   perform set_config('app.order_messages_muted', '', true);
   update marketplace_order_groups set payment_status = 'failed'
-  where id = (select group_id from app.checkouts where id = checkout);
+  where id = (select group_id from app.shop_checkouts where id = checkout);
 end $$;
 
 create function app.describe_checkout(checkout uuid) returns jsonb language sql stable as $$
@@ -355,7 +355,7 @@ create function app.describe_checkout(checkout uuid) returns jsonb language sql 
     'amount_minor', round(c.amount * 100), 'email', c.request #>> '{contact,email}', 'orders', (
       select jsonb_agg(jsonb_build_object('id', id, 'order_number', order_number, 'total_amount', total_amount))
       from app.orders_of_checkout(c.id)))
-  from app.checkouts c where c.id = checkout
+  from app.shop_checkouts c where c.id = checkout
 $$;
 
 /**
@@ -365,7 +365,7 @@ $$;
 create function app.place_checkout(key uuid, asked jsonb, shopper uuid, payment_reference text) returns jsonb
 language plpgsql set search_path = public as $$
 declare
-  checkout app.checkouts;
+  checkout app.shop_checkouts;
   quote jsonb;
   refusal text;
   order_group uuid;
@@ -375,7 +375,7 @@ begin
     raise exception 'Please detect or enter your delivery location.';
   end if;
   perform pg_advisory_xact_lock(hashtext('checkout ' || key));
-  select * into checkout from app.checkouts where request_key = key order by created_at desc limit 1 for update;
+  select * into checkout from app.shop_checkouts where request_key = key order by created_at desc limit 1 for update;
   if checkout.status = 'paid' and checkout.request -> 'items' = asked -> 'items' then
     return app.describe_checkout(checkout.id);
   end if;
@@ -400,7 +400,7 @@ begin
     insert into marketplace_order_groups (group_number, customer_name, currency, payment_status)
     select app.new_order_number('GRP'), asked #>> '{contact,fullName}', 'KES', 'pending'
     where app.marketplace_flag('storefront.unified_checkout') returning id into order_group;
-    insert into app.checkouts (request_key, request, shopper_id, group_id, amount, currency)
+    insert into app.shop_checkouts (request_key, request, shopper_id, group_id, amount, currency)
     values (key, asked, shopper, order_group, (quote -> 'total')::numeric, 'KES') returning * into checkout;
 
     -- The confirmation is mailed once the payment is in.
@@ -427,7 +427,7 @@ end $$;
 create function app.shopper_orders(shopper uuid) returns setof online_orders
 language sql stable set search_path = public as $$
   select * from online_orders where environment = 'production' and id in (
-    select l.order_id from app.checkouts c join app.checkout_orders l on l.checkout_id = c.id
+    select l.order_id from app.shop_checkouts c join app.checkout_orders l on l.checkout_id = c.id
     where c.shopper_id = shopper and c.status <> 'released'
     union
     select o.id from marketplace_customers m join online_orders o on o.customer_id in (m.id, m.user_id)
@@ -450,11 +450,11 @@ $$;
 create function app.apply_checkout_payment(paid_under text, paid_minor numeric, paid_currency text) returns text
 language plpgsql set search_path = public as $$
 declare
-  checkout app.checkouts;
+  checkout app.shop_checkouts;
   outcome text;
   o online_orders;
 begin
-  select * into checkout from app.checkouts
+  select * into checkout from app.shop_checkouts
   where id = (select checkout_id from app.checkout_payments where reference = paid_under) for update;
   if not found then raise exception 'Payment not found' using errcode = 'P0002'; end if;
   select status into outcome from app.checkout_payments where reference = paid_under;
@@ -470,7 +470,7 @@ begin
   end if;
 
   update app.checkout_payments set status = 'applied' where reference = paid_under;
-  update app.checkouts set status = 'paid' where id = checkout.id;
+  update app.shop_checkouts set status = 'paid' where id = checkout.id;
   update marketplace_order_groups set payment_status = 'paid' where id = checkout.group_id;
   for o in select * from app.orders_of_checkout(checkout.id) order by store_id loop
     update online_orders set payment_reference = paid_under where id = o.id;

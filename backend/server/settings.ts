@@ -15,6 +15,9 @@ export interface Settings {
   demoPassword: string
   /** The platform's own payment processor, which holds escrows. */
   platformStripeKey: string | null
+  /** The account that takes the storefront's payments. */
+  platformPaystackPublicKey: string | null
+  platformPaystackSecretKey: string | null
   /** Stored at start; null keeps the mode that the database has. */
   deploymentMode: DeploymentMode | null
   smtpUrl: string | null
