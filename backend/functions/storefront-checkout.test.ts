@@ -11,7 +11,8 @@ let paystack: StandIn
 const paid = new Map<string, { amount: number; currency: string }>()
 const refunded: unknown[] = []
 
-const sql = (text: string, ...values: unknown[]) => backend.database.query<Record<string, unknown>>(text, values)
+const sql = (text: string, ...values: unknown[]) =>
+  backend.database.query<Record<string, unknown>>(text, values)
 const value = async (text: string, ...values: unknown[]) =>
   Object.values((await sql(text, ...values))[0] ?? {})[0]
 
@@ -81,14 +82,23 @@ async function openSeller(price = 1000, stock = 5) {
          where store_id = $1 and balance <> 0`,
         shop.id,
       ),
-    split: () => value('select to_jsonb(s) from marketplace_order_splits s where merchant_store_id = $1', shop.id),
+    split: () =>
+      value('select to_jsonb(s) from marketplace_order_splits s where merchant_store_id = $1', shop.id),
   }
 }
 
 function openCheckout(token?: string) {
   const key = randomUUID()
   const email = `${randomUUID()}@buyer.test`
-  const contact = { fullName: 'Wanjiru', email, phone: '0712', address: '1 Moi Ave', city: '', postalCode: '', country: 'Kenya' }
+  const contact = {
+    fullName: 'Wanjiru',
+    email,
+    phone: '0712',
+    address: '1 Moi Ave',
+    city: '',
+    postalCode: '',
+    country: 'Kenya',
+  }
   const call = async (body: object) => {
     const { data, error } = await backend.client(token).functions.invoke('storefront-checkout', { body })
     return error ? (await error.context.json()).error : data
@@ -100,7 +110,14 @@ function openCheckout(token?: string) {
       call({
         action: 'place',
         key,
-        request: { items, contact, fulfillment_method: 'pickup', delivery_location: null, payment_method: 'card', ...more },
+        request: {
+          items,
+          contact,
+          fulfillment_method: 'pickup',
+          delivery_location: null,
+          payment_method: 'card',
+          ...more,
+        },
       }),
     pay(placed: { reference: string; amount_minor: number }, instead = {}) {
       paid.set(placed.reference, { amount: placed.amount_minor, currency: 'KES', ...instead })
@@ -114,8 +131,11 @@ function openCheckout(token?: string) {
 }
 
 const addRule = (rule: object) =>
-  backend.client(backend.keys.service).from('marketplace_commissions')
-    .insert({ name: 'Rule', commission_type: 'percentage', commission_value: 10, ...rule }).throwOnError()
+  backend
+    .client(backend.keys.service)
+    .from('marketplace_commissions')
+    .insert({ name: 'Rule', commission_type: 'percentage', commission_value: 10, ...rule })
+    .throwOnError()
 
 const deliveredTo = (latitude: number) => ({
   fulfillment_method: 'delivery',
@@ -136,7 +156,10 @@ test('a guest pays once for two stores: each sees its order, stock falls once an
   const checkout = openCheckout()
   const items = [first.item, { ...second.item, quantity: 3 }]
   const [placed, again] = await Promise.all([1, 2].map(() => checkout.place(items, deliveredTo(-1.29))))
-  expect(placed).toMatchObject({ amount_minor: 185538, orders: [{ total_amount: 1450 }, { total_amount: 405.38 }] })
+  expect(placed).toMatchObject({
+    amount_minor: 185538,
+    orders: [{ total_amount: 1450 }, { total_amount: 405.38 }],
+  })
   expect(again.orders).toEqual(placed.orders)
   expect(await checkout.mails()).toEqual([])
   expect(await first.split()).toBeUndefined()
@@ -203,7 +226,9 @@ test.each([
 ])('a store with %s refuses the whole checkout', async (change, message) => {
   const [fine, refusing] = [await openSeller(), await openSeller()]
   await sql(`update stores set ${change} where id = $1`, refusing.id)
-  expect((await openCheckout().place([fine.item, refusing.item], deliveredTo(-1.29))).message).toMatch(message)
+  expect((await openCheckout().place([fine.item, refusing.item], deliveredTo(-1.29))).message).toMatch(
+    message,
+  )
   expect([await fine.orders(), await fine.stock()]).toEqual([[], 5])
 })
 
@@ -226,7 +251,11 @@ test('a forged price, status, amount or reference pays nothing', async () => {
   await other.pay(others)
   expect((await checkout.confirm(others.reference)).code).toBe('not_found')
   const [order] = await seller.orders()
-  const claim = { p_store_id: seller.id, p_order_id: order?.id, p_changes: { payment_status: 'paid' } }
+  const claim = {
+    p_store_id: seller.id,
+    p_order_id: order?.id ?? null,
+    p_changes: { payment_status: 'paid' },
+  }
   expect((await backend.client(seller.token).rpc('update_online_order', claim)).error?.code).toBe('42501')
   expect((await seller.orders())[0]?.payment_status).toBe('pending')
 })
@@ -234,7 +263,10 @@ test('a forged price, status, amount or reference pays nothing', async () => {
 test('of two shoppers who want the last unit one gets it', async () => {
   const seller = await openSeller(1000, 1)
   const answers = await Promise.all([1, 2].map(() => openCheckout().place([seller.item])))
-  expect(answers.map((answer) => answer.message ?? 'placed').sort()).toEqual(['Kikoi is out of stock.', 'placed'])
+  expect(answers.map((answer) => answer.message ?? 'placed').sort()).toEqual([
+    'Kikoi is out of stock.',
+    'placed',
+  ])
   expect(await seller.stock()).toBe(0)
 })
 
@@ -253,7 +285,8 @@ test('a shopper reads their own orders only, and their first order fills their p
   const [buyer, stranger] = [await signUp(), await signUp()]
   const checkout = openCheckout(buyer.token)
   const { orders, email } = await checkout.pay(await checkout.place([seller.item]))
-  const read = (token: string | undefined, asked: object) => backend.client(token).rpc('get_shopper_orders', asked)
+  const read = (token: string | undefined, asked: object) =>
+    backend.client(token).rpc('get_shopper_orders', asked)
   expect((await read(buyer.token, { p_customer_id: buyer.id })).data).toMatchObject([
     { store_name: 'Duka', items: [{ variant_id: seller.item.variant_id, unit_price: 1000 }] },
   ])
@@ -296,21 +329,36 @@ test('a return, a cancellation and a refund come off the split and the receivabl
   await addRule({})
   const checkout = openCheckout()
   const { orders } = await checkout.pay(await checkout.place([{ ...seller.item, quantity: 2 }]))
-  const call = async (name: string, asked: object) =>
-    (await backend.client(seller.token).rpc(name, { p_store_id: seller.id, ...asked }).throwOnError()).data
-  const move = (p_changes: object) => call('update_online_order', { p_order_id: orders[0].id, p_changes })
+  const merchant = backend.client(seller.token)
+  const p_store_id = seller.id
+  const move = (p_changes: Record<string, string>) =>
+    merchant.rpc('update_online_order', { p_store_id, p_order_id: orders[0].id, p_changes }).throwOnError()
   await move({ order_status: 'delivered' })
   await sql(`update stores set settings = '{"returns_enabled": true}' where id = $1`, seller.id)
   const line = await value('select id from online_order_items where order_id = $1', orders[0].id)
-  const p_return_id = await call('create_return', { p_channel: 'online', p_online_order_id: orders[0].id, p_return_type: 'refund', p_reason_code: 'other', p_items: [{ source_item_id: line, quantity: 1, condition: 'new' }] })
-  await call('approve_return', { p_return_id })
-  await call('process_return', { p_return_id, p_process_type: 'refund' })
-  expect(await seller.split()).toMatchObject({ status: 'partially_refunded', refunded_amount: 1000, commission_refunded: 100 })
+  const { data: p_return_id } = await merchant.rpc('create_return', { p_store_id,
+    p_channel: 'online',
+    p_online_order_id: orders[0].id,
+    p_return_type: 'refund',
+    p_reason_code: 'other',
+    p_items: [{ source_item_id: String(line), quantity: 1, condition: 'new' }],
+  })
+  await merchant.rpc('approve_return', { p_store_id, p_return_id }).throwOnError()
+  await merchant.rpc('process_return', { p_store_id, p_return_id, p_process_type: 'refund' }).throwOnError()
+  expect(await seller.split()).toMatchObject({
+    status: 'partially_refunded',
+    refunded_amount: 1000,
+    commission_refunded: 100,
+  })
   expect(await seller.books()).toMatchObject({ 1105: 900, 6017: 100 })
   await move({ order_status: 'cancelled' })
   expect(await seller.split()).toMatchObject({ status: 'cancelled' })
   await move({ payment_status: 'refunded' })
-  expect(await seller.split()).toMatchObject({ status: 'refunded', refunded_amount: 2000, commission_refunded: 200 })
+  expect(await seller.split()).toMatchObject({
+    status: 'refunded',
+    refunded_amount: 2000,
+    commission_refunded: 200,
+  })
   expect(await seller.books()).toEqual({ 4001: 2000, 4004: 2000 })
   expect(await seller.stock()).toBe(5)
 })

@@ -189,6 +189,9 @@ begin
   values (o.store_id, o.marketplace_order_group_id, o.id, o.total_amount, commission, o.total_amount - commission,
     'pending');
 
+  -- The money is in, whether or not the merchant has opened their books yet.
+  perform app.provision_accounts(o.store_id)
+  where not exists (select from chart_of_accounts where store_id = o.store_id and account_code = '1105');
   select jsonb_agg(jsonb_build_object('account_id', a.id, 'description', l.label,
     'debit_amount', greatest(0, l.amount), 'credit_amount', greatest(0, -l.amount))) into lines
   from (values ('1105', 'Due from the marketplace', o.total_amount - commission),

@@ -76,7 +76,9 @@ export async function confirmCheckout(
   const status =
     payment.status === 'open'
       ? await settlePayment(backend, reference).catch(
-          withoutReason('We could not check your payment just now. Try again: you will not be charged twice.'),
+          withoutReason(
+            'We could not check your payment just now. Try again: you will not be charged twice.',
+          ),
         )
       : payment.status
   if (status === 'open') throw new HttpError('not_paid', 'The payment has not been completed.', 402)
