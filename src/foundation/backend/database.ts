@@ -756,9 +756,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'inventory_sync_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_sync_log_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
       }
       inventory_tracking: {
-        Row: { stock: number | null; store_id: string; threshold: number | null; variant_id: string }
-        Insert: { stock?: number | null; store_id: string; threshold?: number | null; variant_id: string }
-        Update: { stock?: number | null; store_id?: string; threshold?: number | null; variant_id?: string }
+        Row: { last_restocked: string | null; stock: number | null; store_id: string; threshold: number | null; variant_id: string }
+        Insert: { last_restocked?: string | null; stock?: number | null; store_id: string; threshold?: number | null; variant_id: string }
+        Update: { last_restocked?: string | null; stock?: number | null; store_id?: string; threshold?: number | null; variant_id?: string }
         Relationships: [{ foreignKeyName: 'inventory_tracking_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_tracking_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: true; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       invoice_payment_settings: {
@@ -1854,6 +1854,21 @@ export interface Database {
   operating_expenses: number; marketing_spend: number; commission: number; carrier_cost: number
   processor_fees: number; net_profit: number; net_margin_pct: number; cost_confidence: number
 } | null }
+      storefront_directory: { Args: Record<PropertyKey, never>; Returns: { cities: string[]; business_types: string[]; active_stores: number;
+  total_stores: number; total_orders: number } }
+      storefront_facet: { Args: { p_facet: string | null; p_filters?: Json | null }; Returns: { name: string; product_count: number; image: string | null }[] }
+      storefront_listings: { Args: { p_product_ids?: string[] | null; p_variant_ids?: string[] | null; p_slug?: string | null }; Returns: Database['public']['Views']['marketplace_products_view']['Row'][] }
+      storefront_products: { Args: { p_filters?: Json | null }; Returns: { total: number; products: Database['public']['Views']['marketplace_products_view']['Row'][] } }
+      storefront_stats: { Args: Record<PropertyKey, never>; Returns: { totalProducts: number; totalStores: number; totalCategories: number;
+  featuredProducts: number; inStockProducts: number } }
+      storefront_stores: { Args: { p_filters?: Json | null }; Returns: { total: number; stores: { id: string; store_name: string;
+  store_code: string; description: string | null; logo_url: string | null; business_type: string | null;
+  city: string | null; country: string | null; full_address: string | null; phone: string | null;
+  email: string | null; website: string | null; business_hours: Json; latitude: number | null;
+  longitude: number | null; distance_meters: number | null; timezone: string | null;
+  min_delivery_amount: number | null; min_pickup_amount: number | null; accept_orders_when_closed: boolean | null;
+  verified: boolean; product_count: number; total_orders: number; cover_url: string | null;
+  status: { is_open: boolean; can_accept_orders: boolean; next_open_time: string | null } }[] } }
       submit_agency_application: { Args: { p_applicant_name: string | null; p_applicant_email: string | null; p_business_name: string | null; p_country?: string | null; p_phone?: string | null; p_desired_slug?: string | null; p_business_details?: Json | null; p_terms_version?: string | null }; Returns: string }
       submit_contact_message: { Args: { p_name: string | null; p_email: string | null; p_subject: string | null; p_message: string | null; p_inquiry_type?: string | null; p_phone?: string | null; p_company?: string | null; p_source_url?: string | null }; Returns: undefined }
       sum_category_spending: { Args: { p_store_id: string | null; p_day: string | null }; Returns: ({ category_id: string | null; spent: number | null })[] }
