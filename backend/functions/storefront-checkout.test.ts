@@ -336,13 +336,16 @@ test('a return, a cancellation and a refund come off the split and the receivabl
   await move({ order_status: 'delivered' })
   await sql(`update stores set settings = '{"returns_enabled": true}' where id = $1`, seller.id)
   const line = await value('select id from online_order_items where order_id = $1', orders[0].id)
-  const { data: p_return_id } = await merchant.rpc('create_return', { p_store_id,
-    p_channel: 'online',
-    p_online_order_id: orders[0].id,
-    p_return_type: 'refund',
-    p_reason_code: 'other',
-    p_items: [{ source_item_id: String(line), quantity: 1, condition: 'new' }],
-  })
+  const { data: p_return_id } = await merchant
+    .rpc('create_return', {
+      p_store_id,
+      p_channel: 'online',
+      p_online_order_id: orders[0].id,
+      p_return_type: 'partial_refund',
+      p_reason_code: 'other',
+      p_items: [{ source_item_id: String(line), quantity: 1, condition: 'sellable' }],
+    })
+    .throwOnError()
   await merchant.rpc('approve_return', { p_store_id, p_return_id }).throwOnError()
   await merchant.rpc('process_return', { p_store_id, p_return_id, p_process_type: 'refund' }).throwOnError()
   expect(await seller.split()).toMatchObject({

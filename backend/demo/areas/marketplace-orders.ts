@@ -1,7 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import type { Demo } from '../demo-context.ts'
 
-const SHOPPERS = ['Achieng Odhiambo', 'Brian Kiptoo', 'Halima Yusuf', 'Njeri Kamau', 'Otieno Ouma', 'Zawadi Mwangi']
+const SHOPPERS = [
+  'Achieng Odhiambo',
+  'Brian Kiptoo',
+  'Halima Yusuf',
+  'Njeri Kamau',
+  'Otieno Ouma',
+  'Zawadi Mwangi',
+]
 
 /** In a marketplace: a commission rule, and six paid checkouts that span the stores. */
 export default async function seedMarketplaceOrders({ backend }: Demo): Promise<void> {
@@ -24,7 +31,12 @@ export default async function seedMarketplaceOrders({ backend }: Demo): Promise<
     if (!items.length) continue
     const email = `${fullName.toLowerCase().replace(' ', '.')}@example.test`
     const contact = { fullName, email, phone: `+25471200010${index}`, country: 'Kenya' }
-    const request = { items, contact, fulfillment_method: 'pickup', payment_method: index % 3 ? 'mpesa' : 'card' }
+    const request = {
+      items,
+      contact,
+      fulfillment_method: 'pickup',
+      payment_method: index % 3 ? 'mpesa' : 'card',
+    }
     await database.query(
       `select app.apply_checkout_payment($3, (placed -> 'amount_minor')::numeric, placed ->> 'currency')
        from app.place_checkout($1::uuid, $2::text::jsonb, null, $3) placed`,
