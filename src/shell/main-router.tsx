@@ -24,6 +24,7 @@ import {
   DeveloperPortal,
   INTEGRATIONS_PAGE,
   NotFoundPage,
+  AgencyConsole,
   OperatorConsole,
   PUBLIC_PAGES,
   preloadPage,
@@ -142,6 +143,14 @@ function SurfaceRoutes() {
         element={
           <Suspense>
             <OperatorConsole />
+          </Suspense>
+        }
+      />
+      <Route
+        path="/agency/*"
+        element={
+          <Suspense>
+            <AgencyConsole />
           </Suspense>
         }
       />
