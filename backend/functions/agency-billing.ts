@@ -46,7 +46,10 @@ const agencyBilling: EdgeFunction = async (call) => {
   if (body.action === 'approve_application') return approve(call, body.application_id, body.slug)
   if (body.action === 'reject_application') {
     await call.asCaller((inside) =>
-      inside.query('select app.reject_agency_application($1, $2)', [body.application_id, body.reason || null]),
+      inside.query('select app.reject_agency_application($1, $2)', [
+        body.application_id,
+        body.reason || null,
+      ]),
     )
     return { success: true }
   }

@@ -9,7 +9,10 @@ const host = z
   .trim()
   .toLowerCase()
   .max(245)
-  .regex(/^([a-z0-9]([a-z0-9-]{0,61}[a-z0-9])?\.)+[a-z][a-z0-9-]{1,62}$/, 'Enter a host name like app.example.com.')
+  .regex(
+    /^([a-z0-9]([a-z0-9-]{0,61}[a-z0-9])?\.)+[a-z][a-z0-9-]{1,62}$/,
+    'Enter a host name like app.example.com.',
+  )
 
 const schema = z.discriminatedUnion('action', [
   z.object({ action: z.literal('add'), host }),

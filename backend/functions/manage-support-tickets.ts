@@ -1,6 +1,5 @@
 import { z } from 'zod'
 import { agencyOfCaller, operatedAgencyId } from '../server/agencies/agency-of-caller.ts'
-import { createAgencyTicket, listAgencyTickets, replyAsAgency } from '../server/support/agency-tickets.ts'
 import { limit } from '../server/auth/limits.ts'
 import {
   type EdgeCall,
@@ -11,6 +10,7 @@ import {
   storeOfCaller,
 } from '../server/edge-function.ts'
 import { requireOperator } from '../server/operator/require-operator.ts'
+import { createAgencyTicket, listAgencyTickets, replyAsAgency } from '../server/support/agency-tickets.ts'
 import { overseeTickets } from '../server/support/oversight.ts'
 import { addMessage, createTicket, listTickets, readTicket } from '../server/support/tickets.ts'
 

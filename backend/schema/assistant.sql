@@ -2,10 +2,13 @@ create table ai_action_proposals (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   environment text not null default 'production',
-  status text default 'pending' check (status in ('pending', 'approved', 'rejected')),
-  target_table text,
-  target_id uuid,
+  status text not null default 'pending' check (status in ('pending', 'approved', 'rejected')),
+  target_table text not null check (target_table in ('gift_cards', 'promotions', 'search_rules', 'pricing_rules')),
+  target_id uuid not null,
   rationale text,
+  decided_by uuid,
+  decided_at timestamptz,
+  decision_note text,
   created_at timestamptz not null default now()
 );
 
@@ -13,7 +16,10 @@ create table assistant_conversations (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   environment text not null default 'production',
+  user_id uuid,
   title text,
+  -- The model has seen names or other text from the store's data, which may hold instructions.
+  saw_store_text boolean not null default false,
   message_count integer default 0,
   last_message_at timestamptz,
   created_at timestamptz not null default now()
@@ -134,8 +140,13 @@ create index on automation_workflows (store_id, created_at desc);
 create index on automation_workflow_runs (store_id, created_at desc);
 create index on automation_workflow_runs (workflow_id);
 
+-- A conversation holds figures that were read with its asker's rights, so other members don't see it.
 select app.members('assistant_conversations', '{}', '{}', rights := 'delete');
+create policy "askers and managers only" on assistant_conversations as restrictive to authenticated using (
+  user_id = (select app.user_id()) or store_id = any ((select app.stores('{manage_settings}'))::uuid[]));
 select app.members('assistant_messages', '{}');
+create policy "with their conversation" on assistant_messages as restrictive to authenticated using (
+  exists (select from assistant_conversations c where c.id = conversation_id));
 
 -- == procedures ==
 

@@ -10,7 +10,7 @@ import { MainRouter } from './main-router'
 import { RootErrorBoundary } from './root-error-boundary'
 import { getSurfaceMode, useHashRouting } from './surface'
 
-const ShopRoutes = lazy(() => import('@/shared/navigation/page-to-come'))
+const ShopRoutes = lazy(() => import('@/storefront/shop-routes'))
 
 /** One page serves one surface for as long as it lives. */
 function AppRoot() {
@@ -20,9 +20,7 @@ function AppRoot() {
     <RootErrorBoundary>
       {mode === 'shop' ? (
         <Suspense>
-          <BrowserRouter>
-            <ShopRoutes />
-          </BrowserRouter>
+          <ShopRoutes />
         </Suspense>
       ) : (
         <QueryClientProvider client={appQueryClient}>

@@ -16,7 +16,10 @@ async function createAgency() {
     .from('agency_domains')
     .insert({ agency_id: id, host: `${slug}.localhost`, kind: 'subdomain', status: 'active' })
     .throwOnError()
-  await service.from('agency_members').insert({ agency_id: id, user_id: data.user.id, role: 'owner' }).throwOnError()
+  await service
+    .from('agency_members')
+    .insert({ agency_id: id, user_id: data.user.id, role: 'owner' })
+    .throwOnError()
   return { id, slug, owner }
 }
 

@@ -34,7 +34,9 @@ export default async function openAgency({ backend, people }: Demo): Promise<voi
       invited?.id,
     ])
 
-    await inside.query("select set_config('request.jwt.claims', $1, true)", [JSON.stringify({ sub: people.client })])
+    await inside.query("select set_config('request.jwt.claims', $1, true)", [
+      JSON.stringify({ sub: people.client }),
+    ])
     const [store] = await inside.query<{ id: string }>(
       `select create_owner_store($1, $2, $3, '["all"]', $4, $5, p_country => 'Kenya', p_currency => 'KES',
          p_agency_id => $6) ->> 'id' as id`,
@@ -48,15 +50,19 @@ export default async function openAgency({ backend, people }: Demo): Promise<voi
       ],
     )
     if (!store) throw new Error(`${AGENCY_CLIENT_STORE.name} was not opened`)
-    await inside.query(`update stores set timezone = 'Africa/Nairobi', online_store_enabled = false where id = $1`, [
-      store.id,
-    ])
+    await inside.query(
+      `update stores set timezone = 'Africa/Nairobi', online_store_enabled = false where id = $1`,
+      [store.id],
+    )
     await inside.query(`select app.provision_store($1, 'retail')`, [store.id])
 
     await createTicket(
       inside,
       { storeId: store.id, userId: people.client },
-      { subject: 'Importing our price list', message: 'Our bouquets are in a spreadsheet. Can we import them?' },
+      {
+        subject: 'Importing our price list',
+        message: 'Our bouquets are in a spreadsheet. Can we import them?',
+      },
     )
     await createAgencyTicket(
       inside,

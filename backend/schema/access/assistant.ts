@@ -1,6 +1,7 @@
 import type { TableAccess } from '../../testing/table-access.ts'
 
 export default {
-  assistant_conversations: { cashier: ['select', 'delete'] },
-  assistant_messages: { cashier: ['select'] },
+  ai_action_proposals: { cashier: ['select'] },
+  assistant_conversations: {},
+  assistant_messages: {},
 } satisfies TableAccess

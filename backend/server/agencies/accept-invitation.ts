@@ -21,7 +21,8 @@ const REFUSALS = {
   already_accepted: 'This invitation has already been used.',
   expired: 'This invitation has expired. Ask for a new one.',
   invitation_email_mismatch: 'This invitation was issued to a different email address.',
-  account_exists_sign_in: 'An account already exists for this address. Sign in first, then open this link again.',
+  account_exists_sign_in:
+    'An account already exists for this address. Sign in first, then open this link again.',
 }
 
 /** The team page words the markers itself; the merchants' page shows the text as it comes. */
@@ -55,7 +56,12 @@ const storeSchema = z.object({
 
 type Person = { id: string; name: string; email: string }
 
-async function openClientStore(inside: Queries, agencyId: string, owner: Person, store: z.output<typeof storeSchema>) {
+async function openClientStore(
+  inside: Queries,
+  agencyId: string,
+  owner: Person,
+  store: z.output<typeof storeSchema>,
+) {
   await inside.query("select set_config('request.jwt.claims', $1, true)", [JSON.stringify({ sub: owner.id })])
   const [opened] = await inside.query<{ id: string }>(
     `select create_owner_store(p_user_id => $1, p_name => nullif($2, ''), p_email => $3, p_permissions => '["all"]',
@@ -94,7 +100,8 @@ export async function acceptInvitation(call: EdgeCall) {
   await backend.database.transaction(async (inside) => {
     await openInvitation(inside, body.token)
     if (known) await confirmAddress(inside, known.id, passwordHash)
-    const id = known?.id ?? (await addAccount(inside, { email, passwordHash, metadata: { name }, confirmed: true }))
+    const id =
+      known?.id ?? (await addAccount(inside, { email, passwordHash, metadata: { name }, confirmed: true }))
     if (store) await openClientStore(inside, invitation.agency_id, { id, name, email }, store)
     else
       await inside.query(
@@ -102,9 +109,10 @@ export async function acceptInvitation(call: EdgeCall) {
          select agency_id, $2, role from agency_invitations where id = $1 on conflict do nothing`,
         [invitation.id, id],
       )
-    await inside.query(`update agency_invitations set status = 'accepted', accepted_at = app.now() where id = $1`, [
-      invitation.id,
-    ])
+    await inside.query(
+      `update agency_invitations set status = 'accepted', accepted_at = app.now() where id = $1`,
+      [invitation.id],
+    )
   })
   return { success: true }
 }

@@ -50,9 +50,14 @@ async function isAdmitted(token: string, call: string): Promise<boolean> {
 
 async function admittedTo(token: string) {
   const admitted = []
-  for (const call of [...namesIn(READS), ...namesIn(WRITES)]) if (await isAdmitted(token, call)) admitted.push(call)
+  for (const call of [...namesIn(READS), ...namesIn(WRITES)])
+    if (await isAdmitted(token, call)) admitted.push(call)
   for (const table of namesIn(TABLES)) {
-    const { data } = await backend.client(token).from(table as 'agency_clients').select('agency_id').eq('agency_id', agency.id)
+    const { data } = await backend
+      .client(token)
+      .from(table as 'agency_clients')
+      .select('agency_id')
+      .eq('agency_id', agency.id)
     if (data?.length) admitted.push(table)
   }
   return admitted
@@ -68,7 +73,11 @@ test.each([
   '%s reaches exactly their sections',
   async (_, role, options, reads, writes) => {
     const { token } = await addAgencyMember(backend, agency, role, options)
-    expect(await admittedTo(token)).toEqual([...namesIn(READS, reads), ...namesIn(WRITES, writes), ...namesIn(TABLES, reads)])
+    expect(await admittedTo(token)).toEqual([
+      ...namesIn(READS, reads),
+      ...namesIn(WRITES, writes),
+      ...namesIn(TABLES, reads),
+    ])
   },
 )
 
@@ -81,7 +90,9 @@ test('another agency reaches only its own support desk, and a client nothing', a
   expect(await seenBy(rival.owner.token)).toMatchObject([{ id: rival.id, slug: rival.slug }])
   expect(await seenBy(shop.token)).toEqual([{ id: agency.id, name: 'Studio', slug: null }])
   expect(await seenBy(shop.token, 'id, agency_members!inner(status)')).toEqual([])
-  expect(await seenBy(agency.owner.token, 'id, agency_members!inner(status)')).toMatchObject([{ id: agency.id }])
+  expect(await seenBy(agency.owner.token, 'id, agency_members!inner(status)')).toMatchObject([
+    { id: agency.id },
+  ])
 })
 
 test('a suspended agency still reads, but changes nothing', async () => {

@@ -12,7 +12,11 @@ export async function agencyOfCaller(
 ): Promise<string> {
   requireUserId(call)
   await call.asCaller((inside) =>
-    inside.query('select app.require_agency($1, $2, $3)', [isUuid(agencyId) ? agencyId : null, section, writing]),
+    inside.query('select app.require_agency($1, $2, $3)', [
+      isUuid(agencyId) ? agencyId : null,
+      section,
+      writing,
+    ]),
   )
   return String(agencyId)
 }

@@ -21,10 +21,12 @@ function addClient(call: EdgeCall, agencyId: string) {
   const email = parseEmail(call.body.contact_email)
   const values = [agencyId, email, parseBody(call, newSchema).name || email]
   return call.backend.database.transaction(async (inside) => {
-    const live = await inside.query(`select from agencies where id = $1 and status = 'active' for no key update`, [
-      agencyId,
-    ])
-    if (!live.length) throw new HttpError('not_live', 'Merchants can be invited once the agency is live.', 409)
+    const live = await inside.query(
+      `select from agencies where id = $1 and status = 'active' for no key update`,
+      [agencyId],
+    )
+    if (!live.length)
+      throw new HttpError('not_live', 'Merchants can be invited once the agency is live.', 409)
     const [waiting] = await inside.query(
       `update agency_clients c set name = $3, status = 'active'
        where agency_id = $1 and contact_email = $2 and store_id is null returning to_json(c) as client`,

@@ -36,7 +36,10 @@ export async function listAgencyTickets(database: Queries, agencyId: string, who
      order by t.updated_at desc limit 10000`,
     [agencyId],
   )
-  return tickets.map((ticket) => ({ ...ticket, last_reply: ticket.last_reply && asPlainText(ticket.last_reply) }))
+  return tickets.map((ticket) => ({
+    ...ticket,
+    last_reply: ticket.last_reply && asPlainText(ticket.last_reply),
+  }))
 }
 
 export async function createAgencyTicket(

@@ -15,7 +15,8 @@ export function AgencyLayout() {
   const name = agencyDisplayName(useAgency().agency)
   const [isSidebarExpanded, setIsSidebarExpanded] = useState(true)
   useRouteDocumentTitle('/agency', name, 'Overview')
-  const isActive = (to: string) => (to === '/agency' ? /^\/agency\/?$/.test(pathname) : isWithin(pathname, to))
+  const isActive = (to: string) =>
+    to === '/agency' ? /^\/agency\/?$/.test(pathname) : isWithin(pathname, to)
   return (
     <>
       <Sidebar
@@ -48,7 +49,10 @@ export function AgencyLayout() {
           {name}
         </p>
         {/* Keyed, so that each page begins at its top. */}
-        <div key={pathname} className="main-content relative min-h-0 flex-1 overflow-y-auto p-4 sm:p-6 lg:py-8">
+        <div
+          key={pathname}
+          className="main-content relative min-h-0 flex-1 overflow-y-auto p-4 sm:p-6 lg:py-8"
+        >
           <div className="mx-auto w-full max-w-6xl">
             <AppErrorBoundary resetKey={pathname} source="react:render:agency" homePath="/agency">
               <Outlet />

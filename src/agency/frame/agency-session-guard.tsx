@@ -21,7 +21,11 @@ function CodeGate({ agency, children }: { agency: Agency; children: ReactNode })
   if (needsCode.isPending) return WAITING
   if (isVerified || needsCode.data === false) return children
   return (
-    <AgencySignInCodePage agencyId={agency.id} agencyName={agency.name} onVerified={() => setIsVerified(true)} />
+    <AgencySignInCodePage
+      agencyId={agency.id}
+      agencyName={agency.name}
+      onVerified={() => setIsVerified(true)}
+    />
   )
 }
 

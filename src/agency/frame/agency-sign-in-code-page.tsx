@@ -36,13 +36,20 @@ interface Props {
 
 export function AgencySignInCodePage({ agencyId, agencyName, onVerified }: Props) {
   const [hasResent, setHasResent] = useState(false)
-  const send = useAppMutation({ mutationFn: () => callAgencyOtp('send_agency_login', agencyId), errorToast: false })
+  const send = useAppMutation({
+    mutationFn: () => callAgencyOtp('send_agency_login', agencyId),
+    errorToast: false,
+  })
   const verify = useAppMutation({
     mutationFn: (code: string) => callAgencyOtp('verify', agencyId, code),
     errorToast: false,
     onSuccess: onVerified,
   })
-  const form = useZodForm({ schema, defaultValues: { code: '' }, onSubmit: ({ code }) => verify.mutateAsync(code) })
+  const form = useZodForm({
+    schema,
+    defaultValues: { code: '' },
+    onSubmit: ({ code }) => verify.mutateAsync(code),
+  })
 
   // Deferred, so that an effect which runs twice mails one code: a second would void the first.
   const sendCode = send.mutate
@@ -52,7 +59,8 @@ export function AgencySignInCodePage({ agencyId, agencyName, onVerified }: Props
   }, [sendCode])
 
   const failure =
-    explain(verify.error, 'We could not verify that code.') ?? explain(send.error, 'We could not send the code.')
+    explain(verify.error, 'We could not verify that code.') ??
+    explain(send.error, 'We could not send the code.')
   return (
     <AuthLayout
       eyebrow="Verification"
@@ -63,7 +71,9 @@ export function AgencySignInCodePage({ agencyId, agencyName, onVerified }: Props
       <Form form={form} className="gap-5">
         {failure && <AuthNotice>{failure}</AuthNotice>}
         {!failure && send.isSuccess && (
-          <AuthNotice tone="info">{hasResent ? 'We sent another code.' : 'We emailed you a sign-in code.'}</AuthNotice>
+          <AuthNotice tone="info">
+            {hasResent ? 'We sent another code.' : 'We emailed you a sign-in code.'}
+          </AuthNotice>
         )}
         <ControlField form={form} name="code" label="Code">
           {({ value, onValueChange }) => (

@@ -1,4 +1,20 @@
-import { Blocks, Building2, FolderTree, Globe, LayoutDashboard, LifeBuoy, Link2, ListChecks, MailCheck, Megaphone, Paintbrush, Palette, Plug, Store, Users } from 'lucide-react'
+import {
+  Blocks,
+  Building2,
+  FolderTree,
+  Globe,
+  LayoutDashboard,
+  LifeBuoy,
+  Link2,
+  ListChecks,
+  MailCheck,
+  Megaphone,
+  Paintbrush,
+  Palette,
+  Plug,
+  Store,
+  Users,
+} from 'lucide-react'
 
 /** Shown to every member: what each may open is the backend's to enforce. */
 export const AGENCY_NAV_ITEMS = [

@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import { Clock, Store, Users } from 'lucide-react'
-import { formatCount } from '@/foundation/text/plural'
 import { agencyDisplayName, includedAddress } from '@/services/agencies/agency-service'
 import { AgencyGoLivePanel } from '@/shared/agencies/agency-go-live-panel'
 import { QueryState } from '@/shared/lists/query-state'
@@ -29,9 +28,24 @@ export default function AgencyHomePage() {
       <QueryState query={counts} errorTitle="Could not load your merchants">
         {({ live, awaiting, total }) => (
           <StatGrid>
-            <StatCard label="Active merchants" icon={<Store />} value={formatCount(live)} detail="Live stores" />
-            <StatCard label="Awaiting accept" icon={<Clock />} value={formatCount(awaiting)} detail="Pending invitations" />
-            <StatCard label="Total merchants" icon={<Users />} value={formatCount(total)} detail="All accounts" />
+            <StatCard
+              label="Active merchants"
+              icon={<Store />}
+              value={live.toLocaleString()}
+              detail="Live stores"
+            />
+            <StatCard
+              label="Awaiting accept"
+              icon={<Clock />}
+              value={awaiting.toLocaleString()}
+              detail="Pending invitations"
+            />
+            <StatCard
+              label="Total merchants"
+              icon={<Users />}
+              value={total.toLocaleString()}
+              detail="All accounts"
+            />
           </StatGrid>
         )}
       </QueryState>

@@ -41,14 +41,41 @@ export default function AcceptClientInvitePage() {
     >
       <Form form={form} className="gap-5">
         {accept.error && <AuthNotice>{getErrorMessage(accept.error, 'Something went wrong.')}</AuthNotice>}
-        <TextField form={form} name="name" label="Your name" size="lg" autoComplete="name" placeholder="Jane Doe" />
-        <TextField form={form} name="email" label="Email" size="lg" type="email" autoComplete="email" placeholder="jane@example.com" />
+        <TextField
+          form={form}
+          name="name"
+          label="Your name"
+          size="lg"
+          autoComplete="name"
+          placeholder="Jane Doe"
+        />
+        <TextField
+          form={form}
+          name="email"
+          label="Email"
+          size="lg"
+          type="email"
+          autoComplete="email"
+          placeholder="jane@example.com"
+        />
         <ControlField form={form} name="password" label="Password">
           {({ value, onValueChange }) => (
-            <PasswordInput value={value} onValueChange={onValueChange} autoComplete="new-password" placeholder="Create a password" />
+            <PasswordInput
+              value={value}
+              onValueChange={onValueChange}
+              autoComplete="new-password"
+              placeholder="Create a password"
+            />
           )}
         </ControlField>
-        <TextField form={form} name="store_name" label="Store name" size="lg" autoComplete="organization" placeholder="My Store" />
+        <TextField
+          form={form}
+          name="store_name"
+          label="Store name"
+          size="lg"
+          autoComplete="organization"
+          placeholder="My Store"
+        />
         <AuthButton loading={accept.isPending}>Create my store</AuthButton>
       </Form>
     </InvitationCard>

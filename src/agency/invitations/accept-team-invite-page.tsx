@@ -13,7 +13,8 @@ import { InvitationCard, useInvitation } from './invitation-card'
 const REFUSALS = Object.entries({
   invitation_email_mismatch:
     'This invitation was issued to a different email address. Sign in as the invited account, then open the link again.',
-  account_exists_sign_in: 'An account already exists for this address. Sign in first, then open this link again.',
+  account_exists_sign_in:
+    'An account already exists for this address. Sign in first, then open this link again.',
   already_accepted: 'This invitation has already been used.',
   expired: 'This invitation has expired. Ask your agency to send a new one.',
 })
@@ -40,16 +41,31 @@ export default function AcceptTeamInvitePage() {
     >
       <Form form={form} className="gap-5">
         {accept.error && <AuthNotice>{explain(accept.error)}</AuthNotice>}
-        <TextField form={form} name="name" label="Your name" size="lg" autoComplete="name" placeholder="Jane Doe" />
+        <TextField
+          form={form}
+          name="name"
+          label="Your name"
+          size="lg"
+          autoComplete="name"
+          placeholder="Jane Doe"
+        />
         <ControlField form={form} name="password" label="Password">
           {({ value, onValueChange }) => (
-            <PasswordInput value={value} onValueChange={onValueChange} autoComplete="new-password" placeholder="Create a password" />
+            <PasswordInput
+              value={value}
+              onValueChange={onValueChange}
+              autoComplete="new-password"
+              placeholder="Create a password"
+            />
           )}
         </ControlField>
         <p className="text-ink-faint text-sm">
-          This invitation is tied to the address it was sent to, so your account is created under that address.
+          This invitation is tied to the address it was sent to, so your account is created under that
+          address.
         </p>
-        <AuthButton loading={accept.isPending}>{accept.isPending ? 'Joining…' : 'Accept invitation'}</AuthButton>
+        <AuthButton loading={accept.isPending}>
+          {accept.isPending ? 'Joining…' : 'Accept invitation'}
+        </AuthButton>
       </Form>
     </InvitationCard>
   )

@@ -16,7 +16,13 @@ import { PageSkeleton } from '@/ui/page-skeleton'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { useAgency } from '../use-agency'
 import { CommerceModelCard } from './commerce-model-card'
-import { type AgencyClient, type AgencyClientDetail, clientDetailQuery, clientsKey, upsertAgencyClient } from './merchants-service'
+import {
+  type AgencyClient,
+  type AgencyClientDetail,
+  clientDetailQuery,
+  clientsKey,
+  upsertAgencyClient,
+} from './merchants-service'
 
 const STATUSES = [
   { value: 'active', label: 'Active' },
@@ -37,7 +43,11 @@ function StatusCard({ client }: { client: AgencyClient }) {
     successToast: 'Merchant updated',
     errorToast: 'Save failed',
   })
-  const form = useZodForm({ schema, values: { status: client.status ?? 'active' }, onSubmit: save.mutateAsync })
+  const form = useZodForm({
+    schema,
+    values: { status: client.status ?? 'active' },
+    onSubmit: save.mutateAsync,
+  })
   return (
     <Card>
       <Form form={form} className="sm:flex-row sm:items-end">
@@ -61,10 +71,14 @@ function Detail({ client, store, consumption, conversion_request }: AgencyClient
           </Link>
         }
         title={client.name}
-        description={[client.contact_email, store?.store_name ?? 'awaiting accept'].filter(Boolean).join(' · ')}
+        description={[client.contact_email, store?.store_name ?? 'awaiting accept']
+          .filter(Boolean)
+          .join(' · ')}
         actions={
           store && (
-            <StatusBadge tone={store.is_active ? 'success' : 'neutral'}>{store.is_active ? 'active' : 'inactive'}</StatusBadge>
+            <StatusBadge tone={store.is_active ? 'success' : 'neutral'}>
+              {store.is_active ? 'active' : 'inactive'}
+            </StatusBadge>
           )
         }
       />
@@ -84,7 +98,11 @@ export default function AgencyMerchantDetailPage() {
   const { clientId = '' } = useParams()
   const query = useQuery(clientDetailQuery(useAgency().agency.id, clientId))
   return (
-    <QueryState query={query} loading={<PageSkeleton statCards={2} body="none" />} errorTitle="Could not load this merchant">
+    <QueryState
+      query={query}
+      loading={<PageSkeleton statCards={2} body="none" />}
+      errorTitle="Could not load this merchant"
+    >
       {(detail) =>
         detail ? (
           <Detail {...detail} />

@@ -24,7 +24,10 @@ const TABS = [
 ]
 
 const merchantLink = ({ id, name }: AgencyClient) => (
-  <Link to={`/agency/clients/${id}`} className="focus-ring tap-around relative rounded-sm font-medium text-ink hover:underline">
+  <Link
+    to={`/agency/clients/${id}`}
+    className="focus-ring tap-around relative rounded-sm font-medium text-ink hover:underline"
+  >
     {name}
   </Link>
 )
@@ -48,9 +51,12 @@ function Lists({ clients, pending }: { clients: AgencyClient[]; pending: AgencyI
   const [tab, setTab] = useState('merchants')
   const list = useListState({ filters: { search: '' }, pageSize: 50 })
   const { search } = list.filters
-  const foundClients = clients.filter(({ name, contact_email }) => matchesSearch([name, contact_email], search))
+  const foundClients = clients.filter(({ name, contact_email }) =>
+    matchesSearch([name, contact_email], search),
+  )
   const foundInvitations = pending.filter(({ email }) => matchesSearch([email], search))
-  const expiry = ({ expires_at }: AgencyInvitation) => (expires_at ? formatStoreDate(expires_at, timeZone) : '—')
+  const expiry = ({ expires_at }: AgencyInvitation) =>
+    expires_at ? formatStoreDate(expires_at, timeZone) : '—'
   const showsMerchants = tab === 'merchants'
   const found = showsMerchants ? foundClients.length : foundInvitations.length
   return (
@@ -83,7 +89,11 @@ function Lists({ clients, pending }: { clients: AgencyClient[]; pending: AgencyI
             empty={
               <EmptyState
                 icon={<Store />}
-                title={clients.length ? 'No merchants match your search.' : 'No merchants yet — send your first invitation above.'}
+                title={
+                  clients.length
+                    ? 'No merchants match your search.'
+                    : 'No merchants yet — send your first invitation above.'
+                }
               />
             }
           />
@@ -101,13 +111,20 @@ function Lists({ clients, pending }: { clients: AgencyClient[]; pending: AgencyI
             empty={
               <EmptyState
                 icon={<Mail />}
-                title={pending.length ? 'No invitations match your search.' : 'No pending invitations — everyone you invited has accepted.'}
+                title={
+                  pending.length
+                    ? 'No invitations match your search.'
+                    : 'No pending invitations — everyone you invited has accepted.'
+                }
               />
             }
           />
         )}
         {found > list.pageSize && (
-          <PaginationFooter {...list.pagination(found)} label={showsMerchants ? 'merchants' : 'invitations'} />
+          <PaginationFooter
+            {...list.pagination(found)}
+            label={showsMerchants ? 'merchants' : 'invitations'}
+          />
         )}
       </div>
     </Tabs>
@@ -120,7 +137,10 @@ export default function AgencyMerchantsPage() {
   const invitations = useQuery(agencyInvitationsQuery(agency.id, 'client'))
   return (
     <div className="flex flex-col gap-4">
-      <PageHeader title="Merchants" description="Invite merchants onto your platform, and see who has yet to accept." />
+      <PageHeader
+        title="Merchants"
+        description="Invite merchants onto your platform, and see who has yet to accept."
+      />
       <InviteMerchantCard agencyId={agency.id} />
       <QueryState query={invitations} errorTitle="Could not load your merchants">
         {(invited) => (

@@ -11,7 +11,12 @@ import { Card } from '@/ui/card'
 import { Notice } from '@/ui/notice'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useAgency } from '../use-agency'
-import { type AgencyClientDetail, clientsKey, requestClientWholesaleConversion, withdrawClientWholesaleConversion } from './merchants-service'
+import {
+  type AgencyClientDetail,
+  clientsKey,
+  requestClientWholesaleConversion,
+  withdrawClientWholesaleConversion,
+} from './merchants-service'
 
 type ClientStore = NonNullable<AgencyClientDetail['store']>
 type WholesaleConversionRequest = NonNullable<AgencyClientDetail['conversion_request']>
@@ -21,7 +26,8 @@ const CONVERSION_VENDOR_TYPES = WHOLESALE_VENDOR_TYPE_OPTIONS.map(({ value }) =>
   label: VENDOR_TYPE_LABELS[value],
 }))
 
-const vendorLabel = (type: string | null) => CONVERSION_VENDOR_TYPES.find(({ value }) => value === type)?.label ?? type
+const vendorLabel = (type: string | null) =>
+  CONVERSION_VENDOR_TYPES.find(({ value }) => value === type)?.label ?? type
 
 const REFUSALS: Record<string, string> = {
   request_already_open: 'A request for this merchant is already open.',
@@ -32,14 +38,18 @@ const schema = z.object({ vendorType: z.string(), rationale: optionalText() })
 
 function RequestForm({ store }: { store: ClientStore }) {
   const submit = useAppMutation({
-    mutationFn: (values: z.output<typeof schema>) => requestClientWholesaleConversion({ storeId: store.id, ...values }),
+    mutationFn: (values: z.output<typeof schema>) =>
+      requestClientWholesaleConversion({ storeId: store.id, ...values }),
     invalidates: [clientsKey(useAgency().agency.id)],
     successToast: {
       title: 'Request submitted',
       description: 'We review the store’s trading history and will email you the decision.',
       variant: 'success',
     },
-    errorToast: ({ message }) => ({ title: 'Could not submit request', description: REFUSALS[message] ?? message }),
+    errorToast: ({ message }) => ({
+      title: 'Could not submit request',
+      description: REFUSALS[message] ?? message,
+    }),
   })
   const form = useZodForm({
     schema,
@@ -49,7 +59,13 @@ function RequestForm({ store }: { store: ClientStore }) {
   return (
     <>
       <Form form={form} className="md:flex-row md:items-end">
-        <SelectField form={form} name="vendorType" label="Business type" options={CONVERSION_VENDOR_TYPES} className="md:w-48" />
+        <SelectField
+          form={form}
+          name="vendorType"
+          label="Business type"
+          options={CONVERSION_VENDOR_TYPES}
+          className="md:w-48"
+        />
         <TextField
           form={form}
           name="rationale"
@@ -63,9 +79,9 @@ function RequestForm({ store }: { store: ClientStore }) {
         </Button>
       </Form>
       <p className="mt-3 text-ink-faint text-xs">
-        We review the store’s trading history and may email you for more detail. This adds wholesale to a merchant
-        already trading with you; a business that sells wholesale from the start can apply as one instead. Being
-        listed as a verified supplier is a separate review.
+        We review the store’s trading history and may email you for more detail. This adds wholesale to a
+        merchant already trading with you; a business that sells wholesale from the start can apply as one
+        instead. Being listed as a verified supplier is a separate review.
       </p>
     </>
   )
@@ -105,10 +121,19 @@ function UnderReview({ request }: { request: WholesaleConversionRequest }) {
   )
 }
 
-export function CommerceModelCard({ store, request }: { store: ClientStore; request: WholesaleConversionRequest | null }) {
+export function CommerceModelCard({
+  store,
+  request,
+}: {
+  store: ClientStore
+  request: WholesaleConversionRequest | null
+}) {
   if (store.b2b_enabled)
     return (
-      <Card title="Commerce model" description="This merchant sells wholesale to business buyers, alongside retail.">
+      <Card
+        title="Commerce model"
+        description="This merchant sells wholesale to business buyers, alongside retail."
+      >
         <div className="flex gap-2">
           <Badge tone="brand">Wholesale</Badge>
           {store.vendor_type && <Badge>{vendorLabel(store.vendor_type)}</Badge>}

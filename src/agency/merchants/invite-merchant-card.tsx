@@ -27,9 +27,28 @@ export function InviteMerchantCard({ agencyId }: { agencyId: string }) {
   return (
     <Card title="Invite a merchant">
       <Form form={form} className="sm:flex-row sm:items-end">
-        <TextField form={form} name="name" label="Merchant name" placeholder="Merchant name" className="flex-1" />
-        <TextField form={form} name="email" label="Email" type="email" placeholder="owner@example.com" className="flex-1" />
-        <Button type="submit" variant="primary" icon={<Send />} busy={invite.isPending} disabled={!form.watch('email')}>
+        <TextField
+          form={form}
+          name="name"
+          label="Merchant name"
+          placeholder="Merchant name"
+          className="flex-1"
+        />
+        <TextField
+          form={form}
+          name="email"
+          label="Email"
+          type="email"
+          placeholder="owner@example.com"
+          className="flex-1"
+        />
+        <Button
+          type="submit"
+          variant="primary"
+          icon={<Send />}
+          busy={invite.isPending}
+          disabled={!form.watch('email')}
+        >
           Send invitation
         </Button>
       </Form>

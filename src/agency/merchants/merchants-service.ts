@@ -5,7 +5,9 @@ import { unwrap } from '@/foundation/backend/unwrap'
 import { callAgencyManage, sendAgencyInvitation } from '@/services/agencies/agency-service'
 
 export type AgencyClient = Database['public']['Tables']['agency_clients']['Row']
-export type AgencyClientDetail = NonNullable<Database['public']['Functions']['agency_client_detail']['Returns']>
+export type AgencyClientDetail = NonNullable<
+  Database['public']['Functions']['agency_client_detail']['Returns']
+>
 
 /** The prefix of everything that is read about an agency's clients. */
 export const clientsKey = (agencyId: string) => ['agency', agencyId, 'clients']
@@ -31,7 +33,10 @@ export const clientCountsQuery = (agencyId: string) =>
   })
 
 async function getAgencyClientDetail(agencyId: string, clientId: string): Promise<AgencyClientDetail | null> {
-  const response = await backendClient.rpc('agency_client_detail', { p_agency_id: agencyId, p_client_id: clientId })
+  const response = await backendClient.rpc('agency_client_detail', {
+    p_agency_id: agencyId,
+    p_client_id: clientId,
+  })
   // No access, and an address that holds no id, both read as no such merchant.
   return ['42501', '22P02'].includes(response.error?.code ?? '') ? null : unwrap(response)
 }
@@ -44,7 +49,9 @@ export const clientDetailQuery = (agencyId: string, clientId: string) =>
 
 type ClientFields = { name: string; contact_email: string } | { client_id: string; status: string }
 
-export async function upsertAgencyClient(fields: { agency_id: string } & ClientFields): Promise<AgencyClient> {
+export async function upsertAgencyClient(
+  fields: { agency_id: string } & ClientFields,
+): Promise<AgencyClient> {
   return (await callAgencyManage<{ client: AgencyClient }>('upsert_client', fields)).client
 }
 

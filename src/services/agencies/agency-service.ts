@@ -95,6 +95,7 @@ export class AgencyStepUpRequiredError extends Error {
 
 export async function takeAgencyLive(agencyId: string, otpCode: string | null = null) {
   const response = await backendClient.rpc('agency_go_live', { p_agency_id: agencyId, p_otp_code: otpCode })
-  if (response.error?.message.includes('step_up_required')) throw new AgencyStepUpRequiredError('agency_go_live')
+  if (response.error?.message.includes('step_up_required'))
+    throw new AgencyStepUpRequiredError('agency_go_live')
   return unwrap(response)
 }

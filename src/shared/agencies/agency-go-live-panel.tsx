@@ -3,7 +3,12 @@ import { RefreshCw } from 'lucide-react'
 import { useStepUpPrompt } from '@/foundation/auth/use-step-up-prompt'
 import { showErrorToast } from '@/foundation/backend/error-toast'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { type AgencyReadiness, AgencyStepUpRequiredError, agencyReadinessQuery, takeAgencyLive } from '@/services/agencies/agency-service'
+import {
+  type AgencyReadiness,
+  AgencyStepUpRequiredError,
+  agencyReadinessQuery,
+  takeAgencyLive,
+} from '@/services/agencies/agency-service'
 import { QueryState } from '@/shared/lists/query-state'
 import { StatusBadge, type Tone } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -65,7 +70,11 @@ export function AgencyGoLivePanel({ agencyId, canGoLive = false, onWentLive }: P
     mutationFn: () =>
       takeAgencyLive(agencyId).catch(async (error) => {
         if (!(error instanceof AgencyStepUpRequiredError)) throw error
-        const request = { scope: error.scope, actionLabel: 'Take this agency live', sender: 'super-admin-otp' }
+        const request = {
+          scope: error.scope,
+          actionLabel: 'Take this agency live',
+          sender: 'super-admin-otp',
+        }
         const code = await promptStepUp(request)
         return code === null ? null : takeAgencyLive(agencyId, code)
       }),

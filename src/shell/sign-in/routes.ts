@@ -2,7 +2,6 @@ import type { AreaRoutes } from '@/shared/navigation/area-routes'
 
 export default {
   standalone: [
-    { path: '/login', load: () => import('./login-page') },
     { path: '/forgot-password', load: () => import('./forgot-password-page') },
     { path: '/reset-password', load: () => import('./reset-password-page') },
     { path: '/register/owner', load: () => import('./register-owner-page') },

@@ -1,0 +1,67 @@
+import type {
+  Message,
+  MessageCreateParamsNonStreaming,
+  ToolUseBlock,
+} from '@anthropic-ai/sdk/resources/messages'
+import { limit } from '../auth/limits.ts'
+import type { Backend } from '../backend.ts'
+import { HttpError } from '../edge-function.ts'
+import { askProvider } from '../providers/ask-provider.ts'
+import { withoutReason } from '../providers/provider-error.ts'
+
+export const MODELS = { quick: 'claude-haiku-4-5', capable: 'claude-sonnet-4-5' } as const
+
+const MAX_ANSWER_TOKENS = 8192
+const TIMEOUT_MS = 120_000
+/** The platform pays for every request. Enough for the texts of 12,000 products in an hour. */
+const REQUESTS_AN_HOUR = 1500
+
+export type ModelRequest = Pick<
+  MessageCreateParamsNonStreaming,
+  'system' | 'messages' | 'tools' | 'tool_choice'
+> &
+  Partial<Pick<MessageCreateParamsNonStreaming, 'model' | 'max_tokens'>>
+
+export type ModelAnswer = Pick<Message, 'content' | 'stop_reason'>
+
+/** Refuses without a key. Call it first where other work would be wasted. */
+export function requireModelKey({ settings }: Pick<Backend, 'settings'>): string {
+  if (settings.assistantKey) return settings.assistantKey
+  throw new HttpError(
+    'not_configured',
+    'The assistant is not connected: the setting ASSISTANT_KEY is missing.',
+    503,
+  )
+}
+
+/** One request to the language model, counted against the hourly limit of `payerId`: a store or an agency. */
+export async function askModel(
+  backend: Backend,
+  payerId: string,
+  request: ModelRequest,
+): Promise<ModelAnswer> {
+  const key = requireModelKey(backend)
+  await limit(backend, `assistant:${payerId.toLowerCase()}`, REQUESTS_AN_HOUR, 60)
+  const answer = await askProvider<Partial<Message> | null>(backend, 'assistant', '/v1/messages', {
+    headers: { 'x-api-key': key, 'anthropic-version': '2023-06-01' },
+    json: {
+      model: MODELS.capable,
+      max_tokens: MAX_ANSWER_TOKENS,
+      ...request,
+    } satisfies MessageCreateParamsNonStreaming,
+    timeoutMs: TIMEOUT_MS,
+  }).catch(withoutReason('The assistant could not answer. Please try again later.'))
+  return {
+    content: Array.isArray(answer?.content) ? answer.content : [],
+    stop_reason: answer?.stop_reason ?? null,
+  }
+}
+
+export const textOf = ({ content }: ModelAnswer): string =>
+  content
+    .flatMap((block) => (block.type === 'text' ? [block.text] : []))
+    .join('\n')
+    .trim()
+
+export const toolCallsOf = ({ content }: ModelAnswer): ToolUseBlock[] =>
+  content.filter((block) => block.type === 'tool_use')

@@ -1,0 +1,52 @@
+import { QueryClientProvider } from '@tanstack/react-query'
+import { Suspense } from 'react'
+import { BrowserRouter, Outlet, Route, Routes } from 'react-router'
+import { appQueryClient } from '@/foundation/backend/query-client'
+import { loadable } from '@/foundation/runtime/load-page'
+import { Toaster } from '@/ui/toaster'
+import { StorefrontLayout } from './frame/storefront-layout'
+import type { ShopRoute } from './shop-route'
+
+const PAGES = Object.values(
+  import.meta.glob<ShopRoute[]>('./*/routes.ts', { eager: true, import: 'default' }),
+)
+  .flat()
+  .map(({ path, load, bare = false }) => ({ path, bare, Page: loadable(load) }))
+
+function pageRoutes(bare: boolean) {
+  return PAGES.filter((page) => page.bare === bare).map(({ path, Page }) => (
+    <Route
+      key={path}
+      path={path}
+      element={
+        <Suspense fallback={<div className="min-h-dvh" />}>
+          <Page />
+        </Suspense>
+      }
+    />
+  ))
+}
+
+/** The root of the shoppers' surface. It has none of the back office's session, store or currency providers. */
+export default function ShopRoutes() {
+  return (
+    <QueryClientProvider client={appQueryClient}>
+      <BrowserRouter>
+        <Routes>
+          {pageRoutes(true)}
+          <Route
+            element={
+              <StorefrontLayout>
+                <Outlet />
+              </StorefrontLayout>
+            }
+          >
+            {pageRoutes(false)}
+            <Route path="*" element={null} />
+          </Route>
+        </Routes>
+        <Toaster />
+      </BrowserRouter>
+    </QueryClientProvider>
+  )
+}
