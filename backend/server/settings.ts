@@ -15,6 +15,9 @@ export interface Settings {
   demoPassword: string
   /** The platform's own payment processor, which holds escrows. */
   platformStripeKey: string | null
+  /** The account that takes the storefront's payments. */
+  platformPaystackPublicKey: string | null
+  platformPaystackSecretKey: string | null
   /** Stored at start; null keeps the mode that the database has. */
   deploymentMode: DeploymentMode | null
   smtpUrl: string | null
@@ -176,6 +179,8 @@ export function readSettings(env: Environment): Settings {
     demo,
     demoPassword,
     platformStripeKey: env.PLATFORM_STRIPE_SECRET_KEY || null,
+    platformPaystackPublicKey: env.PLATFORM_PAYSTACK_PUBLIC_KEY || null,
+    platformPaystackSecretKey: env.PLATFORM_PAYSTACK_SECRET_KEY || null,
     deploymentMode: deploymentMode(env.DEPLOYMENT_MODE),
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
     assistantKey: env.ASSISTANT_KEY || null,
