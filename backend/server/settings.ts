@@ -43,6 +43,8 @@ export interface Settings {
   publicUrl: string
   /** The origin at which shoppers reach the storefront. */
   storefrontUrl: string
+  /** The host that agencies point their own domains at; without one they can't add any. */
+  agencyDomainTarget: string | null
   /** What the page is told, where it differs from what the client takes of itself. */
   client: Partial<ClientSettings>
 }
@@ -192,6 +194,7 @@ export function readSettings(env: Environment): Settings {
     mailFrom: mailAddress(env, 'MAIL_FROM') ?? null,
     publicUrl,
     storefrontUrl: storefrontUrl(env, publicUrl),
+    agencyDomainTarget: domain(env, 'AGENCY_DOMAIN_TARGET')?.toLowerCase() ?? null,
     client: clientSettings(env),
   }
 }

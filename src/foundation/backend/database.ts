@@ -102,9 +102,21 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'ads_write_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       agencies: {
-        Row: { applicant_notification_mode: string | null; brand: Json | null; created_at: string; id: string; name: string; quarro_agency_id: string | null; resells_logistics: boolean; resells_quarro: boolean; slug: string; status: string }
-        Insert: { applicant_notification_mode?: string | null; brand?: Json | null; created_at?: string; id?: string; name: string; quarro_agency_id?: string | null; resells_logistics?: boolean; resells_quarro?: boolean; slug: string; status?: string }
-        Update: { applicant_notification_mode?: string | null; brand?: Json | null; created_at?: string; id?: string; name?: string; quarro_agency_id?: string | null; resells_logistics?: boolean; resells_quarro?: boolean; slug?: string; status?: string }
+        Row: { applicant_notification_mode: string | null; brand: {
+  brand_name?: string; product_noun?: string; logo_url?: string; favicon_url?: string; assistant_name?: string
+  assistant_enabled?: boolean; key_prefix?: string; support_email?: string; email?: { transactional_from?: string }
+  storefront_builder_url?: string; storefront_builder_label?: string; storefront_builder_logo_url?: string
+} | null; created_at: string; id: string; name: string; quarro_agency_id: string | null; resells_logistics: boolean; resells_quarro: boolean; slug: string; status: string }
+        Insert: { applicant_notification_mode?: string | null; brand?: {
+  brand_name?: string; product_noun?: string; logo_url?: string; favicon_url?: string; assistant_name?: string
+  assistant_enabled?: boolean; key_prefix?: string; support_email?: string; email?: { transactional_from?: string }
+  storefront_builder_url?: string; storefront_builder_label?: string; storefront_builder_logo_url?: string
+} | null; created_at?: string; id?: string; name: string; quarro_agency_id?: string | null; resells_logistics?: boolean; resells_quarro?: boolean; slug: string; status?: string }
+        Update: { applicant_notification_mode?: string | null; brand?: {
+  brand_name?: string; product_noun?: string; logo_url?: string; favicon_url?: string; assistant_name?: string
+  assistant_enabled?: boolean; key_prefix?: string; support_email?: string; email?: { transactional_from?: string }
+  storefront_builder_url?: string; storefront_builder_label?: string; storefront_builder_logo_url?: string
+} | null; created_at?: string; id?: string; name?: string; quarro_agency_id?: string | null; resells_logistics?: boolean; resells_quarro?: boolean; slug?: string; status?: string }
         Relationships: []
       }
       agency_api_clients: {
@@ -126,9 +138,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'agency_applicant_notices_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       agency_applications: {
-        Row: { applicant_email: string | null; applicant_name: string | null; business_details: Json | null; business_name: string | null; country: string | null; created_at: string; desired_slug: string | null; id: string; phone: string | null; status: string | null; terms_version: string | null }
-        Insert: { applicant_email?: string | null; applicant_name?: string | null; business_details?: Json | null; business_name?: string | null; country?: string | null; created_at?: string; desired_slug?: string | null; id?: string; phone?: string | null; status?: string | null; terms_version?: string | null }
-        Update: { applicant_email?: string | null; applicant_name?: string | null; business_details?: Json | null; business_name?: string | null; country?: string | null; created_at?: string; desired_slug?: string | null; id?: string; phone?: string | null; status?: string | null; terms_version?: string | null }
+        Row: { applicant_email: string | null; applicant_name: string | null; business_details: Json | null; business_name: string | null; country: string | null; created_at: string; desired_slug: string | null; id: string; phone: string | null; rejection_reason: string | null; reviewed_at: string | null; reviewed_by: string | null; status: string | null; terms_version: string | null }
+        Insert: { applicant_email?: string | null; applicant_name?: string | null; business_details?: Json | null; business_name?: string | null; country?: string | null; created_at?: string; desired_slug?: string | null; id?: string; phone?: string | null; rejection_reason?: string | null; reviewed_at?: string | null; reviewed_by?: string | null; status?: string | null; terms_version?: string | null }
+        Update: { applicant_email?: string | null; applicant_name?: string | null; business_details?: Json | null; business_name?: string | null; country?: string | null; created_at?: string; desired_slug?: string | null; id?: string; phone?: string | null; rejection_reason?: string | null; reviewed_at?: string | null; reviewed_by?: string | null; status?: string | null; terms_version?: string | null }
         Relationships: []
       }
       agency_b2b_conversion_requests: {
@@ -1302,16 +1314,16 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'super_admin_roles_user_id_fkey'; columns: ["user_id"]; isOneToOne: true; referencedRelation: 'users'; referencedColumns: ["id"] }]
       }
       support_ticket_messages: {
-        Row: { author_id: string | null; communication_date: string; content: string; id: string; sent_or_received: string; store_id: string; ticket_id: string }
-        Insert: { author_id?: string | null; communication_date?: string; content: string; id?: string; sent_or_received?: string; store_id: string; ticket_id: string }
-        Update: { author_id?: string | null; communication_date?: string; content?: string; id?: string; sent_or_received?: string; store_id?: string; ticket_id?: string }
-        Relationships: [{ foreignKeyName: 'support_ticket_messages_author_id_fkey'; columns: ["author_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'support_ticket_messages_store_id_ticket_id_fkey'; columns: ["store_id","ticket_id"]; isOneToOne: false; referencedRelation: 'support_tickets'; referencedColumns: ["store_id","id"] }]
+        Row: { author_id: string | null; communication_date: string; content: string; id: string; sent_or_received: string; store_id: string | null; ticket_id: string }
+        Insert: { author_id?: string | null; communication_date?: string; content: string; id?: string; sent_or_received?: string; store_id?: string | null; ticket_id: string }
+        Update: { author_id?: string | null; communication_date?: string; content?: string; id?: string; sent_or_received?: string; store_id?: string | null; ticket_id?: string }
+        Relationships: [{ foreignKeyName: 'support_ticket_messages_author_id_fkey'; columns: ["author_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'support_ticket_messages_store_id_ticket_id_fkey'; columns: ["store_id","ticket_id"]; isOneToOne: false; referencedRelation: 'support_tickets'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'support_ticket_messages_ticket_id_fkey'; columns: ["ticket_id"]; isOneToOne: false; referencedRelation: 'support_tickets'; referencedColumns: ["id"] }]
       }
       support_tickets: {
-        Row: { created_at: string; environment: string; escalation_reason: string | null; id: string; raised_by: string | null; resolver_email: string | null; resolver_kind: string | null; status: string; store_id: string; subject: string; support_type: string | null; ticket_number: number; updated_at: string }
-        Insert: { created_at?: string; environment?: string; escalation_reason?: string | null; id?: string; raised_by?: string | null; resolver_email?: string | null; resolver_kind?: string | null; status?: string; store_id: string; subject?: string; support_type?: string | null; ticket_number?: number; updated_at?: string }
-        Update: { created_at?: string; environment?: string; escalation_reason?: string | null; id?: string; raised_by?: string | null; resolver_email?: string | null; resolver_kind?: string | null; status?: string; store_id?: string; subject?: string; support_type?: string | null; ticket_number?: number; updated_at?: string }
-        Relationships: [{ foreignKeyName: 'support_tickets_raised_by_fkey'; columns: ["raised_by"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'support_tickets_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { agency_id: string | null; created_at: string; environment: string; escalation_reason: string | null; id: string; raised_by: string | null; resolver_email: string | null; resolver_kind: string | null; status: string; store_id: string | null; subject: string; support_type: string | null; ticket_number: number; updated_at: string }
+        Insert: { agency_id?: string | null; created_at?: string; environment?: string; escalation_reason?: string | null; id?: string; raised_by?: string | null; resolver_email?: string | null; resolver_kind?: string | null; status?: string; store_id?: string | null; subject?: string; support_type?: string | null; ticket_number?: number; updated_at?: string }
+        Update: { agency_id?: string | null; created_at?: string; environment?: string; escalation_reason?: string | null; id?: string; raised_by?: string | null; resolver_email?: string | null; resolver_kind?: string | null; status?: string; store_id?: string | null; subject?: string; support_type?: string | null; ticket_number?: number; updated_at?: string }
+        Relationships: [{ foreignKeyName: 'support_tickets_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'support_tickets_raised_by_fkey'; columns: ["raised_by"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'support_tickets_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       system_error_logs: {
         Row: { detail: Json | null; environment: string; error_code: string | null; first_seen_at: string; id: string; last_seen_at: string; message: string | null; occurrence_count: number; resolved_at: string | null; source: string; store_id: string | null }
@@ -1452,6 +1464,32 @@ export interface Database {
       ads_search_rule_performance: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: { rule_id: string; matched_searches: number;
   featured_clicks: number | null; featured_carts: number | null; click_through: number | null;
   matched_cart_rate: number | null; baseline_cart_rate: number | null }[] }
+      agency_client_counts: { Args: { p_agency_id: string | null }; Returns: { live: number; awaiting: number; total: number } }
+      agency_client_detail: { Args: { p_agency_id: string | null; p_client_id: string | null }; Returns: {
+  client: Database['public']['Tables']['agency_clients']['Row']
+  store: {
+    id: string; store_name: string; is_active: boolean; b2b_enabled: boolean; vendor_type: string | null
+    currency: string | null
+  } | null
+  consumption: { orders: { order_count: number; revenue: number } }
+  conversion_request: {
+    id: string; status: string; vendor_type: string | null; requested_at: string; review_notes: string | null
+  } | null
+} | null }
+      agency_go_live: { Args: { p_agency_id: string | null; p_otp_code?: string | null }; Returns: { already_live: boolean } }
+      agency_member_capabilities_set: { Args: { p_agency_id: string | null; p_user_id: string | null; p_capabilities: string[] | null }; Returns: undefined }
+      agency_member_remove: { Args: { p_agency_id: string | null; p_user_id: string | null }; Returns: undefined }
+      agency_member_set: { Args: { p_agency_id: string | null; p_user_id: string | null; p_role: string | null; p_status?: string | null }; Returns: undefined }
+      agency_readiness: { Args: { p_agency_id: string | null }; Returns: {
+  status: string; ready: boolean; blocking_failed: number
+  items: {
+    key: string; label: string; detail: string | null; status: 'pass' | 'fail' | 'not_applicable'
+    category: 'blocking' | 'recommended'
+  }[]
+} | null }
+      agency_request_b2b_conversion: { Args: { p_store_id: string | null; p_vendor_type: string | null; p_rationale?: string | null }; Returns: Database['public']['Tables']['agency_b2b_conversion_requests']['Row'] }
+      agency_session_required: { Args: { p_agency_id: string | null }; Returns: boolean }
+      agency_withdraw_b2b_conversion: { Args: { p_request_id: string | null }; Returns: undefined }
       ai_approve_proposal: { Args: { p_id: string | null; p_store_id: string | null }; Returns: { action: string; target_id: string } }
       ai_reject_proposal: { Args: { p_id: string | null; p_store_id: string | null; p_note?: string | null }; Returns: { status: string } }
       approve_recurring_expense: { Args: { p_store_id: string | null; p_instance_id: string | null }; Returns: string }
@@ -1659,6 +1697,15 @@ export interface Database {
       list_abandoned_checkouts: { Args: { p_store_id: string | null }; Returns: { id: string; variant_id: string; quantity: number;
   customer_id: string | null; session_id: string | null; expires_at: string; created_at: string; updated_at: string;
   customer_name: string | null; customer_email: string | null; product_name: string }[] }
+      list_agency_invitations: { Args: { p_agency_id: string | null; p_kind?: string | null }; Returns: {
+  id: string; email: string; kind: 'client' | 'member'; role: 'owner' | 'admin' | 'member' | null; status: string
+  created_at: string; last_sent_at: string | null; sent_count: number; expires_at: string | null
+  accepted_at: string | null
+}[] }
+      list_agency_members: { Args: { p_agency_id: string | null }; Returns: {
+  id: string; user_id: string; name: string | null; email: string; role: 'owner' | 'admin' | 'member'
+  status: string; created_at: string; capabilities: string[]
+}[] }
       list_cart_lines: { Args: { p_store_id: string | null }; Returns: { id: string; session_id: string; customer_id: string | null;
   quantity: number; total_price: number; updated_at: string; customer_name: string | null;
   customer_email: string | null; product_name: string }[] }
@@ -1800,6 +1847,7 @@ export interface Database {
   id: string; name: string; sku: string; category: string; stockLevel: number
   totalRevenue: number; totalQuantity: number; averagePrice: number; margin: number
 }[] }
+      resend_agency_invitation: { Args: { p_invite_id: string | null }; Returns: undefined }
       resolve_branding: { Args: { p_host: string | null }; Returns: {
   is_agency: boolean; brand_name?: string | null; logo_url?: string | null; favicon_url?: string | null; hide_mv_credit?: boolean
   key_prefix?: string | null; assistant_name?: string | null; assistant_enabled?: boolean
@@ -1812,6 +1860,7 @@ export interface Database {
       resolve_system_error: { Args: { p_id: string | null; p_resolved?: boolean | null }; Returns: undefined }
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string; taken?: string } }
       reveal_unseen_hmac_secret: { Args: { p_store_id: string | null }; Returns: string }
+      revoke_agency_invitation: { Args: { p_invite_id: string | null }; Returns: undefined }
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
       save_collection: { Args: { p_store_id: string | null; p_collection_id: string | null; p_values: Json | null; p_items: Json | null }; Returns: string }
       save_pricing_rule: { Args: { p_store_id: string | null; p_rule_id: string | null; p_changes: Json | null; p_conditions?: Json | null }; Returns: undefined }
