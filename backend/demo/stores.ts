@@ -30,10 +30,10 @@ const STORES = [
   },
 ] as const
 
-/** Opens both stores with everything that a new store starts with; answers their ids. */
-export async function openStores(inside: Queries, people: People): Promise<[string, string]> {
-  const ids = []
-  for (const { owner, name, code, address, city, ...store } of STORES) {
+type StoreDetails = Record<'name' | 'code' | 'description' | 'email' | 'phone' | 'website' | 'address' | 'city', string> & Record<'latitude' | 'longitude', number>
+
+/** Opens a store with everything that a new one starts with; answers its id. */
+export async function openStore(inside: Queries, ownerId: string, { name, code, address, city, ...store }: StoreDetails): Promise<string> {
     const [opened] = await inside.query<{ id: string }>(
       `insert into stores (store_name, store_code, owner_id, business_type, description, email, phone, website, full_address,
          address, city, country, currency, timezone, latitude, longitude, location_source, created_at)
@@ -42,7 +42,7 @@ export async function openStores(inside: Queries, people: People): Promise<[stri
       [
         name,
         code,
-        people[owner],
+        ownerId,
         store.description,
         store.email,
         store.phone,
@@ -60,8 +60,10 @@ export async function openStores(inside: Queries, people: People): Promise<[stri
       [opened.id],
     )
     await inside.query(`select app.provision_store($1, 'retail')`, [opened.id])
-    ids.push(opened.id)
-  }
-  const [first = '', second = ''] = ids
-  return [first, second]
+return opened.id
+}
+
+export async function openStores(inside: Queries, people: People): Promise<[string, string]> {
+  const [first, second] = STORES
+  return [await openStore(inside, people[first.owner], first), await openStore(inside, people[second.owner], second)]
 }

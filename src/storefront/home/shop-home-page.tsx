@@ -1,7 +1,7 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { PackageSearch } from 'lucide-react'
 import { Link } from 'react-router'
-import { plural } from '@/foundation/text/plural'
+import { formatCount } from '@/foundation/text/plural'
 import { buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
@@ -33,7 +33,7 @@ function Collections() {
           <Link key={category_name} to={categoryPath(category_name)} className="focus-ring group min-w-0 rounded-xl text-center text-xs motion-safe:animate-rise sm:text-sm">
             <ProductImage src={image} alt="" className="mb-3 aspect-square w-full rounded-full transition-transform motion-safe:group-hover:scale-105" />
             <h3 className="font-medium">{category_name}</h3>
-            <p className="text-ink-faint">{plural(product_count, 'Item')}</p>
+            <p className="text-ink-faint">{formatCount(product_count, 'Item')}</p>
           </Link>
         ))}
       </div>

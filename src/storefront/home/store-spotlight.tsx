@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import { Link } from 'react-router'
-import { formatCount } from '@/foundation/text/plural'
 import { buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { catalogueStatsQuery } from '../catalogue/product-service'
@@ -11,7 +10,7 @@ import { NextOpening, OpenBadge } from '../stores/store-status'
 function Figure({ count, label }: { count: number | undefined; label: string }) {
   return (
     <p className="text-surface/70">
-      <span className="block font-semibold text-3xl text-surface tabular-nums">{count === undefined ? '–' : `${formatCount(count)}+`}</span>
+      <span className="block font-semibold text-3xl text-surface tabular-nums">{count === undefined ? '–' : `${count.toLocaleString()}+`}</span>
       {label}
     </p>
   )

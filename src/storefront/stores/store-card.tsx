@@ -1,6 +1,6 @@
 import { BadgeCheck, MapPin } from 'lucide-react'
 import { Link } from 'react-router'
-import { plural } from '@/foundation/text/plural'
+import { formatCount } from '@/foundation/text/plural'
 import { formatDistance } from '@/services/online-store/coordinates'
 import { cn } from '@/ui/cn'
 import { ProductImage } from '../catalogue/product-image'
@@ -35,7 +35,7 @@ export function StoreCard({ store }: { store: DirectoryStore }) {
           </div>
           <p className="flex flex-wrap items-center gap-x-1 text-ink-soft capitalize">
             {store.city && <MapPin aria-hidden="true" className="size-3.5" />}
-            {[store.city, store.business_type?.replaceAll('_', ' '), plural(store.product_count, 'Product')].filter(Boolean).join(' · ')}
+            {[store.city, store.business_type?.replaceAll('_', ' '), formatCount(store.product_count, 'Product')].filter(Boolean).join(' · ')}
           </p>
           <NextOpening store={store} />
         </div>

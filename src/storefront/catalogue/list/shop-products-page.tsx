@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { ChevronDown, LayoutGrid, List, PackageSearch, Search, SlidersHorizontal, X } from 'lucide-react'
 import { useState } from 'react'
-import { plural } from '@/foundation/text/plural'
+import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
@@ -92,10 +92,10 @@ export default function ShopProductsPage() {
         </div>
       </div>
       <div className="mt-3 mb-6 flex flex-wrap items-center gap-x-3 border-line border-b pb-2 text-ink-soft">
-        <span role="status">{total !== undefined && plural(total, 'Item')}</span>
+        <span role="status">{total !== undefined && formatCount(total, 'Item')}</span>
         {list.activeCount > 0 && (
           <>
-            <span>· {plural(list.activeCount, 'Active Filter')}</span>
+            <span>· {formatCount(list.activeCount, 'Active Filter')}</span>
             <Button variant="ghost" size="sm" onClick={list.clearAll}>
               Clear All
             </Button>

@@ -1,6 +1,6 @@
 import { Minus, Plus, ShoppingBag } from 'lucide-react'
 import { useState } from 'react'
-import { plural } from '@/foundation/text/plural'
+import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import type { MarketplaceProductViewRow } from '../product-row'
@@ -30,7 +30,7 @@ export function PurchaseControls({ product }: { product: MarketplaceProductViewR
           Add to Bag
         </Button>
       </div>
-      {stock < LOW_STOCK && <p className="mt-3 font-medium text-warning-ink">Only {plural(stock, 'item')} left in stock</p>}
+      {stock < LOW_STOCK && <p className="mt-3 font-medium text-warning-ink">Only {formatCount(stock, 'item')} left in stock</p>}
     </div>
   )
 }
