@@ -36,7 +36,8 @@ async function visit(browser: Browser, url: string): Promise<string> {
   const scripts: Promise<number>[] = []
   let slowest = 0
   page.on('requestfinished', (request) => {
-    if (request.resourceType() === 'script') scripts.push(request.sizes().then((sizes) => sizes.responseBodySize))
+    if (request.resourceType() === 'script')
+      scripts.push(request.sizes().then((sizes) => sizes.responseBodySize))
     if (request.url().includes('/rest/')) slowest = Math.max(slowest, request.timing().responseEnd)
   })
   await page.goto(url, { waitUntil: 'commit' })
@@ -67,7 +68,8 @@ export async function benchStorefront(): Promise<string[]> {
     // Warms up the browser and the server, which a shopper finds running.
     await visit(browser, `${shop}/category/furniture`)
     const lines = ['Targets: 1 s for each page, 220 KB gzipped for the home page']
-    for (const [name, path] of Object.entries(pages)) lines.push(`${name}: ${await visit(browser, shop + path)}`)
+    for (const [name, path] of Object.entries(pages))
+      lines.push(`${name}: ${await visit(browser, shop + path)}`)
     return lines
   } finally {
     await browser.close()

@@ -36,7 +36,11 @@ interface ProductGridProps {
 export function ProductGrid({ products, query, empty, placeholders, viewMode, className }: ProductGridProps) {
   if (query.isError)
     return (
-      <StorefrontErrorState title="Unable to load products" description="Failed to load products. Please try again." onRetry={query.refetch} />
+      <StorefrontErrorState
+        title="Unable to load products"
+        description="Failed to load products. Please try again."
+        onRetry={query.refetch}
+      />
     )
   if (!products) return <ProductGridSkeleton count={placeholders} className={className} />
   if (products.length === 0) return empty

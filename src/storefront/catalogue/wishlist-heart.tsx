@@ -4,7 +4,13 @@ import { IconButton } from '@/ui/icon-button'
 import { useWishlist } from '../wishlist/use-wishlist'
 import type { MarketplaceProductViewRow } from './product-row'
 
-export function WishlistHeart({ product, className }: { product: MarketplaceProductViewRow; className?: string }) {
+export function WishlistHeart({
+  product,
+  className,
+}: {
+  product: MarketplaceProductViewRow
+  className?: string
+}) {
   const { isInWishlist, addToWishlist, removeFromWishlist } = useWishlist()
   const isSaved = isInWishlist(product.product_id)
   return (

@@ -17,7 +17,12 @@ export function CategoryNavigation() {
   const open = GROUPS.find(({ slug }) => slug === openSlug)
   const closeOnLink = ({ target }: MouseEvent) => target instanceof HTMLAnchorElement && close()
   return (
-    <nav ref={nav} aria-label="Categories" onClick={closeOnLink} onKeyDown={({ key }) => key === 'Escape' && close()}>
+    <nav
+      ref={nav}
+      aria-label="Categories"
+      onClick={closeOnLink}
+      onKeyDown={({ key }) => key === 'Escape' && close()}
+    >
       <div className="mx-auto flex max-w-7xl overflow-x-auto px-1 [scrollbar-width:none] sm:px-3 lg:px-5">
         <Link to="/products" className={ENTRY}>
           All Products
@@ -49,7 +54,10 @@ export function CategoryNavigation() {
             <ul className="my-2 grid max-h-[45dvh] grid-cols-2 gap-x-4 overflow-y-auto md:grid-cols-4">
               {open.categories.map((name) => (
                 <li key={name}>
-                  <Link to={categoryPath(name)} className="focus-ring-inside block rounded-md py-3 text-ink-soft hover:text-brand-700">
+                  <Link
+                    to={categoryPath(name)}
+                    className="focus-ring-inside block rounded-md py-3 text-ink-soft hover:text-brand-700"
+                  >
                     {name}
                   </Link>
                 </li>

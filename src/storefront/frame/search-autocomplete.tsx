@@ -60,7 +60,9 @@ export function SearchAutocomplete({ className }: { className?: string }) {
           }}
           onFocus={() => setOpen(true)}
           leading={isFetching ? <Spinner /> : <Search />}
-          trailing={text && <IconButton label="Clear" icon={<X />} className="rounded-full" onClick={clear} />}
+          trailing={
+            text && <IconButton label="Clear" icon={<X />} className="rounded-full" onClick={clear} />
+          }
         />
         {isOpen && suggestions && (
           <div className="absolute inset-x-0 top-full z-20 mt-2 animate-appear rounded-xl bg-surface p-2 shadow-pop">

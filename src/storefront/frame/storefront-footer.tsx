@@ -11,7 +11,9 @@ const COLUMNS = {
     ['Newest First', '/products?sort=newest'],
     ['Shops', '/stores'],
   ],
-  Categories: MARKETPLACE_CATEGORY_GROUPS.slice(0, 5).map(({ name, slug }) => [name, `/category/${slug}`] as const),
+  Categories: MARKETPLACE_CATEGORY_GROUPS.slice(0, 5).map(
+    ({ name, slug }) => [name, `/category/${slug}`] as const,
+  ),
   'Your account': [
     ['Orders', '/account?tab=orders'],
     ['Saved items', '/wishlist'],
@@ -33,7 +35,11 @@ export function StorefrontFooter() {
           <nav key={title} aria-label={`Footer: ${title}`}>
             <h2 className="mb-2 font-semibold">{title}</h2>
             {links.map(([label, to]) => (
-              <Link key={to} to={to} className="focus-ring tap-height flex w-fit items-center rounded-md py-1.5 text-ink-soft hover:text-ink">
+              <Link
+                key={to}
+                to={to}
+                className="focus-ring tap-height flex w-fit items-center rounded-md py-1.5 text-ink-soft hover:text-ink"
+              >
                 {label}
               </Link>
             ))}

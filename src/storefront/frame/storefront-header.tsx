@@ -16,7 +16,12 @@ const LABEL = 'max-lg:sr-only'
 function Count({ count, className }: { count: number; className: string }) {
   if (count === 0) return null
   return (
-    <span className={cn('absolute top-0.5 left-5.5 min-w-4.5 rounded-full px-1 text-center text-[0.6875rem] text-white tabular-nums leading-4.5', className)}>
+    <span
+      className={cn(
+        'absolute top-0.5 left-5.5 min-w-4.5 rounded-full px-1 text-center text-[0.6875rem] text-white tabular-nums leading-4.5',
+        className,
+      )}
+    >
       {count}
     </span>
   )

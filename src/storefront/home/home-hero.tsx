@@ -21,7 +21,8 @@ export function HomeHero() {
             Curated Excellence. <span className="block text-ink-faint">Delivered Locally.</span>
           </h1>
           <p className="mt-5 max-w-lg text-base text-ink-soft sm:text-lg">
-            Experience a new era of shopping with Kenya's verified businesses. Where quality meets convenience in a seamless digital space.
+            Experience a new era of shopping with Kenya's verified businesses. Where quality meets convenience
+            in a seamless digital space.
           </p>
           <div className="mt-8 flex flex-wrap gap-3 *:rounded-full max-sm:*:flex-1 max-sm:*:px-3">
             <Link to="/products" className={buttonStyles({ variant: 'primary', size: 'lg' })}>

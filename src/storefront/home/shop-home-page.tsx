@@ -8,7 +8,12 @@ import { EmptyState } from '@/ui/empty-state'
 import { Skeleton } from '@/ui/skeleton'
 import { ProductGrid } from '../catalogue/product-grid'
 import { ProductImage } from '../catalogue/product-image'
-import { categoriesQuery, featuredProductsQuery, newArrivalsQuery, productsQuery } from '../catalogue/product-service'
+import {
+  categoriesQuery,
+  featuredProductsQuery,
+  newArrivalsQuery,
+  productsQuery,
+} from '../catalogue/product-service'
 import { categoryPath } from '../frame/category-groups'
 import { SectionHeading } from '../frame/section-heading'
 import { PAGE_WIDTH } from '../frame/shop-styles'
@@ -28,10 +33,21 @@ function Collections() {
     <section>
       <SectionHeading title="Collections" link={{ label: 'View all categories', to: '/products' }} />
       <div className="grid grid-cols-4 gap-x-3 gap-y-5 sm:gap-x-5 lg:grid-cols-8">
-        {isPending && Array.from({ length: TILES }, (_, n) => n).map((n) => <Skeleton key={n} className="mb-13 aspect-square h-auto rounded-full" />)}
+        {isPending &&
+          Array.from({ length: TILES }, (_, n) => n).map((n) => (
+            <Skeleton key={n} className="mb-13 aspect-square h-auto rounded-full" />
+          ))}
         {categories?.slice(0, TILES).map(({ category_name, product_count, image }) => (
-          <Link key={category_name} to={categoryPath(category_name)} className="focus-ring group min-w-0 rounded-xl text-center text-xs motion-safe:animate-rise sm:text-sm">
-            <ProductImage src={image} alt="" className="mb-3 aspect-square w-full rounded-full transition-transform motion-safe:group-hover:scale-105" />
+          <Link
+            key={category_name}
+            to={categoryPath(category_name)}
+            className="focus-ring group min-w-0 rounded-xl text-center text-xs motion-safe:animate-rise sm:text-sm"
+          >
+            <ProductImage
+              src={image}
+              alt=""
+              className="mb-3 aspect-square w-full rounded-full transition-transform motion-safe:group-hover:scale-105"
+            />
             <h3 className="font-medium">{category_name}</h3>
             <p className="text-ink-faint">{formatCount(product_count, 'Item')}</p>
           </Link>
@@ -58,7 +74,12 @@ function NearYou() {
             description={`Products from stores within ${formatKilometres(near.radiusMeters)}`}
             link={{ label: 'View All Nearby', to: '/products?location=true' }}
           />
-          <ProductGrid query={query} products={query.data?.products} placeholders={4} empty={<EmptyState title="No products found" description="Try a wider radius or another city." />} />
+          <ProductGrid
+            query={query}
+            products={query.data?.products}
+            placeholders={4}
+            empty={<EmptyState title="No products found" description="Try a wider radius or another city." />}
+          />
         </div>
       )}
     </section>
@@ -83,8 +104,17 @@ export default function ShopHomePage() {
           </section>
         )}
         <section>
-          <SectionHeading eyebrow="Fresh In" title="Latest Arrivals" description="Stay ahead of the curve with our newest additions. Handpicked daily for the discerning shopper." />
-          <ProductGrid query={arrivals} products={arrivals.data} placeholders={4} empty={<EmptyState icon={<PackageSearch />} title="No products found" />} />
+          <SectionHeading
+            eyebrow="Fresh In"
+            title="Latest Arrivals"
+            description="Stay ahead of the curve with our newest additions. Handpicked daily for the discerning shopper."
+          />
+          <ProductGrid
+            query={arrivals}
+            products={arrivals.data}
+            placeholders={4}
+            empty={<EmptyState icon={<PackageSearch />} title="No products found" />}
+          />
           <p className="mt-10 text-center">
             <Link to="/products" className={cn(buttonStyles({ size: 'lg' }), 'rounded-full')}>
               View All Products

@@ -10,7 +10,9 @@ import { NextOpening, OpenBadge } from '../stores/store-status'
 function Figure({ count, label }: { count: number | undefined; label: string }) {
   return (
     <p className="text-surface/70">
-      <span className="block font-semibold text-3xl text-surface tabular-nums">{count === undefined ? '–' : `${count.toLocaleString()}+`}</span>
+      <span className="block font-semibold text-3xl text-surface tabular-nums">
+        {count === undefined ? '–' : `${count.toLocaleString()}+`}
+      </span>
       {label}
     </p>
   )
@@ -24,7 +26,9 @@ export function StoreSpotlight() {
       <div className="text-surface">
         <p className="w-fit rounded-full bg-surface/15 px-3 py-1 font-medium text-xs">Spotlight</p>
         <h2 className="mt-4 font-semibold text-3xl tracking-tight sm:text-4xl">The Curator's Choice</h2>
-        <p className="mt-3 max-w-md text-base text-surface/70">Discover our monthly selection of premium local stores that define quality and craftsmanship.</p>
+        <p className="mt-3 max-w-md text-base text-surface/70">
+          Discover our monthly selection of premium local stores that define quality and craftsmanship.
+        </p>
         <div className="my-7 flex gap-10">
           <Figure count={stats?.totalStores} label="Unique Stores" />
           <Figure count={stats?.inStockProducts} label="Curated Items" />
@@ -35,7 +39,11 @@ export function StoreSpotlight() {
       </div>
       <div className="grid grid-cols-2 gap-3 sm:gap-4">
         {stores?.map((store) => (
-          <Link key={store.id} to={storePath(store.store_code)} className="focus-ring min-w-0 rounded-xl bg-surface p-3 transition-transform motion-safe:animate-rise motion-safe:hover:-translate-y-1 sm:p-5">
+          <Link
+            key={store.id}
+            to={storePath(store.store_code)}
+            className="focus-ring min-w-0 rounded-xl bg-surface p-3 transition-transform motion-safe:animate-rise motion-safe:hover:-translate-y-1 sm:p-5"
+          >
             <div className="mb-4 flex items-start justify-between sm:mb-8">
               <StoreLogo store={store} />
               <OpenBadge store={store} />

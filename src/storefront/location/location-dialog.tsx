@@ -24,11 +24,21 @@ export default function LocationDialog({ onClose }: { onClose: () => void }) {
       }
     >
       {location && (
-        <Notice tone="success" title="Location Set" action={<IconButton label="Clear location" icon={<X />} onClick={shopper.clearLocation} />}>
+        <Notice
+          tone="success"
+          title="Location Set"
+          action={<IconButton label="Clear location" icon={<X />} onClick={shopper.clearLocation} />}
+        >
           {location.latitude.toFixed(4)}, {location.longitude.toFixed(4)} · {placeName}
         </Notice>
       )}
-      <Button data-autofocus icon={<LocateFixed />} busy={shopper.isLoading} onClick={shopper.detectLocation} className="h-auto w-full justify-start gap-3 py-3 text-left">
+      <Button
+        data-autofocus
+        icon={<LocateFixed />}
+        busy={shopper.isLoading}
+        onClick={shopper.detectLocation}
+        className="h-auto w-full justify-start gap-3 py-3 text-left"
+      >
         <span>
           {shopper.isLoading ? 'Detecting Location...' : 'Use My Current Location'}
           <span className="block font-normal text-ink-faint text-xs">Automatically detect using GPS</span>
@@ -38,7 +48,13 @@ export default function LocationDialog({ onClose }: { onClose: () => void }) {
       <fieldset className="grid grid-cols-2 gap-2">
         <legend className="mb-2 text-ink-soft">Or choose a city</legend>
         {CITIES.map(({ name, position }) => (
-          <button key={name} type="button" aria-pressed={name === placeName} className={cn(CHIP, 'justify-center')} onClick={() => shopper.setLocation(position)}>
+          <button
+            key={name}
+            type="button"
+            aria-pressed={name === placeName}
+            className={cn(CHIP, 'justify-center')}
+            onClick={() => shopper.setLocation(position)}
+          >
             {name}
           </button>
         ))}

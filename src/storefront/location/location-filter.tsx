@@ -14,10 +14,17 @@ export function LocationFilter({ className }: { className?: string }) {
   const [isOpen, setOpen] = useState(false)
   return (
     <div className={cn('flex flex-wrap items-center gap-2', className)}>
-      <Button variant={hasLocation ? 'primary' : 'secondary'} icon={<MapPin />} className="rounded-full" onClick={() => setOpen(true)}>
+      <Button
+        variant={hasLocation ? 'primary' : 'secondary'}
+        icon={<MapPin />}
+        className="rounded-full"
+        onClick={() => setOpen(true)}
+      >
         {hasLocation ? `Near Me ${formatDistance(radius)}` : 'Set Location'}
       </Button>
-      {placeName && <span className="rounded-full bg-brand-50 px-3 py-1.5 font-medium text-brand-700">{placeName}</span>}
+      {placeName && (
+        <span className="rounded-full bg-brand-50 px-3 py-1.5 font-medium text-brand-700">{placeName}</span>
+      )}
       <Suspense>{isOpen && <LocationDialog onClose={() => setOpen(false)} />}</Suspense>
     </div>
   )

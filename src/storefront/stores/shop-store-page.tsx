@@ -31,14 +31,19 @@ const storeCategoriesQuery = (storeId: string) =>
 function StoreHeading({ store }: { store: DirectoryStore }) {
   const { location } = useShopperLocation()
   const { latitude, longitude } = store
-  const distance = location && latitude !== null && longitude !== null ? calculateDistance(location, { latitude, longitude }) : null
+  const distance =
+    location && latitude !== null && longitude !== null
+      ? calculateDistance(location, { latitude, longitude })
+      : null
   return (
     <div className="flex items-center gap-4 sm:gap-6">
       <StoreLogo store={store} className="size-20 sm:size-28" />
       <div className="min-w-0 space-y-1.5">
         <p className="flex gap-2">
           {store.verified && <Badge icon={<BadgeCheck />}>Official Store</Badge>}
-          {store.business_type && <Badge className="capitalize">{store.business_type.replaceAll('_', ' ')}</Badge>}
+          {store.business_type && (
+            <Badge className="capitalize">{store.business_type.replaceAll('_', ' ')}</Badge>
+          )}
         </p>
         <h1 className={PAGE_TITLE}>{store.store_name}</h1>
         <p className="flex flex-wrap gap-x-3 text-ink-soft">
@@ -54,7 +59,12 @@ function StoreView({ store }: { store: DirectoryStore }) {
   const [{ category, page }, setShown] = useState({ category: '', page: 1 })
   const { data: categories = [] } = useQuery(storeCategoriesQuery(store.id))
   const query = useQuery(
-    productsQuery({ storeId: store.id, categories: category ? [category] : [], limit: PAGE_SIZE, offset: (page - 1) * PAGE_SIZE }),
+    productsQuery({
+      storeId: store.id,
+      categories: category ? [category] : [],
+      limit: PAGE_SIZE,
+      offset: (page - 1) * PAGE_SIZE,
+    }),
   )
   return (
     <div className={cn(PAGE_WIDTH, 'space-y-8 py-6 sm:py-10')}>
@@ -62,7 +72,8 @@ function StoreView({ store }: { store: DirectoryStore }) {
       <section>
         <h2 className="font-semibold">About the Brand</h2>
         <p className="mt-1 max-w-2xl text-base text-ink-soft">
-          {store.description || `Welcome to the official ${store.store_name} store on Brellix. Discover our collection of premium products.`}
+          {store.description ||
+            `Welcome to the official ${store.store_name} store on Brellix. Discover our collection of premium products.`}
         </p>
         <p className="mt-3 flex flex-wrap gap-1.5">
           {categories.slice(0, 6).map((name) => (
@@ -76,14 +87,29 @@ function StoreView({ store }: { store: DirectoryStore }) {
         {categories.length > 0 && (
           <div className="-mx-1 -mt-2 mb-5 flex gap-2 overflow-x-auto p-1 [scrollbar-width:none] md:flex-wrap">
             {['', ...categories].map((name) => (
-              <button key={name} type="button" aria-pressed={name === category} className={CHIP} onClick={() => setShown({ category: name, page: 1 })}>
+              <button
+                key={name}
+                type="button"
+                aria-pressed={name === category}
+                className={CHIP}
+                onClick={() => setShown({ category: name, page: 1 })}
+              >
                 {name || 'All Products'}
               </button>
             ))}
           </div>
         )}
-        <ProductGrid query={query} products={query.data?.products} empty={<EmptyState title="No products found in this category." />} />
-        <ShopPagination currentPage={page} totalItems={query.data?.total ?? 0} itemsPerPage={PAGE_SIZE} onPageChange={(next) => setShown({ category, page: next })} />
+        <ProductGrid
+          query={query}
+          products={query.data?.products}
+          empty={<EmptyState title="No products found in this category." />}
+        />
+        <ShopPagination
+          currentPage={page}
+          totalItems={query.data?.total ?? 0}
+          itemsPerPage={PAGE_SIZE}
+          onPageChange={(next) => setShown({ category, page: next })}
+        />
       </section>
     </div>
   )

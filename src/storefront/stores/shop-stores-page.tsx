@@ -23,7 +23,9 @@ export default function ShopStoresPage() {
   const query = useDebouncedValue(search)
   // A chosen city says where to look, wherever the shopper is.
   const reach = near && city ? { ...near, radiusMeters: 20_100_000 } : near
-  const { data, isError, refetch } = useQuery(storesQuery({ query, city, hasProducts: true, limit: 12, ...reach }))
+  const { data, isError, refetch } = useQuery(
+    storesQuery({ query, city, hasProducts: true, limit: 12, ...reach }),
+  )
   const { data: cities = [] } = useQuery(citiesQuery)
   useShopTitle('Partner Brands')
   return (
@@ -31,13 +33,26 @@ export default function ShopStoresPage() {
       <p className={cn(EYEBROW, 'mb-2')}>Directory</p>
       <h1 className={PAGE_TITLE}>Partner Brands</h1>
       <div className="mt-6 flex flex-wrap items-center gap-3">
-        <Input aria-label="Search for a store" placeholder="Search for a store or brand..." className="max-w-md" leading={<Search />} value={search} onValueChange={setSearch} />
+        <Input
+          aria-label="Search for a store"
+          placeholder="Search for a store or brand..."
+          className="max-w-md"
+          leading={<Search />}
+          value={search}
+          onValueChange={setSearch}
+        />
         <LocationFilter />
       </div>
       {cities.length > 0 && (
         <div className="-mx-1 mt-3 flex gap-2 overflow-x-auto p-1 [scrollbar-width:none]">
           {['', ...cities.slice(0, 5)].map((name) => (
-            <button key={name} type="button" aria-pressed={name === city} className={CHIP} onClick={() => setCity(name)}>
+            <button
+              key={name}
+              type="button"
+              aria-pressed={name === city}
+              className={CHIP}
+              onClick={() => setCity(name)}
+            >
               {name || 'All Locations'}
             </button>
           ))}
@@ -46,7 +61,9 @@ export default function ShopStoresPage() {
       {isError && <StorefrontErrorState title="Unable to load stores" onRetry={refetch} />}
       {data?.total === 0 && <EmptyState icon={<Store />} title="No stores found matching your criteria." />}
       <div className="mt-8 grid gap-x-6 gap-y-10 sm:grid-cols-2 lg:grid-cols-3">
-        {!data && !isError && [1, 2, 3, 4, 5, 6].map((n) => <Skeleton key={n} className="aspect-4/3 h-auto rounded-xl" />)}
+        {!data &&
+          !isError &&
+          [1, 2, 3, 4, 5, 6].map((n) => <Skeleton key={n} className="aspect-4/3 h-auto rounded-xl" />)}
         {data?.stores.map((store) => (
           <StoreCard key={store.id} store={store} />
         ))}

@@ -35,7 +35,11 @@ export function StoreFacts({ store }: { store: DirectoryStore }) {
           {pickup ? <p>Pickup: {formatKes(pickup)}</p> : null}
         </Fact>
       )}
-      <Fact title="Order Policy">{store.accept_orders_when_closed ? 'Accepts orders 24/7' : 'Only accepts orders during operating hours'}</Fact>
+      <Fact title="Order Policy">
+        {store.accept_orders_when_closed
+          ? 'Accepts orders 24/7'
+          : 'Only accepts orders during operating hours'}
+      </Fact>
       {(phone || email || website) && (
         <div className="max-sm:col-span-2">
           <Fact title="Contact & Info">

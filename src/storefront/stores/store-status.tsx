@@ -4,7 +4,12 @@ import type { DirectoryStore } from './store-service'
 export function OpenBadge({ store }: { store: DirectoryStore }) {
   const { is_open } = store.status
   return (
-    <span className={cn('inline-flex shrink-0 items-center gap-1.5 font-medium text-xs', is_open ? 'text-success-ink' : 'text-danger-ink')}>
+    <span
+      className={cn(
+        'inline-flex shrink-0 items-center gap-1.5 font-medium text-xs',
+        is_open ? 'text-success-ink' : 'text-danger-ink',
+      )}
+    >
       <span className="size-1.5 rounded-full bg-current" />
       {is_open ? 'Open' : 'Closed'}
     </span>

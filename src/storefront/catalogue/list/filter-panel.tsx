@@ -48,7 +48,10 @@ export function FilterPanel({ list, onUpdatePrice }: { list: ProductList; onUpda
   const { categories, inStockOnly, go, refine } = list
   const shopper = useShopperLocation()
   const categoryFacet = useQuery({ ...categoriesQuery(inStockOnly), placeholderData: keepPreviousData })
-  const brandFacet = useQuery({ ...brandsQuery({ categories, inStockOnly }), placeholderData: keepPreviousData })
+  const brandFacet = useQuery({
+    ...brandsQuery({ categories, inStockOnly }),
+    placeholderData: keepPreviousData,
+  })
   const price = { type: 'number', min: 0, inputMode: 'decimal', leading: 'KES' } as const
   return (
     <div className="space-y-7">
@@ -64,7 +67,11 @@ export function FilterPanel({ list, onUpdatePrice }: { list: ProductList; onUpda
         {list.nearby && (
           <>
             <LocationFilter />
-            <Checkbox label="Delivery available only" checked={list.deliveryOnly} onCheckedChange={(deliveryOnly) => refine({ deliveryOnly })} />
+            <Checkbox
+              label="Delivery available only"
+              checked={list.deliveryOnly}
+              onCheckedChange={(deliveryOnly) => refine({ deliveryOnly })}
+            />
           </>
         )}
       </Group>
@@ -76,17 +83,38 @@ export function FilterPanel({ list, onUpdatePrice }: { list: ProductList; onUpda
       />
       <Group title="Price Range">
         <div className="flex gap-2">
-          <Input {...price} aria-label="Minimum price" placeholder="Min" value={list.minPrice} onValueChange={(minPrice) => refine({ minPrice })} />
-          <Input {...price} aria-label="Maximum price" placeholder="Max" value={list.maxPrice} onValueChange={(maxPrice) => refine({ maxPrice })} />
+          <Input
+            {...price}
+            aria-label="Minimum price"
+            placeholder="Min"
+            value={list.minPrice}
+            onValueChange={(minPrice) => refine({ minPrice })}
+          />
+          <Input
+            {...price}
+            aria-label="Maximum price"
+            placeholder="Max"
+            value={list.maxPrice}
+            onValueChange={(maxPrice) => refine({ maxPrice })}
+          />
         </div>
         <Button className="w-full" onClick={onUpdatePrice}>
           Update Price
         </Button>
       </Group>
       <Group title="Status">
-        <Checkbox label="In Stock Only" checked={inStockOnly} onCheckedChange={(on) => refine({ inStockOnly: on })} />
+        <Checkbox
+          label="In Stock Only"
+          checked={inStockOnly}
+          onCheckedChange={(on) => refine({ inStockOnly: on })}
+        />
       </Group>
-      <Choices title="Brands" offered={brandFacet.data?.map(({ brand }) => brand)} chosen={list.brands} onChange={(brands) => refine({ brands })} />
+      <Choices
+        title="Brands"
+        offered={brandFacet.data?.map(({ brand }) => brand)}
+        chosen={list.brands}
+        onChange={(brands) => refine({ brands })}
+      />
     </div>
   )
 }

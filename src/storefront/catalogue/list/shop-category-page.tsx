@@ -50,7 +50,12 @@ export default function ShopCategoryPage() {
           />
         }
       />
-      <ShopPagination currentPage={page} totalItems={query.data?.total ?? 0} itemsPerPage={PRODUCTS_PER_PAGE} onPageChange={(next) => setParams({ page: String(next) })} />
+      <ShopPagination
+        currentPage={page}
+        totalItems={query.data?.total ?? 0}
+        itemsPerPage={PRODUCTS_PER_PAGE}
+        onPageChange={(next) => setParams({ page: String(next) })}
+      />
     </div>
   )
 }

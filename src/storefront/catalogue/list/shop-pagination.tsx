@@ -19,12 +19,21 @@ export function ShopPagination({ currentPage, totalItems, itemsPerPage, onPageCh
     window.scrollTo(0, 0)
   }
   return (
-    <nav aria-label="Pages" className="mt-12 flex flex-wrap items-center justify-center gap-4 border-line border-t pt-6 sm:justify-between">
+    <nav
+      aria-label="Pages"
+      className="mt-12 flex flex-wrap items-center justify-center gap-4 border-line border-t pt-6 sm:justify-between"
+    >
       <p className="text-ink-soft tabular-nums">
         Showing {first} to {last} of {totalItems} products
       </p>
       <div className="flex flex-wrap items-center justify-center gap-0.5 sm:gap-1">
-        <Button variant="ghost" icon={<ChevronLeft />} className="px-2" disabled={currentPage === 1} onClick={() => turnTo(currentPage - 1)}>
+        <Button
+          variant="ghost"
+          icon={<ChevronLeft />}
+          className="px-2"
+          disabled={currentPage === 1}
+          onClick={() => turnTo(currentPage - 1)}
+        >
           <span className="max-sm:sr-only">Previous</span>
         </Button>
         {pageButtons(currentPage, totalPages).map((page) =>
@@ -44,7 +53,12 @@ export function ShopPagination({ currentPage, totalItems, itemsPerPage, onPageCh
             </Button>
           ),
         )}
-        <Button variant="ghost" className="px-2" disabled={currentPage === totalPages} onClick={() => turnTo(currentPage + 1)}>
+        <Button
+          variant="ghost"
+          className="px-2"
+          disabled={currentPage === totalPages}
+          onClick={() => turnTo(currentPage + 1)}
+        >
           <span className="max-sm:sr-only">Next</span>
           <ChevronRight aria-hidden="true" />
         </Button>

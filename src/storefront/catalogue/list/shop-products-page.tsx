@@ -67,7 +67,17 @@ function ListSearch({ list }: { list: ProductList }) {
       value={text}
       onValueChange={search}
       leading={<Search />}
-      trailing={text && <IconButton label="Clear search" size="sm" className="-mr-2.5" icon={<X />} onClick={() => search('')} />}
+      trailing={
+        text && (
+          <IconButton
+            label="Clear search"
+            size="sm"
+            className="-mr-2.5"
+            icon={<X />}
+            onClick={() => search('')}
+          />
+        )
+      }
     />
   )
 }
@@ -83,10 +93,21 @@ export default function ShopProductsPage() {
     <div className={cn(PAGE_WIDTH, 'py-6 sm:py-10')}>
       <div className="flex flex-wrap items-center justify-between gap-4">
         <h1 className={PAGE_TITLE}>Marketplace</h1>
-        <ViewSwitch label="View" views={VIEWS} value={viewMode} onValueChange={setViewMode} className="md:order-last" />
+        <ViewSwitch
+          label="View"
+          views={VIEWS}
+          value={viewMode}
+          onValueChange={setViewMode}
+          className="md:order-last"
+        />
         <div className="flex w-full gap-2 md:ml-auto md:w-auto">
           <ListSearch list={list} />
-          <Button icon={<SlidersHorizontal />} aria-expanded={showsFilters} className="lg:hidden" onClick={() => setShowsFilters(!showsFilters)}>
+          <Button
+            icon={<SlidersHorizontal />}
+            aria-expanded={showsFilters}
+            className="lg:hidden"
+            onClick={() => setShowsFilters(!showsFilters)}
+          >
             Filters
           </Button>
         </div>
@@ -131,7 +152,12 @@ export default function ShopProductsPage() {
               />
             }
           />
-          <ShopPagination currentPage={list.page} totalItems={total ?? 0} itemsPerPage={PRODUCTS_PER_PAGE} onPageChange={(page) => list.go({ page })} />
+          <ShopPagination
+            currentPage={list.page}
+            totalItems={total ?? 0}
+            itemsPerPage={PRODUCTS_PER_PAGE}
+            onPageChange={(page) => list.go({ page })}
+          />
         </div>
       </div>
     </div>

@@ -36,13 +36,24 @@ export default function ShopSearchPage() {
       <h1 className={cn(PAGE_TITLE, 'wrap-anywhere')}>{title}</h1>
       <div className="flex flex-wrap items-center justify-between gap-4">
         <form onSubmit={submit} className="flex w-full max-w-md gap-2">
-          <Input aria-label="Search products" placeholder="Search products, brands, categories..." value={text} onValueChange={setText} />
+          <Input
+            aria-label="Search products"
+            placeholder="Search products, brands, categories..."
+            value={text}
+            onValueChange={setText}
+          />
           <IconButton type="submit" variant="primary" label="Search" icon={<ArrowRight />} />
         </form>
         {q && (
           <div className="flex gap-2 overflow-x-auto p-1 [scrollbar-width:none]">
             {Object.entries(ORDERS).map(([order, label]) => (
-              <button key={order} type="button" aria-pressed={order === sort} className={CHIP} onClick={() => setParams({ q, sort: order })}>
+              <button
+                key={order}
+                type="button"
+                aria-pressed={order === sort}
+                className={CHIP}
+                onClick={() => setParams({ q, sort: order })}
+              >
                 {label}
               </button>
             ))}
@@ -55,7 +66,13 @@ export default function ShopSearchPage() {
           query={query}
           products={query.data?.products}
           className="xl:grid-cols-5"
-          empty={<EmptyState icon={<SearchX />} title="No results found" description="Try adjusting your search terms" />}
+          empty={
+            <EmptyState
+              icon={<SearchX />}
+              title="No results found"
+              description="Try adjusting your search terms"
+            />
+          }
         />
       ) : (
         <EmptyState icon={<Search />} title="Start typing to discover products" />

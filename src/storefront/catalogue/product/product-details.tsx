@@ -22,7 +22,11 @@ export function ProductDetails({ product }: { product: MarketplaceProductViewRow
       <AccordionItem name={SECTIONS}>
         <AccordionTrigger>Description</AccordionTrigger>
         <AccordionContent>
-          <p className="whitespace-pre-line">{product.online_description || product.product_description || 'No detailed description available.'}</p>
+          <p className="whitespace-pre-line">
+            {product.online_description ||
+              product.product_description ||
+              'No detailed description available.'}
+          </p>
         </AccordionContent>
       </AccordionItem>
       <AccordionItem name={SECTIONS}>
@@ -42,7 +46,10 @@ export function ProductDetails({ product }: { product: MarketplaceProductViewRow
         <AccordionTrigger>Shipping & Delivery</AccordionTrigger>
         <AccordionContent>
           <p className="font-medium text-ink">Standard Delivery</p>
-          <p>Estimated delivery 2-5 business days. Shipping costs calculated at checkout based on your location.</p>
+          <p>
+            Estimated delivery 2-5 business days. Shipping costs calculated at checkout based on your
+            location.
+          </p>
           {product.store_location && <p className="mt-2">Ships from {product.store_location}</p>}
         </AccordionContent>
       </AccordionItem>

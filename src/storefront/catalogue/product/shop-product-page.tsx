@@ -28,7 +28,12 @@ const REPORTED = { errorToast: { title: 'Error', description: 'Failed to load pr
 
 async function share({ product_name, online_description }: MarketplaceProductViewRow) {
   const url = window.location.href
-  if (navigator.share) return navigator.share({ title: product_name, text: online_description || 'Check out this product!', url })
+  if (navigator.share)
+    return navigator.share({
+      title: product_name,
+      text: online_description || 'Check out this product!',
+      url,
+    })
   await navigator.clipboard.writeText(url)
   toast({ title: 'Link copied!', description: 'Product link copied to clipboard' })
 }
@@ -71,7 +76,12 @@ export default function ShopProductPage() {
   const { slug = '' } = useParams()
   const navigate = useNavigate()
   // The last variant stays up while the next one loads, but can't be bought meanwhile.
-  const { data: product, isError, isPlaceholderData, refetch } = useQuery({ ...productQuery(slug), placeholderData: keepPreviousData })
+  const {
+    data: product,
+    isError,
+    isPlaceholderData,
+    refetch,
+  } = useQuery({ ...productQuery(slug), placeholderData: keepPreviousData })
   useShopTitle(product?.product_name)
   useEffect(() => {
     if (product !== null) return
@@ -79,21 +89,46 @@ export default function ShopProductPage() {
     void navigate('/products', { replace: true })
   }, [product, navigate])
 
-  if (!product && isError) return <StorefrontErrorState description="Failed to load product details" onRetry={refetch} />
+  if (!product && isError)
+    return <StorefrontErrorState description="Failed to load product details" onRetry={refetch} />
   if (!product) return <PageLoading label="Loading Details" />
   return (
     <div className={cn(PAGE_WIDTH, 'pt-2 pb-16 sm:pt-4')}>
       <div className="-mx-2 mb-2 flex items-center sm:mb-4">
-        <Button variant="ghost" icon={<ArrowLeft />} className="mr-auto px-2" onClick={() => void navigate(-1)}>
+        <Button
+          variant="ghost"
+          icon={<ArrowLeft />}
+          className="mr-auto px-2"
+          onClick={() => void navigate(-1)}
+        >
           Back
         </Button>
-        <IconButton label="Share" icon={<Share2 />} className="rounded-full" onClick={() => void share(product).catch(console.error)} />
+        <IconButton
+          label="Share"
+          icon={<Share2 />}
+          className="rounded-full"
+          onClick={() => void share(product).catch(console.error)}
+        />
         <WishlistHeart product={product} />
       </div>
-      <div className={cn('grid items-start gap-6 transition-opacity md:grid-cols-2 lg:gap-16', isPlaceholderData && 'opacity-60')}>
+      <div
+        className={cn(
+          'grid items-start gap-6 transition-opacity md:grid-cols-2 lg:gap-16',
+          isPlaceholderData && 'opacity-60',
+        )}
+      >
         <div className="relative">
-          <ProductImage src={product.variant_image} alt={product.product_name} loading="eager" className="aspect-square w-full rounded-xl" />
-          {isOnSale(product) && <span className={cn(PICTURE_TAG, 'absolute top-4 left-4 bg-danger text-white')}>Save {product.discount_percentage}%</span>}
+          <ProductImage
+            src={product.variant_image}
+            alt={product.product_name}
+            loading="eager"
+            className="aspect-square w-full rounded-xl"
+          />
+          {isOnSale(product) && (
+            <span className={cn(PICTURE_TAG, 'absolute top-4 left-4 bg-danger text-white')}>
+              Save {product.discount_percentage}%
+            </span>
+          )}
         </div>
         <div className="min-w-0 space-y-6">
           <div className="space-y-2 sm:space-y-3">
@@ -105,7 +140,9 @@ export default function ShopProductPage() {
             </p>
             <h1 className={PAGE_TITLE}>{product.product_name}</h1>
             <ProductPrice product={product} className="text-xl sm:text-2xl" />
-            <p className="line-clamp-3 text-base text-ink-soft">{product.online_description || product.product_description}</p>
+            <p className="line-clamp-3 text-base text-ink-soft">
+              {product.online_description || product.product_description}
+            </p>
           </div>
           <Variants product={product} />
           <div inert={isPlaceholderData}>
