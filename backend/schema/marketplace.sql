@@ -164,11 +164,14 @@ create table marketplace_order_splits (
   id uuid primary key default gen_random_uuid(),
   merchant_store_id uuid not null,
   order_group_id uuid,
+  order_id uuid,
   gross_amount numeric not null,
   commission_amount numeric not null,
   net_amount numeric not null,
   status text not null,
+  -- The merchant is owed net_amount - refunded_amount + commission_refunded, unless the status is 'cancelled'.
   refunded_amount numeric not null default 0,
+  commission_refunded numeric not null default 0,
   created_at timestamptz not null default now()
 );
 
