@@ -69,25 +69,40 @@ end $$;
 
 -- == procedures ==
 
-/** Writes an event to the outbox in the caller's transaction. All its consumers see the same id. */
-create function app.emit(store uuid, type text, payload jsonb) returns void
-language plpgsql security definer set search_path = public as $$
+/** The consumers that subscribe to an event, each once. For callers that run with the owner's rights. */
+create function app.consumers_of(store uuid, event_type text) returns text[] language plpgsql stable as $$
 declare
-  event_id uuid := gen_random_uuid();
   receiver text;
-  notified text[] := '{}';
+  receivers text[] := '{}';
 begin
-  if current_setting('app.events_muted', true) = 'on' then return; end if;
+  if current_setting('app.events_muted', true) = 'on' then return receivers; end if;
   -- A loop, since "select distinct" costs more than all the rest, and this runs in every sale.
   for receiver in
-    select s.consumer from app.subscriptions s where s.store_id = store and (s.type = '*' or s.type = emit.type)
+    select s.consumer from app.subscriptions s where s.store_id = store and (s.type = '*' or s.type = event_type)
   loop
-    continue when receiver = any (notified);
-    notified := notified || receiver;
-    insert into app.jobs (name, payload, store_id, run_at) values (receiver, jsonb_build_object(
-      'id', event_id, 'type', emit.type, 'store_id', store, 'created_at', app.now(), 'payload', emit.payload
-    ), store, app.now());
+    if receiver <> all (receivers) then receivers := receivers || receiver; end if;
   end loop;
+  return receivers;
+end $$;
+
+/** One job for each of these consumers. All of them see the same event id. */
+create function app.emit_to(receivers text[], store uuid, type text, payload jsonb) returns void
+language plpgsql as $$
+declare
+  event jsonb := jsonb_build_object(
+    'id', gen_random_uuid(), 'type', type, 'store_id', store, 'created_at', app.now(), 'payload', payload);
+  receiver text;
+begin
+  foreach receiver in array receivers loop
+    insert into app.jobs (name, payload, store_id, run_at) values (receiver, event, store, app.now());
+  end loop;
+end $$;
+
+/** Writes an event to the outbox in the caller's transaction. */
+create function app.emit(store uuid, type text, payload jsonb) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.emit_to(app.consumers_of(store, type), store, type, payload);
 end $$;
 
 /** The rest of the transaction emits nothing: for imports and other bulk writes. */
@@ -189,19 +204,26 @@ create trigger emit after update on inventory_tracking for each row
 
 -- == sales at the till ==
 
-/** Runs at commit, when the lines are in. A gift card's code is as good as money and stays out of events. */
+/**
+ * Runs at commit, when the lines are in, and looks the subscriptions up only once in an ordinary sale.
+ * A gift card's code is as good as money and stays out of events.
+ */
 create function app.emit_sale() returns trigger
 language plpgsql security definer set search_path = public as $$
+declare
+  receivers text[] := app.consumers_of(new.store_id, 'payment.succeeded');
 begin
-  perform app.emit(new.store_id, 'payment.succeeded', jsonb_build_object(
-    'channel', 'pos', 'sale_id', new.id, 'customer_id', new.customer_id, 'amount', new.total,
-    'currency', coalesce(
-      (select currency_code from store_currencies where store_id = new.store_id and is_default limit 1),
-      (select currency from stores where id = new.store_id), 'USD'),
-    'tax_amount', new.tax_amount, 'discount_total', new.discount_total, 'payment_method', new.payment_method,
-    'items', (
-      select jsonb_agg(jsonb_build_object('variant_id', inventory_id, 'quantity', quantity, 'price', price))
-      from sale_items where sale_id = new.id)));
+  if receivers <> '{}' then
+    perform app.emit_to(receivers, new.store_id, 'payment.succeeded', jsonb_build_object(
+      'channel', 'pos', 'sale_id', new.id, 'customer_id', new.customer_id, 'amount', new.total,
+      'currency', coalesce(
+        (select currency_code from store_currencies where store_id = new.store_id and is_default limit 1),
+        (select currency from stores where id = new.store_id), 'USD'),
+      'tax_amount', new.tax_amount, 'discount_total', new.discount_total, 'payment_method', new.payment_method,
+      'items', (
+        select jsonb_agg(jsonb_build_object('variant_id', inventory_id, 'quantity', quantity, 'price', price))
+        from sale_items where sale_id = new.id)));
+  end if;
   if new.applied_promotions <> '[]' then
     perform app.emit(new.store_id, 'promotion.applied',
       jsonb_build_object('channel', 'pos', 'sale_id', new.id, 'id', applied -> 'id', 'name', applied -> 'name'))
@@ -216,5 +238,5 @@ begin
   return null;
 end $$;
 create constraint trigger emit after insert on sales initially deferred for each row
-  when (app.has_consumer(new.store_id, 'payment.succeeded', 'promotion.applied', 'gift_card.redeemed'))
+  when (current_setting('app.events_muted', true) is distinct from 'on')
   execute function app.emit_sale();
