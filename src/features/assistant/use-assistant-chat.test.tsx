@@ -11,36 +11,31 @@ vi.mock('@/foundation/backend/backend-client', () => {
   return { backendClient: { auth: { getSession: holding('old'), refreshSession: holding('new') } } }
 })
 
+const result: { current?: ReturnType<typeof useAssistantChat> } = {}
+function Probe() {
+  result.current = useAssistantChat()
+  return null
+}
+
 async function openChat(...responses: (Response | Promise<Response>)[]) {
   const sent: { token: string | null; body: unknown }[] = []
   vi.stubGlobal('fetch', async (_: string, { headers, body }: RequestInit) => {
     sent.push({ token: new Headers(headers).get('x-auth-token'), body: JSON.parse(String(body)) })
     return responses.shift() ?? Promise.reject(new TypeError('Failed to fetch'))
   })
-  const result: { current?: ReturnType<typeof useAssistantChat> } = {}
-  function Probe() {
-    result.current = useAssistantChat()
-    return null
-  }
   await render(
     <QueryClientProvider client={new QueryClient()}>
       <Probe />
     </QueryClientProvider>,
   )
-  return { result, sent, send: (text: string) => act(async () => result.current?.send(text)) }
+  return { sent, send: (text: string) => act(async () => result.current?.send(text)) }
 }
 
 const answer = (text: string) => Response.json({ answer: text, conversation_id: 'talk' })
 const status = (code: number) => new Response('no', { status: code })
 
 test('a refused token is renewed once, and failures are shown but never sent back', async () => {
-  const { result, sent, send } = await openChat(
-    status(401),
-    answer('Well.'),
-    status(401),
-    status(401),
-    status(500),
-  )
+  const { sent, send } = await openChat(status(401), answer('Well.'), status(401), status(401), status(500))
   for (const question of ['One', '  ', 'Two', 'Three', 'Four']) await send(question)
   expect(sent.map(({ token }) => token)).toEqual(['old', 'new', 'old', 'new', 'old', 'old'])
   expect(result.current?.messages.filter(({ error }) => error).map(({ content }) => content)).toEqual([
@@ -56,7 +51,7 @@ test('a refused token is renewed once, and failures are shown but never sent bac
 
 test('an answer that arrives after a new chat was started stays out of it', async () => {
   let arrive = (_: Response) => {}
-  const { result } = await openChat(
+  await openChat(
     new Promise((resolve) => {
       arrive = resolve
     }),
