@@ -35,4 +35,5 @@ export const SECTION_BODIES: Record<string, ComponentType> = {
   support: section(async () => (await import('./support/support-section')).SupportSection),
   tax: section(async () => (await import('./tax/tax-settings-tab')).TaxSettingsTab, [MANAGE_SETTINGS]),
   webhooks: section(async () => (await import('./webhooks/webhooks-settings-tab')).WebhooksSettingsTab),
+  workflows: section(async () => (await import('./workflows/workflows-settings-tab')).WorkflowsSettingsTab),
 }
