@@ -15,6 +15,7 @@ export const DEMO_PEOPLE = {
   rival: { email: 'rival@demo.test', name: 'Salim Bakari', does: 'owns the second store' },
   supplier: { email: 'supplier@demo.test', name: 'Joseph Kariuki', does: 'sells wholesale to the first' },
   operator: { email: 'operator@demo.test', name: 'Ruth Maina', does: 'runs the platform' },
+  builder: { email: 'builder@demo.test', name: 'Amina Hassan', does: 'builds apps that connect to stores' },
   shopper: { email: 'shopper@demo.test', name: 'Peter Ndungu', does: 'buys online' },
 }
 export type DemoPerson = keyof typeof DEMO_PEOPLE

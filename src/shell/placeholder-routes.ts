@@ -11,8 +11,6 @@ export default {
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
   ],
   standalone: [
-    { path: '/connect/authorize', load: loadStandalone },
-    { path: '/developers/*', load: loadStandalone },
     { path: '/accept-invite', load: loadStandalone },
     { path: '/agency/*', load: loadStandalone },
   ],

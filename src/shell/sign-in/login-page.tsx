@@ -15,7 +15,7 @@ import { showErrors } from '@/shared/sign-in/show-errors'
 import { Checkbox } from '@/ui/checkbox'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { useSessionError } from './use-session-error'
+import { useSessionError } from '@/shared/sign-in/use-session-error'
 
 type Errors = Partial<Record<'email' | 'password', string>>
 
