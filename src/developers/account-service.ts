@@ -2,7 +2,11 @@ import { queryOptions } from '@tanstack/react-query'
 import { backendClient } from '@/foundation/backend/backend-client'
 
 async function checkIsDeveloper(userId: string): Promise<boolean> {
-  const { data, error } = await backendClient.from('users').select('is_developer').eq('id', userId).maybeSingle()
+  const { data, error } = await backendClient
+    .from('users')
+    .select('is_developer')
+    .eq('id', userId)
+    .maybeSingle()
   if (error) console.warn('checkIsDeveloper failed:', error.message)
   return data?.is_developer === true
 }

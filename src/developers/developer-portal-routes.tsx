@@ -14,7 +14,13 @@ export default function DeveloperPortalRoutes() {
     <Routes>
       <Route path="login" element={<DeveloperSignInPage />} />
       <Route path="register" element={<DeveloperRegisterPage />} />
-      <Route element={<DeveloperGuard><DeveloperPortalLayout /></DeveloperGuard>}>
+      <Route
+        element={
+          <DeveloperGuard>
+            <DeveloperPortalLayout />
+          </DeveloperGuard>
+        }
+      >
         <Route index element={<Navigate replace to={developerPortalPath('apps')} />} />
         <Route path="apps" element={<DeveloperAppsPage />} />
         <Route path="docs" element={<DeveloperDocsPage />} />

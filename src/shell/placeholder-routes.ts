@@ -11,7 +11,5 @@ export default {
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
   ],
   standalone: [
-    { path: '/accept-invite', load: loadStandalone },
-    { path: '/agency/*', load: loadStandalone },
   ],
 } satisfies AreaRoutes

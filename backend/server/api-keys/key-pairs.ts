@@ -15,7 +15,12 @@ interface Grant {
 }
 
 /** Run it in a transaction. Only its answer ever holds the keys' text. */
-export async function createKeyPair(inside: Queries, storeId: string, environment: KeyEnvironment, { scopes, source }: Grant = { scopes: SCOPES, source: null }) {
+export async function createKeyPair(
+  inside: Queries,
+  storeId: string,
+  environment: KeyEnvironment,
+  { scopes, source }: Grant = { scopes: SCOPES, source: null },
+) {
   const [store] = await inside.query<{ prefix: string | null; now: string }>(
     `select a.brand ->> 'key_prefix' as prefix, to_json(now()) as now
      from stores s left join agencies a on a.id = s.agency_id where s.id = $1`,
@@ -38,7 +43,8 @@ export async function createKeyPair(inside: Queries, storeId: string, environmen
         `${environment} ${type} key`,
         hashOfKey(key),
         type,
-        scopes[type].join(), source,
+        scopes[type].join(),
+        source,
       ],
     )
     return { id, api_key: key, scopes: scopes[type] }
@@ -65,10 +71,16 @@ export function listKeyPairs(inside: Queries, storeId: string) {
   )
 }
 
-export async function revokeKeyPair(inside: Queries, storeId: string, pairId: string, reason: 'merchant_disconnected' | 'user_disconnected' = 'merchant_disconnected'): Promise<boolean> {
-  const [row] = await inside.query<{ found: boolean }>(
-    `select app.revoke_key_pair($1, $2, $3) as found`,
-    [storeId, pairId, reason],
-  )
+export async function revokeKeyPair(
+  inside: Queries,
+  storeId: string,
+  pairId: string,
+  reason: 'merchant_disconnected' | 'user_disconnected' = 'merchant_disconnected',
+): Promise<boolean> {
+  const [row] = await inside.query<{ found: boolean }>(`select app.revoke_key_pair($1, $2, $3) as found`, [
+    storeId,
+    pairId,
+    reason,
+  ])
   return row?.found === true
 }

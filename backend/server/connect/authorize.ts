@@ -21,7 +21,10 @@ async function checkRequest(backend: Backend, body: Fields) {
   const request = parseBody({ body }, requestSchema)
   const client = requireActive(await findClient(backend, request.client_id))
   if (!client.redirect_uris.includes(request.redirect_uri) || !URL.canParse(request.redirect_uri))
-    throw new HttpError('invalid_redirect_uri', 'This redirect address is not registered for the application.')
+    throw new HttpError(
+      'invalid_redirect_uri',
+      'This redirect address is not registered for the application.',
+    )
   return { ...request, client, scopes: allowedOf(client, request.scope.split(/\s+/)) }
 }
 
@@ -48,10 +51,19 @@ export async function approve(backend: Backend, request: Request, body: Fields) 
      insert into app.connect_codes (code_hash, client_id, store_id, redirect_uri, environment, scopes, expires_at)
      select $1, $2, id, $4, $5, string_to_array($6, ' '), app.now() + interval '10 minutes'
      from stores where id = $3 and ($7::uuid is null or agency_id = $7) returning 1`,
-    [hashOfKey(code), client.client_id, body.store_id, redirect_uri, environment, scopes.join(' '), client.agency_id],
+    [
+      hashOfKey(code),
+      client.client_id,
+      body.store_id,
+      redirect_uri,
+      environment,
+      scopes.join(' '),
+      client.agency_id,
+    ],
   )
   // An agency's own apps are for its merchants.
-  if (issued.length === 0) throw new HttpError('forbidden', 'This application is not available to your store.', 403)
+  if (issued.length === 0)
+    throw new HttpError('forbidden', 'This application is not available to your store.', 403)
 
   const target = new URL(redirect_uri)
   target.searchParams.set('code', code)

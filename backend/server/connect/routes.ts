@@ -13,9 +13,13 @@ export function connectRoutes(backend: Backend): Hono {
     await next()
   })
   app.get('/authorize', async (c) => c.json(await describeRequest(backend, c.req.query())))
-  app.post('/authorize', async (c) => c.json(await approve(backend, c.req.raw, await readJsonBody(c.req.raw))))
+  app.post('/authorize', async (c) =>
+    c.json(await approve(backend, c.req.raw, await readJsonBody(c.req.raw))),
+  )
   app.post('/token', async (c) => c.json(await exchangeCode(backend, await readJsonBody(c.req.raw))))
-  app.get('/sessions', async (c) => c.json(await listConnections(backend, c.req.raw, c.req.query('store_id'))))
+  app.get('/sessions', async (c) =>
+    c.json(await listConnections(backend, c.req.raw, c.req.query('store_id'))),
+  )
   app.post('/revoke', async (c) => c.json(await revoke(backend, c.req.raw, await readJsonBody(c.req.raw))))
   return app
 }

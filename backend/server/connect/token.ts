@@ -31,7 +31,10 @@ export async function exchangeCode(backend: Backend, body: Fields): Promise<Conn
       [hashOfKey(code), client_id, redirect_uri],
     )
     if (!approval)
-      throw new HttpError('invalid_grant', 'The code is expired, already used, or was issued for another client or redirect address.')
+      throw new HttpError(
+        'invalid_grant',
+        'The code is expired, already used, or was issued for another client or redirect address.',
+      )
     const { store_id, environment } = approval
     const scopes = allowedOf(client, approval.scopes)
     const { pair_id, secret_key, publishable_key } = await createKeyPair(inside, store_id, environment, {

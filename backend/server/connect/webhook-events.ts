@@ -2,11 +2,20 @@
 const FEEDS = [
   {
     needs: ['orders:read', 'orders:write'],
-    types: ['created', 'paid', 'fulfilled', 'shipped', 'cancelled', 'refunded', 'updated'].map((change) => `order.${change}`),
+    types: ['created', 'paid', 'fulfilled', 'shipped', 'cancelled', 'refunded', 'updated'].map(
+      (change) => `order.${change}`,
+    ),
   },
   {
     needs: ['read', 'write', 'products:read'],
-    types: ['product.created', 'product.updated', 'product.stock_low', 'product.out_of_stock', 'collection.created', 'collection.updated'],
+    types: [
+      'product.created',
+      'product.updated',
+      'product.stock_low',
+      'product.out_of_stock',
+      'collection.created',
+      'collection.updated',
+    ],
   },
 ]
 
@@ -14,5 +23,8 @@ const FEEDS = [
 export function eventsFor(scopes: string[], wanted: string[] | null): string[] {
   const granted = FEEDS.filter(({ needs }) => needs.some((scope) => scopes.includes(scope)))
   const types = granted.flatMap((feed) => feed.types)
-  return [...types.filter((type) => !wanted || wanted.includes('*') || wanted.includes(type)), 'store.updated']
+  return [
+    ...types.filter((type) => !wanted || wanted.includes('*') || wanted.includes(type)),
+    'store.updated',
+  ]
 }

@@ -3,7 +3,32 @@ import { type ConnectApplication, linesOf } from '@/services/connect/records'
 import { CONNECT_SCOPE_CATALOG } from '@/services/connect/scope-catalog'
 import { optionalText } from '@/shared/forms/schemas'
 
-export const DEVELOPER_APP_COUNTRIES = ['United States', 'United Kingdom', 'Canada', 'Australia', 'Germany', 'France', 'Netherlands', 'Sweden', 'Norway', 'Denmark', 'Finland', 'Ireland', 'New Zealand', 'Singapore', 'Japan', 'South Korea', 'India', 'Brazil', 'Mexico', 'South Africa', 'Kenya', 'Nigeria', 'Ghana', 'Other']
+export const DEVELOPER_APP_COUNTRIES = [
+  'United States',
+  'United Kingdom',
+  'Canada',
+  'Australia',
+  'Germany',
+  'France',
+  'Netherlands',
+  'Sweden',
+  'Norway',
+  'Denmark',
+  'Finland',
+  'Ireland',
+  'New Zealand',
+  'Singapore',
+  'Japan',
+  'South Korea',
+  'India',
+  'Brazil',
+  'Mexico',
+  'South Africa',
+  'Kenya',
+  'Nigeria',
+  'Ghana',
+  'Other',
+]
 
 const asTyped = z.string().transform((text) => text || null)
 
@@ -23,7 +48,13 @@ type DeveloperAppForm = z.input<typeof applicationSchema>
 export type ApplicationFields = z.output<typeof applicationSchema>
 
 export const DEVELOPER_APP_FORM_DEFAULTS: DeveloperAppForm = {
-  app_name: '', description: '', logo_url: '', website: '', country: '', address: '', redirect_uris: '',
+  app_name: '',
+  description: '',
+  logo_url: '',
+  website: '',
+  country: '',
+  address: '',
+  redirect_uris: '',
   requested_scopes: CONNECT_SCOPE_CATALOG.map(({ value }) => value),
   webhook_url: '',
 }

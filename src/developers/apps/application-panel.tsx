@@ -14,10 +14,25 @@ import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { toastError } from '@/ui/toast'
 import { useFileChooser } from '@/ui/use-file-chooser'
-import { type ApplicationFields, applicationSchema, DEVELOPER_APP_COUNTRIES, DEVELOPER_APP_FORM_DEFAULTS, formOf, problemOf } from './application-form'
-import { APPS_KEY, submitConnectApplication, updateMyConnectApplication, uploadDeveloperAppLogo } from './apps-service'
+import {
+  type ApplicationFields,
+  applicationSchema,
+  DEVELOPER_APP_COUNTRIES,
+  DEVELOPER_APP_FORM_DEFAULTS,
+  formOf,
+  problemOf,
+} from './application-form'
+import {
+  APPS_KEY,
+  submitConnectApplication,
+  updateMyConnectApplication,
+  uploadDeveloperAppLogo,
+} from './apps-service'
 
-const COUNTRY_OPTIONS = [{ value: '', label: 'Select country…' }, ...DEVELOPER_APP_COUNTRIES.map((name) => ({ value: name, label: name }))]
+const COUNTRY_OPTIONS = [
+  { value: '', label: 'Select country…' },
+  ...DEVELOPER_APP_COUNTRIES.map((name) => ({ value: name, label: name })),
+]
 
 interface LogoInputProps {
   applicationId: string | undefined
@@ -48,7 +63,12 @@ function LogoInput({ applicationId, value, onValueChange }: LogoInputProps) {
           <p className="mt-1 text-ink-faint text-xs">Or paste a URL below. JPEG/PNG/WebP, max 5 MB.</p>
         </div>
       </div>
-      <Input type="url" placeholder="https://yourapp.example/logo.png" value={value} onValueChange={onValueChange} />
+      <Input
+        type="url"
+        placeholder="https://yourapp.example/logo.png"
+        value={value}
+        onValueChange={onValueChange}
+      />
       {chooser}
     </div>
   )
@@ -66,9 +86,19 @@ export function ApplicationPanel({ user, editing, onClose }: ApplicationPanelPro
     mutationFn: (fields: ApplicationFields) =>
       editing
         ? updateMyConnectApplication(editing.id, fields)
-        : submitConnectApplication({ ...fields, applicant_user_id: user.id, applicant_email: user.email ?? '' }),
+        : submitConnectApplication({
+            ...fields,
+            applicant_user_id: user.id,
+            applicant_email: user.email ?? '',
+          }),
     invalidates: [APPS_KEY],
-    successToast: editing ? 'Application updated' : { variant: 'success', title: 'Application submitted', description: "We'll review it and get back to you." },
+    successToast: editing
+      ? 'Application updated'
+      : {
+          variant: 'success',
+          title: 'Application submitted',
+          description: "We'll review it and get back to you.",
+        },
     errorToast: 'Failed to save',
     onSuccess: onClose,
   })
@@ -82,23 +112,59 @@ export function ApplicationPanel({ user, editing, onClose }: ApplicationPanelPro
   })
   const submitLabel = editing ? 'Save Changes' : 'Submit Application'
   return (
-    <Card title={editing ? 'Edit Application' : 'New Application'} actions={<IconButton label="Close" icon={<X />} onClick={onClose} />}>
+    <Card
+      title={editing ? 'Edit Application' : 'New Application'}
+      actions={<IconButton label="Close" icon={<X />} onClick={onClose} />}
+    >
       <Form form={form}>
         <ControlField form={form} name="logo_url" label="App Logo">
           {(control) => <LogoInput {...control} applicationId={editing?.id} />}
         </ControlField>
         <div className="grid gap-4 sm:grid-cols-2">
-          <TextField form={form} name="app_name" label="App Name" required autoFocus placeholder="My Storefront Builder" />
-          <TextField form={form} name="website" label="Website" type="url" placeholder="https://yourapp.example" />
-          <TextareaField form={form} name="description" label="Description" rows={2} className="sm:col-span-2" placeholder="What does your app do?" />
+          <TextField
+            form={form}
+            name="app_name"
+            label="App Name"
+            required
+            autoFocus
+            placeholder="My Storefront Builder"
+          />
+          <TextField
+            form={form}
+            name="website"
+            label="Website"
+            type="url"
+            placeholder="https://yourapp.example"
+          />
+          <TextareaField
+            form={form}
+            name="description"
+            label="Description"
+            rows={2}
+            className="sm:col-span-2"
+            placeholder="What does your app do?"
+          />
           <SelectField form={form} name="country" label="Country" options={COUNTRY_OPTIONS} />
           <TextField form={form} name="address" label="Address" placeholder="123 Main St, City" />
         </div>
-        <TextareaField form={form} name="redirect_uris" label="Redirect URIs" required rows={3} inputClassName="font-mono" placeholder={'https://yourapp.example/callback\nhttp://localhost:3000/callback'} hint="One URI per line. Must be HTTPS in production." />
+        <TextareaField
+          form={form}
+          name="redirect_uris"
+          label="Redirect URIs"
+          required
+          rows={3}
+          inputClassName="font-mono"
+          placeholder={'https://yourapp.example/callback\nhttp://localhost:3000/callback'}
+          hint="One URI per line. Must be HTTPS in production."
+        />
         <TextField
           form={form}
           name="webhook_url"
-          label={<>Webhook URL <span className="font-normal text-ink-faint">(optional)</span></>}
+          label={
+            <>
+              Webhook URL <span className="font-normal text-ink-faint">(optional)</span>
+            </>
+          }
           type="url"
           inputClassName="font-mono"
           placeholder="https://yourapp.example/webhooks/merovant"
@@ -108,7 +174,9 @@ export function ApplicationPanel({ user, editing, onClose }: ApplicationPanelPro
           {(control) => <ScopeChecklist {...control} />}
         </ControlField>
         <div className="flex gap-2">
-          <Button type="submit" variant="primary" busy={form.isSubmitting}>{form.isSubmitting ? 'Saving…' : submitLabel}</Button>
+          <Button type="submit" variant="primary" busy={form.isSubmitting}>
+            {form.isSubmitting ? 'Saving…' : submitLabel}
+          </Button>
           <Button onClick={onClose}>Cancel</Button>
         </div>
       </Form>

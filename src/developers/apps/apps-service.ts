@@ -13,15 +13,31 @@ const LOGO_TYPES = ['image/jpeg', 'image/jpg', 'image/png', 'image/gif', 'image/
 const LOGO_BYTES = 5 * 1024 * 1024
 
 async function listMyConnectApplications(userId: string) {
-  return unwrap(await backendClient.from('mv_connect_applications').select('*').eq('applicant_user_id', userId).order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP))
+  return unwrap(
+    await backendClient
+      .from('mv_connect_applications')
+      .select('*')
+      .eq('applicant_user_id', userId)
+      .order('created_at', { ascending: false })
+      .limit(DEFAULT_QUERY_CAP),
+  )
 }
 
 async function listMyConnectClients(userId: string): Promise<OwnClient[]> {
-  const clients = unwrap(await backendClient.from('mv_connect_clients').select(CLIENT_COLUMNS).eq('applicant_user_id', userId).order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP))
+  const clients = unwrap(
+    await backendClient
+      .from('mv_connect_clients')
+      .select(CLIENT_COLUMNS)
+      .eq('applicant_user_id', userId)
+      .order('created_at', { ascending: false })
+      .limit(DEFAULT_QUERY_CAP),
+  )
   return Promise.all(
     clients.map(async (client) => {
       // A secret that can't be read now stays pending, and doesn't fail the list.
-      const { data } = await backendClient.rpc('get_my_connect_pending_secret', { p_client_id: client.client_id })
+      const { data } = await backendClient.rpc('get_my_connect_pending_secret', {
+        p_client_id: client.client_id,
+      })
       return { ...client, pending_secret: data || null }
     }),
   )
@@ -31,17 +47,30 @@ export const myAppsQuery = (userId: string) =>
   queryOptions({
     queryKey: [...APPS_KEY, userId],
     queryFn: async () => {
-      const [applications, clients] = await Promise.all([listMyConnectApplications(userId), listMyConnectClients(userId)])
+      const [applications, clients] = await Promise.all([
+        listMyConnectApplications(userId),
+        listMyConnectClients(userId),
+      ])
       return { applications, clients }
     },
   })
 
-export async function submitConnectApplication(application: ApplicationFields & { applicant_user_id: string; applicant_email: string }) {
+export async function submitConnectApplication(
+  application: ApplicationFields & { applicant_user_id: string; applicant_email: string },
+) {
   return unwrap(await backendClient.from('mv_connect_applications').insert(application).select().single())
 }
 
 export async function updateMyConnectApplication(applicationId: string, patch: ApplicationFields) {
-  const updated = unwrap(await backendClient.from('mv_connect_applications').update(patch).eq('id', applicationId).eq('status', 'pending').select().maybeSingle())
+  const updated = unwrap(
+    await backendClient
+      .from('mv_connect_applications')
+      .update(patch)
+      .eq('id', applicationId)
+      .eq('status', 'pending')
+      .select()
+      .maybeSingle(),
+  )
   if (!updated) throw new Error('This application has already been reviewed.')
   return updated
 }

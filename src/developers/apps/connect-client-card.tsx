@@ -10,7 +10,8 @@ import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { APPS_KEY, acknowledgeConnectClientSecret, type OwnClient } from './apps-service'
 
-const CODE_BOX = 'block min-w-0 flex-1 break-all rounded-lg border border-line bg-canvas px-3 py-2 font-mono text-ink text-xs'
+const CODE_BOX =
+  'block min-w-0 flex-1 break-all rounded-lg border border-line bg-canvas px-3 py-2 font-mono text-ink text-xs'
 
 interface ClientSecretBannerProps {
   clientId: string
@@ -27,12 +28,19 @@ function ClientSecretBanner({ clientId, secret, onAcknowledged }: ClientSecretBa
   })
   return (
     <Notice tone="warning" title="Your client secret — copy it now">
-      <p>This is shown only once. Once you dismiss this banner it cannot be retrieved — you can only rotate to a new one.</p>
+      <p>
+        This is shown only once. Once you dismiss this banner it cannot be retrieved — you can only rotate to
+        a new one.
+      </p>
       <div className="my-3 flex items-center gap-2">
         <code className={`${CODE_BOX} select-all`}>{secret}</code>
         <CopyButton text={secret} copiedLabel="Copied!" />
       </div>
-      <Button className="h-auto min-h-9 w-full whitespace-normal" busy={acknowledge.isPending} onClick={() => acknowledge.mutate(clientId)}>
+      <Button
+        className="h-auto min-h-9 w-full whitespace-normal"
+        busy={acknowledge.isPending}
+        onClick={() => acknowledge.mutate(clientId)}
+      >
         {acknowledge.isPending ? 'Saving…' : "I've saved my client secret — dismiss"}
       </Button>
     </Notice>
@@ -47,7 +55,11 @@ export function ConnectClientCard({ client }: { client: OwnClient }) {
   const rotate = useAppMutation({
     mutationFn: rotateConnectClientSecret,
     invalidates: [APPS_KEY],
-    successToast: { variant: 'success', title: 'Secret rotated', description: 'Copy your new client secret now — it is shown only once.' },
+    successToast: {
+      variant: 'success',
+      title: 'Secret rotated',
+      description: 'Copy your new client secret now — it is shown only once.',
+    },
     errorToast: 'Rotation failed',
     onSuccess: () => setIsConfirming(false),
   })
@@ -57,38 +69,76 @@ export function ConnectClientCard({ client }: { client: OwnClient }) {
     <AppCard
       name={client.name}
       logoUrl={client.logo_url}
-      badges={client.is_active ? <Badge tone="success" icon={<CircleCheck />}>Active</Badge> : <Badge>Disabled</Badge>}
-      summary={<p className="break-all text-ink-faint text-xs">client_id: <span className="font-mono">{client_id}</span></p>}
-      banner={secret && <ClientSecretBanner clientId={client_id} secret={secret} onAcknowledged={rotate.reset} />}
+      badges={
+        client.is_active ? (
+          <Badge tone="success" icon={<CircleCheck />}>
+            Active
+          </Badge>
+        ) : (
+          <Badge>Disabled</Badge>
+        )
+      }
+      summary={
+        <p className="break-all text-ink-faint text-xs">
+          client_id: <span className="font-mono">{client_id}</span>
+        </p>
+      }
+      banner={
+        secret && <ClientSecretBanner clientId={client_id} secret={secret} onAcknowledged={rotate.reset} />
+      }
       isExpanded={isExpanded}
       onToggle={() => setIsExpanded(!isExpanded)}
     >
-      <AppDetail label="Client ID"><code className={CODE_BOX}>{client_id}</code></AppDetail>
+      <AppDetail label="Client ID">
+        <code className={CODE_BOX}>{client_id}</code>
+      </AppDetail>
       <AppDetail label="Client Secret">
         <div className="mb-2 flex items-center gap-2">
-          <code className={CODE_BOX}>{showsPlaceholder ? '•'.repeat(64) : '(stored securely — not retrievable)'}</code>
-          <Button size="sm" variant="ghost" onClick={() => setShowsPlaceholder(!showsPlaceholder)}>{showsPlaceholder ? 'Hide' : 'Show placeholder'}</Button>
+          <code className={CODE_BOX}>
+            {showsPlaceholder ? '•'.repeat(64) : '(stored securely — not retrievable)'}
+          </code>
+          <Button size="sm" variant="ghost" onClick={() => setShowsPlaceholder(!showsPlaceholder)}>
+            {showsPlaceholder ? 'Hide' : 'Show placeholder'}
+          </Button>
         </div>
         {isConfirming ? (
           <Notice tone="danger">
-            <p>Rotating invalidates your current secret immediately. All integrations using it will stop working until updated.</p>
+            <p>
+              Rotating invalidates your current secret immediately. All integrations using it will stop
+              working until updated.
+            </p>
             <div className="mt-2 flex gap-2">
-              <Button size="sm" variant="danger" busy={rotate.isPending} onClick={() => rotate.mutate(client_id)}>{rotate.isPending ? 'Rotating…' : 'Yes, rotate now'}</Button>
-              <Button size="sm" onClick={() => setIsConfirming(false)}>Cancel</Button>
+              <Button
+                size="sm"
+                variant="danger"
+                busy={rotate.isPending}
+                onClick={() => rotate.mutate(client_id)}
+              >
+                {rotate.isPending ? 'Rotating…' : 'Yes, rotate now'}
+              </Button>
+              <Button size="sm" onClick={() => setIsConfirming(false)}>
+                Cancel
+              </Button>
             </div>
           </Notice>
         ) : (
-          <Button size="sm" onClick={() => setIsConfirming(true)}>Rotate secret</Button>
+          <Button size="sm" onClick={() => setIsConfirming(true)}>
+            Rotate secret
+          </Button>
         )}
       </AppDetail>
       <RedirectUris uris={client.redirect_uris} />
       {webhook_url && (
         <AppDetail label="Webhook URL">
           <p className="break-all font-mono text-xs">{webhook_url}</p>
-          <p className="mt-1 text-ink-faint text-xs">A signed webhook subscription is created automatically each time a merchant connects.</p>
+          <p className="mt-1 text-ink-faint text-xs">
+            A signed webhook subscription is created automatically each time a merchant connects.
+          </p>
         </AppDetail>
       )}
-      <AppDetail label="Allowed scopes"><ScopeChips scopes={client.allowed_scopes} /></AppDetail>
+      <AppDetail label="Allowed scopes">
+        <ScopeChips scopes={client.allowed_scopes} />
+      </AppDetail>
       {website && <WebsiteLink url={website} />}
     </AppCard>
   )

@@ -28,22 +28,55 @@ export default function DeveloperAppsPage() {
     <div className="mx-auto flex max-w-3xl flex-col gap-4">
       {hasClients && (
         <section className="mb-6 flex flex-col gap-4">
-          <PageHeader title="Live Integrations" description="Your approved OAuth clients. Keep your client secrets secure — never commit them to source control." />
-          {clients.map((client) => <ConnectClientCard key={client.client_id} client={client} />)}
+          <PageHeader
+            title="Live Integrations"
+            description="Your approved OAuth clients. Keep your client secrets secure — never commit them to source control."
+          />
+          {clients.map((client) => (
+            <ConnectClientCard key={client.client_id} client={client} />
+          ))}
         </section>
       )}
       <PageHeader
         title={hasClients ? 'Applications' : 'My OAuth Applications'}
-        description={hasClients ? 'Pending and rejected submissions' : 'Register your app to use Login with MV.'}
-        actions={<Button variant={panel ? 'secondary' : 'primary'} icon={<Plus />} onClick={() => setPanel({ editing: null })}>New Application</Button>}
+        description={
+          hasClients ? 'Pending and rejected submissions' : 'Register your app to use Login with MV.'
+        }
+        actions={
+          <Button
+            variant={panel ? 'secondary' : 'primary'}
+            icon={<Plus />}
+            onClick={() => setPanel({ editing: null })}
+          >
+            New Application
+          </Button>
+        }
       />
-      {panel && user && <ApplicationPanel key={panel.editing?.id ?? 'new'} user={user} editing={panel.editing} onClose={() => setPanel(null)} />}
+      {panel && user && (
+        <ApplicationPanel
+          key={panel.editing?.id ?? 'new'}
+          user={user}
+          editing={panel.editing}
+          onClose={() => setPanel(null)}
+        />
+      )}
       <QueryState
         query={query}
         errorTitle="Failed to load"
-        loading={<p role="status" className="py-10 text-center text-ink-faint text-sm">Loading…</p>}
+        loading={
+          <p role="status" className="py-10 text-center text-ink-faint text-sm">
+            Loading…
+          </p>
+        }
         isEmpty={applications.length === 0 && !hasClients && !panel}
-        empty={<EmptyState className="rounded-xl border border-line-strong border-dashed" icon={<AppWindow />} title="No applications yet" description="Create your first OAuth app to start integrating with merchant stores." />}
+        empty={
+          <EmptyState
+            className="rounded-xl border border-line-strong border-dashed"
+            icon={<AppWindow />}
+            title="No applications yet"
+            description="Create your first OAuth app to start integrating with merchant stores."
+          />
+        }
       >
         {() =>
           applications.map((application) => (
@@ -53,7 +86,11 @@ export default function DeveloperAppsPage() {
               submitted={`Submitted ${formatStoreDate(application.created_at, timeZone)}`}
               pendingLabel="Pending review"
               reasonLabel="Rejected:"
-              actions={<Button size="sm" onClick={() => setPanel({ editing: application })}>Edit</Button>}
+              actions={
+                <Button size="sm" onClick={() => setPanel({ editing: application })}>
+                  Edit
+                </Button>
+              }
               isExpanded={expandedId === application.id}
               onToggle={() => setExpandedId(expandedId === application.id ? null : application.id)}
             />

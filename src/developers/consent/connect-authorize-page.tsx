@@ -23,12 +23,21 @@ function deny(redirectUri: string, state: string): void {
 
 function Consent({ parameters }: { parameters: URLSearchParams }) {
   const read = (name: string) => parameters.get(name) ?? ''
-  const link = { client_id: read('client_id'), redirect_uri: read('redirect_uri'), scope: read('scope'), state: read('state') }
+  const link = {
+    client_id: read('client_id'),
+    redirect_uri: read('redirect_uri'),
+    scope: read('scope'),
+    state: read('state'),
+  }
   const { storeId } = useCurrentStore()
   const wholesale = useB2BEnabled()
   const marketplace = useDeploymentConfig().flags['storefront.marketplace_enabled'] === true
   const query = useQuery(authorizeRequestQuery(link))
-  const approve = useAppMutation({ mutationFn: approveRequest, errorToast: false, onSuccess: (target) => window.location.assign(target) })
+  const approve = useAppMutation({
+    mutationFn: approveRequest,
+    errorToast: false,
+    onSuccess: (target) => window.location.assign(target),
+  })
 
   const error = query.error ?? approve.error
   if (error)
@@ -40,7 +49,11 @@ function Consent({ parameters }: { parameters: URLSearchParams }) {
       </div>
     )
   if (!query.data)
-    return <p role="status" className="flex items-center justify-center gap-2 py-8 text-ink-soft text-sm"><Spinner /> Loading authorization request…</p>
+    return (
+      <p role="status" className="flex items-center justify-center gap-2 py-8 text-ink-soft text-sm">
+        <Spinner /> Loading authorization request…
+      </p>
+    )
 
   const { client, request } = query.data
   const scopes = filterConsentScopes(request.scopes, wholesale, marketplace)
@@ -54,7 +67,9 @@ function Consent({ parameters }: { parameters: URLSearchParams }) {
       isLive={environment === 'production'}
       hasStore={storeId !== null}
       isSubmitting={approve.isPending}
-      onApprove={(granted) => storeId && approve.mutate({ ...link, store_id: storeId, environment, scope: granted.join(' ') })}
+      onApprove={(granted) =>
+        storeId && approve.mutate({ ...link, store_id: storeId, environment, scope: granted.join(' ') })
+      }
       onDeny={() => deny(request.redirect_uri, link.state)}
     />
   )
@@ -63,10 +78,13 @@ function Consent({ parameters }: { parameters: URLSearchParams }) {
 export default function ConnectAuthorizePage() {
   const { isAuthenticated } = useAuth()
   const { pathname, search } = useLocation()
-  if (!isAuthenticated) return <Navigate replace to={`/login?redirect=${encodeURIComponent(pathname + search)}`} />
+  if (!isAuthenticated)
+    return <Navigate replace to={`/login?redirect=${encodeURIComponent(pathname + search)}`} />
   return (
     <AuthPage width={480}>
-      <AuthCard><Consent key={search} parameters={new URLSearchParams(search)} /></AuthCard>
+      <AuthCard>
+        <Consent key={search} parameters={new URLSearchParams(search)} />
+      </AuthCard>
     </AuthPage>
   )
 }

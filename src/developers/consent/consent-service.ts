@@ -9,7 +9,11 @@ export type ConsentLink = Record<'client_id' | 'redirect_uri' | 'scope' | 'state
 const AUTHORIZE = `${settings.platformApiUrl}/v1/connect/authorize`
 const APPROVAL_FAILED = 'Authorization failed. Please try again.'
 
-async function answerOf<Answer>(request: Promise<Response>, refused: string, unreachable: string): Promise<Answer> {
+async function answerOf<Answer>(
+  request: Promise<Response>,
+  refused: string,
+  unreachable: string,
+): Promise<Answer> {
   const fail = (): never => {
     throw new Error(unreachable)
   }
@@ -22,15 +26,27 @@ async function answerOf<Answer>(request: Promise<Response>, refused: string, unr
 async function loadRequest(link: ConsentLink): Promise<ConnectAuthorizeRequest> {
   if (!link.client_id) throw new Error('Missing client_id parameter.')
   const query = Object.entries(link).map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
-  return answerOf(fetch(`${AUTHORIZE}?${query.join('&')}`), 'Invalid authorization request.', 'Unable to load authorization request. Please try again.')
+  return answerOf(
+    fetch(`${AUTHORIZE}?${query.join('&')}`),
+    'Invalid authorization request.',
+    'Unable to load authorization request. Please try again.',
+  )
 }
 
 /** Loaded once, so that what the merchant is reading doesn't change under them. */
 export const authorizeRequestQuery = (link: ConsentLink) =>
-  queryOptions({ queryKey: ['connect-request', link], queryFn: () => loadRequest(link), retry: false, staleTime: Number.POSITIVE_INFINITY, gcTime: 0 })
+  queryOptions({
+    queryKey: ['connect-request', link],
+    queryFn: () => loadRequest(link),
+    retry: false,
+    staleTime: Number.POSITIVE_INFINITY,
+    gcTime: 0,
+  })
 
 /** Returns the application's address that carries the code. */
-export async function approveRequest(approval: ConsentLink & { store_id: string; environment?: string }): Promise<string> {
+export async function approveRequest(
+  approval: ConsentLink & { store_id: string; environment?: string },
+): Promise<string> {
   const token = (await backendClient.auth.getSession()).data.session?.access_token ?? ''
   const request = fetch(AUTHORIZE, {
     method: 'POST',

@@ -22,7 +22,9 @@ export function PlatformMark() {
   if (logo) return <AppLogo url={logo} alt={name} className="size-14 rounded-xl bg-surface p-1.5" />
   return (
     <span className="grid size-14 place-items-center rounded-xl border border-line bg-canvas p-1">
-      <span className="line-clamp-2 font-semibold text-ink text-xs leading-tight [overflow-wrap:anywhere]">{name}</span>
+      <span className="line-clamp-2 font-semibold text-ink text-xs leading-tight [overflow-wrap:anywhere]">
+        {name}
+      </span>
     </span>
   )
 }

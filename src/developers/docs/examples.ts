@@ -30,5 +30,10 @@ export const EXAMPLES = {
   &environment=production`,
   exchange: post('token', { code: 'CODE_FROM_CALLBACK', ...CLIENT, redirect_uri: CALLBACK }),
   connection: JSON.stringify(connection, null, 2),
-  revoke: post('revoke', { pair_id: 'PAIR_ID', ...CLIENT, store_id: 'STORE_ID', revoke_reason: 'user_disconnected' }),
+  revoke: post('revoke', {
+    pair_id: 'PAIR_ID',
+    ...CLIENT,
+    store_id: 'STORE_ID',
+    revoke_reason: 'user_disconnected',
+  }),
 }

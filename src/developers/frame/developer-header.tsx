@@ -25,13 +25,20 @@ export function DeveloperHeader({ isSidebarExpanded }: { isSidebarExpanded: bool
       <Menu
         className="w-64"
         trigger={
-          <button type="button" aria-label={`Account of ${name}`} className="group focus-ring tap flex items-center gap-2.5 rounded-lg p-1.5 text-left hover:bg-canvas">
+          <button
+            type="button"
+            aria-label={`Account of ${name}`}
+            className="group focus-ring tap flex items-center gap-2.5 rounded-lg p-1.5 text-left hover:bg-canvas"
+          >
             <User aria-hidden="true" className="size-8 rounded-full bg-brand-600 p-2 text-white" />
             <span className="hidden max-w-48 sm:block">
               <span className="block truncate font-medium text-ink text-sm">{name}</span>
               <span className="block text-ink-faint text-xs">Developer</span>
             </span>
-            <ChevronDown aria-hidden="true" className="size-4 text-ink-faint transition-transform group-aria-expanded:rotate-180" />
+            <ChevronDown
+              aria-hidden="true"
+              className="size-4 text-ink-faint transition-transform group-aria-expanded:rotate-180"
+            />
           </button>
         }
       >
@@ -39,9 +46,13 @@ export function DeveloperHeader({ isSidebarExpanded }: { isSidebarExpanded: bool
           <p className="truncate font-medium text-ink text-sm">{user?.name || 'Developer'}</p>
           <p className="truncate text-ink-faint text-xs">{user?.email}</p>
         </div>
-        <MenuItem onSelect={() => navigate(developerPortalPath('apps'))}><AppWindow /> My Applications</MenuItem>
+        <MenuItem onSelect={() => navigate(developerPortalPath('apps'))}>
+          <AppWindow /> My Applications
+        </MenuItem>
         <MenuSeparator />
-        <MenuItem tone="danger" onSelect={signOut}><LogOut /> Sign out</MenuItem>
+        <MenuItem tone="danger" onSelect={signOut}>
+          <LogOut /> Sign out
+        </MenuItem>
       </Menu>
     </header>
   )

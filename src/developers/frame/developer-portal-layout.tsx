@@ -14,9 +14,13 @@ export default function DeveloperPortalLayout() {
     <div className="min-h-dvh bg-canvas">
       <DeveloperSidebar isExpanded={sidebarExpanded} onExpandedChange={setSidebarExpanded} />
       <DeveloperHeader isSidebarExpanded={sidebarExpanded} />
-      <main className={cn('pt-16 transition-[margin] duration-300', sidebarExpanded ? 'lg:ml-64' : 'lg:ml-20')}>
+      <main
+        className={cn('pt-16 transition-[margin] duration-300', sidebarExpanded ? 'lg:ml-64' : 'lg:ml-20')}
+      >
         <div className="p-4 sm:p-6">
-          <Suspense fallback={<PageSkeleton />}><Outlet /></Suspense>
+          <Suspense fallback={<PageSkeleton />}>
+            <Outlet />
+          </Suspense>
         </div>
       </main>
     </div>

@@ -26,12 +26,17 @@ export function DeveloperSidebar({ isExpanded, onExpandedChange }: DeveloperSide
         type="button"
         aria-label={mobileOpen ? 'Close menu' : 'Open menu'}
         aria-expanded={mobileOpen}
-        className={cn('focus-ring tap-around fixed top-4 left-4 z-50 rounded-sm lg:hidden', mobileOpen ? 'text-white' : 'text-ink-soft')}
+        className={cn(
+          'focus-ring tap-around fixed top-4 left-4 z-50 rounded-sm lg:hidden',
+          mobileOpen ? 'text-white' : 'text-ink-soft',
+        )}
         onClick={() => setMobileOpen(!mobileOpen)}
       >
         {mobileOpen ? <X className="size-6" /> : <Menu className="size-6" />}
       </button>
-      {mobileOpen && <div aria-hidden="true" className="fixed inset-0 z-30 bg-black/50 lg:hidden" onClick={close} />}
+      {mobileOpen && (
+        <div aria-hidden="true" className="fixed inset-0 z-30 bg-black/50 lg:hidden" onClick={close} />
+      )}
       <aside
         className={cn(
           'fixed inset-y-0 left-0 z-40 flex flex-col border-line border-r bg-surface transition-all duration-300',
@@ -51,7 +56,10 @@ export function DeveloperSidebar({ isExpanded, onExpandedChange }: DeveloperSide
             <span className="grid size-10 place-items-center rounded-lg bg-white/15 font-bold">MV</span>
           )}
         </div>
-        <nav aria-label="Developer portal" className="flex-1 overflow-y-auto overflow-x-hidden py-3 [scrollbar-width:none]">
+        <nav
+          aria-label="Developer portal"
+          className="flex-1 overflow-y-auto overflow-x-hidden py-3 [scrollbar-width:none]"
+        >
           {getDeveloperNavItems().map(({ to, label, Icon }) => (
             <NavLink
               key={to}
@@ -61,7 +69,9 @@ export function DeveloperSidebar({ isExpanded, onExpandedChange }: DeveloperSide
               className={({ isActive }) =>
                 cn(
                   'focus-ring flex h-11 items-center gap-3 whitespace-nowrap border-r-2 px-5 font-medium text-sm',
-                  isActive ? 'border-brand-600 bg-brand-50 text-brand-700' : 'border-transparent text-ink-soft hover:bg-canvas',
+                  isActive
+                    ? 'border-brand-600 bg-brand-50 text-brand-700'
+                    : 'border-transparent text-ink-soft hover:bg-canvas',
                   !isExpanded && 'justify-center',
                 )
               }

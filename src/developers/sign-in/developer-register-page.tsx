@@ -57,21 +57,54 @@ export default function DeveloperRegisterPage() {
       subtitle="Apply for access to the Login with MV developer program."
       documentTitle="Developer registration · Merovant"
       width={560}
-      footer={<>Already have an account? <AuthLink to={developerPortalPath('login')}>Sign in</AuthLink></>}
+      footer={
+        <>
+          Already have an account? <AuthLink to={developerPortalPath('login')}>Sign in</AuthLink>
+        </>
+      }
     >
       <Form form={form} className="gap-5">
         {register.error && <AuthNotice>{getErrorMessage(register.error, REGISTRATION_FAILED)}</AuthNotice>}
-        <TextField form={form} name="name" label="Full Name" controlId="developer-name" size="lg" autoComplete="name" placeholder="Your full name" leading={<User aria-hidden="true" />} />
-        <TextField form={form} name="email" label="Email Address" controlId="developer-email" type="email" size="lg" autoComplete="email" placeholder="you@example.com" leading={<Mail aria-hidden="true" />} />
+        <TextField
+          form={form}
+          name="name"
+          label="Full Name"
+          controlId="developer-name"
+          size="lg"
+          autoComplete="name"
+          placeholder="Your full name"
+          leading={<User aria-hidden="true" />}
+        />
+        <TextField
+          form={form}
+          name="email"
+          label="Email Address"
+          controlId="developer-email"
+          type="email"
+          size="lg"
+          autoComplete="email"
+          placeholder="you@example.com"
+          leading={<Mail aria-hidden="true" />}
+        />
         {PASSWORDS.map(({ name, label, placeholder }) => (
           <ControlField key={name} form={form} name={name} label={label} controlId={`developer-${name}`}>
-            {(control) => <PasswordInput {...control} autoComplete="new-password" placeholder={placeholder} leading={<Lock aria-hidden="true" />} />}
+            {(control) => (
+              <PasswordInput
+                {...control}
+                autoComplete="new-password"
+                placeholder={placeholder}
+                leading={<Lock aria-hidden="true" />}
+              />
+            )}
           </ControlField>
         ))}
         <p className="rounded-lg bg-info-surface px-3.5 py-3 text-brand-700 text-sm">
-          After registering, you can submit an application for an OAuth client. Applications are reviewed by the Merovant team.
+          After registering, you can submit an application for an OAuth client. Applications are reviewed by
+          the Merovant team.
         </p>
-        <AuthButton loading={register.isPending}>{register.isPending ? 'Creating account…' : 'Create developer account'}</AuthButton>
+        <AuthButton loading={register.isPending}>
+          {register.isPending ? 'Creating account…' : 'Create developer account'}
+        </AuthButton>
       </Form>
     </AuthLayout>
   )

@@ -40,13 +40,35 @@ export default function DeveloperSignInPage() {
       title="Sign in"
       subtitle="Access your developer account and build apps with Login with MV."
       documentTitle="Developer sign in · Merovant"
-      footer={<>Don't have an account? <AuthLink to={developerPortalPath('register')}>Register as a developer</AuthLink></>}
+      footer={
+        <>
+          Don't have an account?{' '}
+          <AuthLink to={developerPortalPath('register')}>Register as a developer</AuthLink>
+        </>
+      }
     >
       <Form form={form} className="gap-5">
         {error && <AuthNotice>{error}</AuthNotice>}
-        <TextField form={form} name="email" label="Email Address" controlId="developer-email" type="email" size="lg" autoComplete="email" placeholder="you@example.com" leading={<Mail aria-hidden="true" />} />
+        <TextField
+          form={form}
+          name="email"
+          label="Email Address"
+          controlId="developer-email"
+          type="email"
+          size="lg"
+          autoComplete="email"
+          placeholder="you@example.com"
+          leading={<Mail aria-hidden="true" />}
+        />
         <ControlField form={form} name="password" label="Password" controlId="developer-password">
-          {(control) => <PasswordInput {...control} autoComplete="current-password" placeholder="••••••••" leading={<Lock aria-hidden="true" />} />}
+          {(control) => (
+            <PasswordInput
+              {...control}
+              autoComplete="current-password"
+              placeholder="••••••••"
+              leading={<Lock aria-hidden="true" />}
+            />
+          )}
         </ControlField>
         <PasswordResetLink className="-mt-2 self-end text-sm">Forgot password?</PasswordResetLink>
         <AuthButton loading={isLoading}>{isLoading ? 'Signing in…' : 'Sign in'}</AuthButton>

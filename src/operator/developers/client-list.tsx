@@ -20,15 +20,28 @@ const identity = ({ logo_url, name, website }: ConnectClient) => (
     <AppLogo url={logo_url} className="size-8" />
     <span className="min-w-0">
       <span className="block font-medium text-ink">{name}</span>
-      {website && <span className="block font-normal text-xs"><WebsiteLink url={website} /></span>}
+      {website && (
+        <span className="block font-normal text-xs">
+          <WebsiteLink url={website} />
+        </span>
+      )}
     </span>
   </span>
 )
 
 const COLUMNS: DataListColumn<ConnectClient>[] = [
   { key: 'client', header: 'Client', cell: identity, mobile: 'hidden' },
-  { key: 'id', header: 'client_id', headerClassName: 'normal-case', cell: ({ client_id }) => <span className="font-mono text-xs">{client_id}</span> },
-  { key: 'scopes', header: 'Scopes', cell: ({ allowed_scopes }) => <ScopeChips scopes={allowed_scopes} limit={4} /> },
+  {
+    key: 'id',
+    header: 'client_id',
+    headerClassName: 'normal-case',
+    cell: ({ client_id }) => <span className="font-mono text-xs">{client_id}</span>,
+  },
+  {
+    key: 'scopes',
+    header: 'Scopes',
+    cell: ({ allowed_scopes }) => <ScopeChips scopes={allowed_scopes} limit={4} />,
+  },
   { key: 'status', header: 'Status', cell: ({ status }) => <ConnectStatusBadge status={status} /> },
 ]
 
@@ -43,7 +56,17 @@ export function ClientList() {
   })
   return (
     <>
-      <QueryState query={query} errorTitle="Failed to load clients" empty={<EmptyState icon={<AppWindow />} title="No registered clients" description="Approved applications appear here as active clients." />}>
+      <QueryState
+        query={query}
+        errorTitle="Failed to load clients"
+        empty={
+          <EmptyState
+            icon={<AppWindow />}
+            title="No registered clients"
+            description="Approved applications appear here as active clients."
+          />
+        }
+      >
         {(clients) => (
           <ResponsiveDataList
             label="Clients"
@@ -54,8 +77,16 @@ export function ClientList() {
             actionsHeader="Active"
             actions={(client) => (
               <span className="flex items-center gap-3">
-                <ToggleSwitch aria-label={`${client.name} is active`} title={client.is_active ? 'Disable' : 'Enable'} checked={client.is_active} busy={toggle.pendingInput?.client_id === client.client_id} onCheckedChange={() => toggle.mutate(client)} />
-                <Button size="sm" variant="ghost" onClick={() => setEditing(client)}>Manage</Button>
+                <ToggleSwitch
+                  aria-label={`${client.name} is active`}
+                  title={client.is_active ? 'Disable' : 'Enable'}
+                  checked={client.is_active}
+                  busy={toggle.pendingInput?.client_id === client.client_id}
+                  onCheckedChange={() => toggle.mutate(client)}
+                />
+                <Button size="sm" variant="ghost" onClick={() => setEditing(client)}>
+                  Manage
+                </Button>
               </span>
             )}
           />

@@ -13,10 +13,17 @@ export default function DeveloperApplicationsPage() {
   const [tab, setTab] = useTabParam(TABS)
   return (
     <div className="flex flex-col gap-4">
-      <PageHeader title="Developer Applications" description="Review OAuth app requests and manage registered clients." />
+      <PageHeader
+        title="Developer Applications"
+        description="Review OAuth app requests and manage registered clients."
+      />
       <Tabs label="Developer applications" items={TABS} value={tab} onValueChange={setTab}>
-        <TabPanel value="queue"><ReviewQueue /></TabPanel>
-        <TabPanel value="clients"><ClientList /></TabPanel>
+        <TabPanel value="queue">
+          <ReviewQueue />
+        </TabPanel>
+        <TabPanel value="clients">
+          <ClientList />
+        </TabPanel>
       </Tabs>
     </div>
   )

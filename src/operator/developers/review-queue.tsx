@@ -29,8 +29,20 @@ export function ReviewQueue() {
   const [rejecting, setRejecting] = useState<ConnectApplication | null>(null)
   return (
     <div className="flex flex-col gap-3">
-      <div className="w-44"><Select aria-label="Status" options={STATUSES} value={status} onValueChange={setStatus} /></div>
-      <QueryState query={query} errorTitle="Failed to load" empty={<EmptyState icon={<Inbox />} title="No applications" description="There are no applications in this status." />}>
+      <div className="w-44">
+        <Select aria-label="Status" options={STATUSES} value={status} onValueChange={setStatus} />
+      </div>
+      <QueryState
+        query={query}
+        errorTitle="Failed to load"
+        empty={
+          <EmptyState
+            icon={<Inbox />}
+            title="No applications"
+            description="There are no applications in this status."
+          />
+        }
+      >
         {(applications) =>
           applications.map((application) => (
             <ApplicationCard
@@ -40,8 +52,12 @@ export function ReviewQueue() {
               reasonLabel="Rejection reason:"
               actions={
                 <>
-                  <Button size="sm" variant="primary" onClick={() => setApproving(application)}>Approve</Button>
-                  <Button size="sm" onClick={() => setRejecting(application)}>Reject</Button>
+                  <Button size="sm" variant="primary" onClick={() => setApproving(application)}>
+                    Approve
+                  </Button>
+                  <Button size="sm" onClick={() => setRejecting(application)}>
+                    Reject
+                  </Button>
                 </>
               }
               isExpanded={expandedId === application.id}

@@ -6,19 +6,35 @@ import { CLIENT_COLUMNS, type ConnectClient } from '@/services/connect/records'
 export const REVIEW_KEY = ['operator', 'developer-apps']
 
 async function listConnectApplications(status: string) {
-  const query = backendClient.from('mv_connect_applications').select('*').order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP)
+  const query = backendClient
+    .from('mv_connect_applications')
+    .select('*')
+    .order('created_at', { ascending: false })
+    .limit(DEFAULT_QUERY_CAP)
   return unwrap(await (status ? query.filter('status', 'eq', status) : query))
 }
 
 /** An empty status is every status. */
 export const applicationsQuery = (status: string) =>
-  queryOptions({ queryKey: [...REVIEW_KEY, 'applications', status], queryFn: () => listConnectApplications(status) })
+  queryOptions({
+    queryKey: [...REVIEW_KEY, 'applications', status],
+    queryFn: () => listConnectApplications(status),
+  })
 
 async function listConnectClients(): Promise<ConnectClient[]> {
-  return unwrap(await backendClient.from('mv_connect_clients').select(CLIENT_COLUMNS).order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP))
+  return unwrap(
+    await backendClient
+      .from('mv_connect_clients')
+      .select(CLIENT_COLUMNS)
+      .order('created_at', { ascending: false })
+      .limit(DEFAULT_QUERY_CAP),
+  )
 }
 
-export const clientsQuery = queryOptions({ queryKey: [...REVIEW_KEY, 'clients'], queryFn: listConnectClients })
+export const clientsQuery = queryOptions({
+  queryKey: [...REVIEW_KEY, 'clients'],
+  queryFn: listConnectClients,
+})
 
 export interface Approval {
   clientIdSlug: string
@@ -26,12 +42,23 @@ export interface Approval {
 }
 
 /** The new secret is for the developer, who finds it in the portal. */
-export async function approveConnectApplication(applicationId: string, { clientIdSlug, allowedScopes }: Approval): Promise<void> {
-  unwrap(await backendClient.rpc('dev_application_approve', { p_application_id: applicationId, p_client_id: clientIdSlug, p_scopes: allowedScopes }))
+export async function approveConnectApplication(
+  applicationId: string,
+  { clientIdSlug, allowedScopes }: Approval,
+): Promise<void> {
+  unwrap(
+    await backendClient.rpc('dev_application_approve', {
+      p_application_id: applicationId,
+      p_client_id: clientIdSlug,
+      p_scopes: allowedScopes,
+    }),
+  )
 }
 
 export async function rejectConnectApplication(applicationId: string, reason: string): Promise<void> {
-  unwrap(await backendClient.rpc('dev_application_reject', { p_application_id: applicationId, p_reason: reason }))
+  unwrap(
+    await backendClient.rpc('dev_application_reject', { p_application_id: applicationId, p_reason: reason }),
+  )
 }
 
 export interface ClientChanges {

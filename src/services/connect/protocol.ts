@@ -2,7 +2,12 @@ import type { KeyEnvironment } from '../settings/api-key-format.ts'
 
 export interface ConnectAuthorizeRequest {
   client: { client_id: string; name: string; logo_url?: string }
-  request: { redirect_uri: string; scopes: string[]; environment?: KeyEnvironment; receives_webhooks?: boolean }
+  request: {
+    redirect_uri: string
+    scopes: string[]
+    environment?: KeyEnvironment
+    receives_webhooks?: boolean
+  }
 }
 
 export interface ConnectTokenResponse {

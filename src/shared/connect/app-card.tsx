@@ -18,7 +18,17 @@ export interface AppCardProps {
 }
 
 /** An application or a client, with details that unfold. */
-export function AppCard({ name, logoUrl, badges, summary, banner, actions, isExpanded, onToggle, children }: AppCardProps) {
+export function AppCard({
+  name,
+  logoUrl,
+  badges,
+  summary,
+  banner,
+  actions,
+  isExpanded,
+  onToggle,
+  children,
+}: AppCardProps) {
   return (
     <article aria-label={name} className="rounded-xl border border-line bg-surface text-sm">
       {banner && <div className="px-4 pt-4">{banner}</div>}
@@ -66,7 +76,12 @@ export function RedirectUris({ uris }: { uris: string[] }) {
 /** The backend stores only https addresses. */
 export function WebsiteLink({ url }: { url: string }) {
   return (
-    <a href={url} target="_blank" rel="noreferrer" className="focus-ring w-fit break-all rounded-sm text-brand-600 hover:underline">
+    <a
+      href={url}
+      target="_blank"
+      rel="noreferrer"
+      className="focus-ring w-fit break-all rounded-sm text-brand-600 hover:underline"
+    >
       {url}
     </a>
   )

@@ -12,9 +12,20 @@ interface AppLogoProps {
 export function AppLogo({ url, alt = '', className }: AppLogoProps) {
   const [broken, setBroken] = useState<string>()
   return (
-    <span className={cn('grid size-10 shrink-0 place-items-center overflow-hidden rounded-lg border border-line bg-canvas', className)}>
+    <span
+      className={cn(
+        'grid size-10 shrink-0 place-items-center overflow-hidden rounded-lg border border-line bg-canvas',
+        className,
+      )}
+    >
       {url && url !== broken ? (
-        <img src={url} alt={alt} referrerPolicy="no-referrer" className="size-full min-h-0 object-contain" onError={() => setBroken(url)} />
+        <img
+          src={url}
+          alt={alt}
+          referrerPolicy="no-referrer"
+          className="size-full min-h-0 object-contain"
+          onError={() => setBroken(url)}
+        />
       ) : (
         <AppWindow aria-hidden="true" className="size-1/2 text-ink-faint" />
       )}

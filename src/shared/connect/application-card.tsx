@@ -15,7 +15,14 @@ interface ApplicationCardProps extends Pick<AppCardProps, 'isExpanded' | 'onTogg
   actions: ReactNode
 }
 
-export function ApplicationCard({ application, submitted, pendingLabel, reasonLabel, actions, ...folding }: ApplicationCardProps) {
+export function ApplicationCard({
+  application,
+  submitted,
+  pendingLabel,
+  reasonLabel,
+  actions,
+  ...folding
+}: ApplicationCardProps) {
   const { status, description, rejection_reason, website, country, address } = application
   return (
     <AppCard
@@ -31,17 +38,37 @@ export function ApplicationCard({ application, submitted, pendingLabel, reasonLa
       }
       actions={status === 'pending' && actions}
     >
-      {rejection_reason && <Notice tone="danger" title={reasonLabel}>{rejection_reason}</Notice>}
+      {rejection_reason && (
+        <Notice tone="danger" title={reasonLabel}>
+          {rejection_reason}
+        </Notice>
+      )}
       <div className="grid gap-2 text-ink-soft empty:hidden sm:grid-cols-2">
-        {website && <p>Website: <WebsiteLink url={website} /></p>}
-        {country && <p>Country: <span className="text-ink">{country}</span></p>}
-        {address && <p className="sm:col-span-2">Address: <span className="text-ink">{address}</span></p>}
+        {website && (
+          <p>
+            Website: <WebsiteLink url={website} />
+          </p>
+        )}
+        {country && (
+          <p>
+            Country: <span className="text-ink">{country}</span>
+          </p>
+        )}
+        {address && (
+          <p className="sm:col-span-2">
+            Address: <span className="text-ink">{address}</span>
+          </p>
+        )}
       </div>
       <RedirectUris uris={application.redirect_uris} />
       {application.webhook_url && (
-        <AppDetail label="Webhook URL"><p className="break-all font-mono text-xs">{application.webhook_url}</p></AppDetail>
+        <AppDetail label="Webhook URL">
+          <p className="break-all font-mono text-xs">{application.webhook_url}</p>
+        </AppDetail>
       )}
-      <AppDetail label="Requested scopes"><ScopeChips scopes={application.requested_scopes} /></AppDetail>
+      <AppDetail label="Requested scopes">
+        <ScopeChips scopes={application.requested_scopes} />
+      </AppDetail>
     </AppCard>
   )
 }

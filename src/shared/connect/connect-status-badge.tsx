@@ -7,7 +7,21 @@ interface ConnectStatusBadgeProps {
 }
 
 export function ConnectStatusBadge({ status, pendingLabel = 'Pending' }: ConnectStatusBadgeProps) {
-  if (status === 'approved') return <Badge tone="success" icon={<CircleCheck />}>Approved</Badge>
-  if (status === 'rejected') return <Badge tone="danger" icon={<CircleX />}>Rejected</Badge>
-  return <Badge tone="warning" icon={<Clock />}>{pendingLabel}</Badge>
+  if (status === 'approved')
+    return (
+      <Badge tone="success" icon={<CircleCheck />}>
+        Approved
+      </Badge>
+    )
+  if (status === 'rejected')
+    return (
+      <Badge tone="danger" icon={<CircleX />}>
+        Rejected
+      </Badge>
+    )
+  return (
+    <Badge tone="warning" icon={<Clock />}>
+      {pendingLabel}
+    </Badge>
+  )
 }

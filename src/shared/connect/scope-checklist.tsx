@@ -17,9 +17,14 @@ export function ScopeChecklist({ value, onValueChange }: ScopeChecklistProps) {
           key={scope.value}
           label={scope.label}
           hint={scope.description}
-          className={cn('rounded-lg border p-2.5', value.includes(scope.value) ? 'border-brand-200 bg-brand-50/50' : 'border-line')}
+          className={cn(
+            'rounded-lg border p-2.5',
+            value.includes(scope.value) ? 'border-brand-200 bg-brand-50/50' : 'border-line',
+          )}
           checked={value.includes(scope.value)}
-          onCheckedChange={(checked) => onValueChange(checked ? [...value, scope.value] : value.filter((one) => one !== scope.value))}
+          onCheckedChange={(checked) =>
+            onValueChange(checked ? [...value, scope.value] : value.filter((one) => one !== scope.value))
+          }
         />
       ))}
     </fieldset>
