@@ -22,7 +22,7 @@ create table mv_connect_applications (
 create table mv_connect_clients (
   agency_id uuid,
   applicant_user_id uuid,
-  client_id text primary key check (client_id ~ '^[a-z0-9-]+$'),
+  client_id text primary key,
   name text not null,
   description text,
   logo_url text,
@@ -174,10 +174,12 @@ create trigger guard before insert or update on mv_connect_applications for each
 /** A trigger, so that the rules hold for every procedure that registers or edits a client. */
 create function app.guard_connect_client() returns trigger language plpgsql as $$
 begin
-  if not app.is_service() then
-    perform app.check_connect_details(new.name, new.description, new.logo_url, new.website, new.webhook_url,
-      new.redirect_uris, new.allowed_scopes);
+  if app.is_service() then return new; end if;
+  if new.client_id is null or new.client_id !~ '^[a-z0-9-]{1,100}$' then
+    raise exception 'A client ID has up to 100 lowercase letters, numbers and hyphens.';
   end if;
+  perform app.check_connect_details(new.name, new.description, new.logo_url, new.website, new.webhook_url,
+    new.redirect_uris, new.allowed_scopes);
   return new;
 end $$;
 create trigger guard
@@ -225,9 +227,6 @@ declare
   a mv_connect_applications;
 begin
   perform app.require_operator('platform_config');
-  if p_client_id is null or p_client_id !~ '^[a-z0-9-]{1,100}$' then
-    raise exception 'A client ID has up to 100 lowercase letters, numbers and hyphens.';
-  end if;
   a := app.decide_connect_application(p_application_id, 'approved');
   insert into mv_connect_clients (client_id, applicant_user_id, name, description, logo_url, website, country,
     redirect_uris, allowed_scopes, webhook_url)
