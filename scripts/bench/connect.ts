@@ -14,7 +14,12 @@ export async function benchConnect(): Promise<string[]> {
          '{https://app.example/callback}', app.connect_scopes() from generate_series(1, 5000) n`,
       [id],
     )
-    const all = () => backend.client(token).from('mv_connect_applications').select('*').order('created_at', { ascending: false })
+    const all = () =>
+      backend
+        .client(token)
+        .from('mv_connect_applications')
+        .select('*')
+        .order('created_at', { ascending: false })
     const lines: string[] = []
     for (const [name, request] of Object.entries({ Pending: all().eq('status', 'pending'), All: all() })) {
       const began = performance.now()

@@ -7,7 +7,11 @@ import { onHost } from '../support/servers.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 
-test('a developer registers, is let in, applies, is approved and sees the secret once', async ({ page, browser, baseURL }) => {
+test('a developer registers, is let in, applies, is approved and sees the secret once', async ({
+  page,
+  browser,
+  baseURL,
+}) => {
   const tag = randomBytes(4).toString('hex')
   const email = `dev-${tag}@e2e.test`
   await page.goto('/developers/register')
@@ -70,9 +74,13 @@ test('a merchant declines, then grants less than an application asks for', async
   const builder = connect()
   await builder.auth.signInWithPassword({ email: 'builder@demo.test', password: DEFAULT_DEMO_PASSWORD })
   const client_id = 'shelf-sync'
-  const { data: client_secret } = await builder.rpc('get_my_connect_pending_secret', { p_client_id: client_id })
+  const { data: client_secret } = await builder.rpc('get_my_connect_pending_secret', {
+    p_client_id: client_id,
+  })
   const redirect_uri = 'http://localhost:3000/callback'
-  await page.route(`${redirect_uri}*`, (route) => route.fulfill({ contentType: 'text/html', body: 'The application' }))
+  await page.route(`${redirect_uri}*`, (route) =>
+    route.fulfill({ contentType: 'text/html', body: 'The application' }),
+  )
   const link = `/connect/authorize?${new URLSearchParams({ client_id, redirect_uri, scope: 'read write orders:read', state: 'xyz', environment: 'production' })}`
 
   await signIn(page, await openStore(), link)
@@ -87,6 +95,8 @@ test('a merchant declines, then grants less than an application asks for', async
   await button(page, 'Authorize Shelf Sync').click()
   await page.waitForURL(`${redirect_uri}*`)
   const code = new URL(page.url()).searchParams.get('code')
-  const answer = await request.post('/v1/connect/token', { data: { code, client_id, client_secret, redirect_uri } })
+  const answer = await request.post('/v1/connect/token', {
+    data: { code, client_id, client_secret, redirect_uri },
+  })
   expect(await answer.json()).toMatchObject({ scopes: ['read', 'orders:read'], environment: 'production' })
 })

@@ -1,4 +1,7 @@
 import { Hono } from 'hono'
+
+import { ask } from '../assistant/ask.ts'
+
 import { taxRoutes } from '../avalara/routes.ts'
 import type { Backend } from '../backend.ts'
 import { connectRoutes } from '../connect/routes.ts'
@@ -20,6 +23,7 @@ export function publicApiRoutes(backend: Backend): Hono {
   app.route('/v1/tax', taxRoutes(backend))
   app.route('/v1/connect', connectRoutes(backend))
   app.post('/v1/assistant/generate', (c) => generate(backend, c.req.raw))
+  app.post('/v1/assistant/ask', (c) => ask(backend, c.req.raw))
 
   app.onError((error, c) => {
     const refusal = httpErrorOf(error)
