@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { vi } from 'vitest'
 import type { Database } from '../../src/foundation/backend/database.ts'
 import { addAccount } from '../server/auth/accounts.ts'
 import type { TestBackend } from './backend.ts'
@@ -11,7 +12,7 @@ type Listing = Database['public']['Views']['marketplace_products_view']['Row']
 export async function addShopper(backend: TestBackend, metadata: Record<string, unknown> = {}) {
   const email = `${randomUUID()}@shoppers.test`
   const userId = await addAccount(backend.database, { email, passwordHash: null, metadata })
-  return { userId, email, token: await sessionToken(backend, userId) }
+  return { email, token: await sessionToken(backend, userId) }
 }
 
 export async function openSellingShop(backend: TestBackend): Promise<Shop> {
@@ -37,4 +38,14 @@ export async function listProduct(backend: TestBackend, storeId: string, name: s
   )
   if (!small || !large) throw new Error(`${name} is not on sale.`)
   return { small: small.listing, large: large.listing }
+}
+
+/** An empty local storage, for a guest's cart and wishlist. */
+export function stubLocalStorage(): void {
+  const stored = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+    removeItem: (key: string) => stored.delete(key),
+  })
 }

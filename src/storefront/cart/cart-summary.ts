@@ -1,14 +1,12 @@
-import type { Row } from '@/foundation/backend/records'
 import { roundToCents } from '@/foundation/money/money'
+import type { MarketplaceProductViewRow } from '../catalogue/product-row'
 
 /** The cart's estimate for each store. The checkout quotes the real fee. */
 export const FLAT_STORE_SHIPPING_FEE = 200
 
-type CatalogueRow = Row<'marketplace_products_view'>
-
 /** What the cart needs of a catalogue row; a guest's line has no more. */
 export type CartProduct = Pick<
-  CatalogueRow,
+  MarketplaceProductViewRow,
   | 'product_id'
   | 'variant_id'
   | 'store_id'
@@ -18,7 +16,7 @@ export type CartProduct = Pick<
   | 'variant_image'
   | 'final_price'
 > &
-  Partial<CatalogueRow>
+  Partial<MarketplaceProductViewRow>
 
 export interface ShoppingCartLine {
   id: string

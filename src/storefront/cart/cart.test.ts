@@ -1,7 +1,12 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { actAs, dropNextResponse, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import { addShopper, listProduct, openSellingShop } from '../../../backend/testing/shoppers.ts'
+import {
+  addShopper,
+  listProduct,
+  openSellingShop,
+  stubLocalStorage,
+} from '../../../backend/testing/shoppers.ts'
 
 let backend: TestBackend
 let service: typeof import('./cart-service').marketplaceCartService
@@ -17,12 +22,7 @@ beforeAll(async () => {
 afterAll(() => backend.close())
 
 beforeEach(async () => {
-  const stored = new Map<string, string>()
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => stored.set(key, value),
-    removeItem: (key: string) => stored.delete(key),
-  })
+  stubLocalStorage()
   storeId = (await openSellingShop(backend)).id
   actAs(backend, (await addShopper(backend)).token)
 })
