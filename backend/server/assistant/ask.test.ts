@@ -238,11 +238,11 @@ test('a draft whose last day has passed is not approved', async () => {
 test('a workflow is made and changed on the merchant’s word, and only drafted once store text was read', async () => {
   const { shop, ask, owner } = await openTeaShop()
   await rows(
-    `insert into product_collections (store_id, name, slug) values ($1, 'Best sellers', 'best')`,
+    `insert into product_collections (store_id, name, slug) values ($1, 'Window display', 'window')`,
     shop.id,
   )
   const create = (name: string) => ({
-    create_workflow: { template_key: 'rotate_collection_by_performance', name, collection: 'best' },
+    create_workflow: { template_key: 'rotate_collection_by_performance', name, collection: 'window' },
   })
   const change = (size: number) => ({ change_workflow: { workflow: 'Wanted', action: { size } } })
   await ask([{ list_workflow_templates: {}, read_sales: {} }, create('Wanted'), change(5), 'Done.'])
