@@ -2,6 +2,8 @@
 export const DEMO_STORE = { name: 'Kettle & Crane', code: 'KETTLE' }
 export const RIVAL_STORE = { name: 'Coral & Cane', code: 'CORAL1' }
 export const WHOLESALE_STORE = { name: 'Rift Valley Packaging', code: 'RIFTVP' }
+export const DEMO_AGENCY = { name: 'Tandem Commerce Studio', slug: 'tandem', brand: 'Tandem' }
+export const AGENCY_CLIENT_STORE = { name: 'Chebet Flowers', code: 'CHEBET' }
 
 /** Those who can sign in, with what the start says of them. */
 export const DEMO_PEOPLE = {
@@ -15,6 +17,8 @@ export const DEMO_PEOPLE = {
   rival: { email: 'rival@demo.test', name: 'Salim Bakari', does: 'owns the second store' },
   supplier: { email: 'supplier@demo.test', name: 'Joseph Kariuki', does: 'sells wholesale to the first' },
   operator: { email: 'operator@demo.test', name: 'Ruth Maina', does: 'runs the platform' },
+  agency: { email: 'agency@demo.test', name: 'Amani Mwangi', does: 'owns an agency, at /agency' },
+  client: { email: 'client@demo.test', name: 'Neema Chebet', does: 'owns a client store of that agency' },
   shopper: { email: 'shopper@demo.test', name: 'Peter Ndungu', does: 'buys online' },
 }
 export type DemoPerson = keyof typeof DEMO_PEOPLE

@@ -1,10 +1,10 @@
-import { deriveStoreCode } from '../../src/foundation/store/store-code.ts'
 import { accountByEmail, addAccount } from '../server/auth/accounts.ts'
 import { hashOfLink } from '../server/auth/codes.ts'
 import { limit } from '../server/auth/limits.ts'
 import { hashPassword, requireStrongPassword } from '../server/auth/passwords.ts'
 import type { Queries } from '../server/database/database.ts'
 import { type EdgeCall, type EdgeFunction, HttpError } from '../server/edge-function.ts'
+import { freeStoreCode } from '../server/free-store-code.ts'
 import { decideOnSupplier } from '../server/wholesale/supplier-decisions.ts'
 
 interface Invitation {
@@ -32,19 +32,6 @@ async function invitationOf(on: Queries, token: unknown): Promise<Invitation> {
   if (invitation.status !== 'pending') throw refuse(invitation.status)
   if (invitation.late) throw refuse('expired')
   return invitation
-}
-
-async function freeStoreCode(on: Queries, storeName: string): Promise<string> {
-  const first = deriveStoreCode(storeName)
-  const prefix = first.slice(0, 3).replace(/\d/g, '').padEnd(3, 'X')
-  const others = Array.from({ length: 999 }, (_, n) => prefix + String(n + 1).padStart(3, '0'))
-  const [free] = await on.query<{ code: string }>(
-    `select code from unnest($1::text[]) with ordinality as candidates (code, n)
-     where not exists (select from stores where store_code = code) order by n limit 1`,
-    [[first, ...others]],
-  )
-  if (!free) throw new HttpError('no_store_code', 'Please choose another store name.')
-  return free.code
 }
 
 /** Opens an invited supplier's account and wholesale store, both or neither. */

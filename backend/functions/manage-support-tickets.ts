@@ -1,6 +1,8 @@
 import { z } from 'zod'
+import { agencyOfCaller, operatedAgencyId } from '../server/agencies/agency-of-caller.ts'
 import { limit } from '../server/auth/limits.ts'
 import {
+  type EdgeCall,
   type EdgeFunction,
   HttpError,
   parseBody,
@@ -8,6 +10,7 @@ import {
   storeOfCaller,
 } from '../server/edge-function.ts'
 import { requireOperator } from '../server/operator/require-operator.ts'
+import { createAgencyTicket, listAgencyTickets, replyAsAgency } from '../server/support/agency-tickets.ts'
 import { overseeTickets } from '../server/support/oversight.ts'
 import { addMessage, createTicket, listTickets, readTicket } from '../server/support/tickets.ts'
 
@@ -15,12 +18,14 @@ const MESSAGES_IN_TEN_MINUTES = 20
 
 const message = z.string().trim().min(1).max(10_000, 'A message may have at most 10,000 characters.')
 
+const subject = z.string().trim().min(1).max(200, 'A summary may have at most 200 characters.')
+
 const schema = z.discriminatedUnion('action', [
   z.object({ action: z.enum(['list', 'refresh']) }),
   z.object({ action: z.literal('get'), ticket_id: z.string() }),
   z.object({
     action: z.literal('create'),
-    subject: z.string().trim().min(1).max(200, 'A summary may have at most 200 characters.'),
+    subject,
     message,
     support_type: z.string().max(50).optional(),
   }),
@@ -29,12 +34,37 @@ const schema = z.discriminatedUnion('action', [
   z.object({ action: z.literal('restore'), entity_type: z.string(), audit_id: z.guid() }),
 ])
 
+const AGENCY_ACTIONS = ['list_agency', 'list_agency_own', 'create_agency', 'reply_agency']
+
+const agencySchema = z.discriminatedUnion('action', [
+  z.object({ action: z.enum(['list_agency', 'list_agency_own']) }),
+  z.object({ action: z.literal('create_agency'), subject, message }),
+  z.object({ action: z.literal('reply_agency'), ticket_id: z.string(), message }),
+])
+
+/** Every member who holds the support section reads and writes, whatever their role. */
+async function answerAgency(call: EdgeCall) {
+  const agencyId = await agencyOfCaller(call, await operatedAgencyId(call), 'support')
+  const author = { agencyId, userId: requireUserId(call) }
+  const body = parseBody(call, agencySchema)
+  const { database } = call.backend
+  if (!('message' in body)) {
+    const whose = body.action === 'list_agency' ? 'merchants' : 'own'
+    return { tickets: await listAgencyTickets(database, agencyId, whose) }
+  }
+  await limit(call.backend, `support ${author.userId}`, MESSAGES_IN_TEN_MINUTES)
+  if (body.action === 'create_agency') await createAgencyTicket(database, author, body)
+  else await replyAsAgency(database, author, body.ticket_id, body.message)
+  return { success: true }
+}
+
 /** A store's support requests, open to all its staff, and its deleted records, by the caller's own rights. */
 const manageSupportTickets: EdgeFunction = async (call) => {
   if (call.body.action === 'list_operator') {
     await requireOperator(call, 'support_desk')
     return overseeTickets(call.backend.database)
   }
+  if (AGENCY_ACTIONS.includes(String(call.body.action))) return answerAgency(call)
   const storeId = await storeOfCaller(call, call.body.storeId)
   const author = { storeId, userId: requireUserId(call) }
   const body = parseBody(call, schema)

@@ -11,6 +11,11 @@ create table agencies (
   created_at timestamptz not null default now(),
   constraint agencies_slug_key unique (slug)
 );
+comment on column agencies.brand is '{{
+  brand_name?: string; product_noun?: string; logo_url?: string; favicon_url?: string; assistant_name?: string
+  assistant_enabled?: boolean; key_prefix?: string; support_email?: string; email?: { transactional_from?: string }
+  storefront_builder_url?: string; storefront_builder_label?: string; storefront_builder_logo_url?: string
+}}';
 
 create table agency_api_clients (
   agency_id uuid primary key,
@@ -203,6 +208,9 @@ create table agency_applications (
   business_details jsonb,
   terms_version text default 'reseller-v1',
   status text default 'pending' check (status in ('pending', 'approved', 'rejected')),
+  rejection_reason text,
+  reviewed_by uuid,
+  reviewed_at timestamptz,
   created_at timestamptz not null default now()
 );
 
@@ -269,7 +277,9 @@ create index on agency_clients (store_id, created_at desc);
 create index on agency_clients (agency_id);
 create index on agency_invitations (agency_id);
 create index on agency_invitations (client_id);
+create unique index on agency_invitations (token_hash);
 create index on agency_domains (agency_id);
+create index on agency_members (user_id);
 create index on agency_extensions (agency_id);
 create index on agency_subcategory_templates (agency_id);
 create index on agency_workflow_defaults (agency_id);

@@ -4,6 +4,10 @@ create table shopping_carts (
   environment text not null default 'production',
   customer_id uuid,
   product_id uuid not null,
+  -- Null stands for the product's default variant.
+  variant_id uuid,
+  -- The idempotency key of the guest's entry that was last moved into this line.
+  moved_key text,
   session_id text not null,
   quantity integer not null,
   total_price numeric not null,
@@ -36,6 +40,8 @@ create table cart_abandoned_emitted (
 alter table cart_abandoned_emitted add constraint cart_abandoned_emitted_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table shopping_carts add constraint shopping_carts_customer_id_fkey foreign key (customer_id) references marketplace_customers (id);
 alter table shopping_carts add constraint shopping_carts_product_id_fkey foreign key (product_id) references products (id);
+alter table shopping_carts add constraint shopping_carts_variant_id_fkey foreign key (store_id, variant_id)
+  references product_variants (store_id, id) on delete cascade;
 alter table shopping_carts add constraint shopping_carts_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table wishlists add constraint wishlists_customer_id_fkey foreign key (customer_id) references marketplace_customers (id);
 alter table wishlists add constraint wishlists_product_id_fkey foreign key (product_id) references products (id);
@@ -43,6 +49,7 @@ alter table wishlists add constraint wishlists_store_id_fkey foreign key (store_
 create index on shopping_carts (store_id, created_at desc);
 create index on shopping_carts (customer_id);
 create index on shopping_carts (product_id);
+create index on shopping_carts (variant_id);
 create index on wishlists (store_id, created_at desc);
 create index on wishlists (product_id);
 create index on shopping_carts (store_id, session_id);

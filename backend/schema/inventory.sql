@@ -65,6 +65,7 @@ create table inventory_tracking (
   store_id uuid not null,
   stock integer default 0 check (stock >= 0),
   threshold integer default 0,
+  last_restocked date,
   constraint inventory_tracking_store_id_variant_id_key unique (store_id, variant_id)
 );
 
@@ -346,6 +347,7 @@ begin
     threshold = case when given ? 'threshold' then coalesce((given ->> 'threshold')::integer, 0) else threshold end
   where variant_id = variant.id returning stock into after;
   if after <= before or variant.tracking_mode = 'barcode' then return '[]'; end if;
+  update inventory_tracking set last_restocked = current_date where variant_id = variant.id;
   return jsonb_build_array(jsonb_build_object('variant_id', variant.id, 'sku', variant.sku, 'variant_name', variant.name,
     'product_name', (select name from products where id = variant.product_id), 'unit_cost', coalesce(variant.cost_price, 0),
     'quantity', after - before, 'is_opening', before = 0));

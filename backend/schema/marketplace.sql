@@ -164,11 +164,14 @@ create table marketplace_order_splits (
   id uuid primary key default gen_random_uuid(),
   merchant_store_id uuid not null,
   order_group_id uuid,
+  order_id uuid,
   gross_amount numeric not null,
   commission_amount numeric not null,
   net_amount numeric not null,
   status text not null,
+  -- The merchant is owed net_amount - refunded_amount + commission_refunded, unless the status is 'cancelled'.
   refunded_amount numeric not null default 0,
+  commission_refunded numeric not null default 0,
   created_at timestamptz not null default now()
 );
 
@@ -350,7 +353,16 @@ create policy "applicants insert" on merchant_applications for insert to anon, a
 create policy "applicants learn the id" on merchant_applications for select to anon, authenticated using (created_at = now());
 select app.operators('merchant_applications', 'merchant_admin', 'select, update');
 
-/** What shoppers find on the marketplace: a row for every variant that an open store sells online. */
+/** The stores that shoppers find: active, selling online, and past the operator's approval and listing gate. */
+create view app.selling_stores as
+select * from stores
+where is_active and not is_master_store and online_store_enabled
+  and coalesce(marketplace_status, 'active') = 'active' and listing_status is distinct from 'pending';
+
+/**
+ * The one definition of what is on sale: a row for every variant. Its prices are those before pricing rules;
+ * clients read it through the procedures of `storefront.sql`, which apply them.
+ */
 create view marketplace_products_view as
 select p.id as product_id, v.id as variant_id, p.store_id, s.store_name, s.store_code, s.logo_url as store_logo,
   concat_ws(', ', nullif(s.city, ''), nullif(s.country, '')) as store_location, s.is_active as store_is_active,
@@ -361,15 +373,20 @@ select p.id as product_id, v.id as variant_id, p.store_id, s.store_name, s.store
   coalesce(v.image, p.image) as variant_image, coalesce(v.is_default, false) as is_default_variant,
   price.list as online_price, p.online_sale_price, price.final as final_price, round((1 - price.final / price.list) * 100) as discount_percentage,
   coalesce(t.stock, 0) > 0 as in_stock, coalesce(t.stock, 0) as available_stock, coalesce(t.stock <= t.threshold, true) as low_stock_alert,
-  null::date as last_restocked, coalesce(p.featured, false) as featured, null::numeric as featured_order, p.created_at as online_created_at,
+  t.last_restocked, coalesce(p.featured, false) as featured, null::numeric as featured_order, p.created_at as online_created_at,
   null::numeric as distance_meters
 from products p
-join stores s on s.id = p.store_id and s.is_active and s.online_store_enabled and coalesce(s.marketplace_status, 'active') = 'active'
+join app.selling_stores s on s.id = p.store_id
 join product_variants v on v.store_id = p.store_id and v.product_id = p.id and v.deleted_at is null and v.is_active
 cross join lateral (select coalesce(nullif(p.online_price, 0), v.price) as list, app.online_price(v.price, p.online_price, p.online_sale_price) as final) price
 left join inventory_tracking t on t.variant_id = v.id
 left join categories c on c.id = p.category_id
-where p.deleted_at is null and p.is_active and p.is_online_enabled and price.list > 0;
+where p.deleted_at is null and p.is_active and p.is_online_enabled and price.list > 0
+  -- A rejected product stays off until a later submission of it is approved.
+  and p.id not in (
+    select i.product_id from merchant_listing_items i join merchant_listing_reviews r on r.id = i.review_id
+    where i.status in ('approved', 'rejected')
+    group by i.product_id having (array_agg(i.status order by r.submitted_at desc))[1] = 'rejected');
 select app.always('marketplace_products_view', 'product_id', 'variant_id', 'store_id', 'store_name', 'store_code', 'product_name', 'product_slug', 'sku',
   'online_price', 'final_price', 'discount_percentage', 'in_stock', 'available_stock', 'featured', 'is_default_variant');
 

@@ -54,7 +54,7 @@ language sql set search_path = public as $$
     'customer_name', nullif(trim(o.customer_name), ''), 'order_number', o.order_number,
     'order_total', concat_ws(' ', (select currency from stores where id = o.store_id), round(o.total_amount, 2)),
     'tracking_number', o.tracking_number))
-  where o.environment = 'production'
+  where o.environment = 'production' and current_setting('app.order_messages_muted', true) is distinct from 'on'
 $$;
 
 create function app.confirm_new_order() returns trigger language plpgsql security definer set search_path = public as $$

@@ -105,13 +105,14 @@ declare
   tax record;
   cost record;
   gift_card numeric := (app.posted_for_order(o, '{2003}')).sold;
-  returned numeric := (app.posted_for_order(o, '{1001,1002,2003,2300}')).returned;
+  returned numeric := (app.posted_for_order(o, '{1001,1002,1105,2003,2300}')).returned;
   refund numeric := 0;
   refund_tax numeric := 0;
   restocked numeric := 0;
   lines jsonb;
 begin
-  select * into money from app.posted_for_order(o, '{1001,1002}');
+  -- What the buyer of a marketplace order paid is split between the receivable and the commission.
+  select * into money from app.posted_for_order(o, '{1001,1002,1105,6017}');
   select * into tax from app.posted_for_order(o, '{2101}');
   select * into cost from app.posted_for_order(o, '{5001}');
   if o.payment_status = 'refunded' and money.sold + returned > 0 then
@@ -124,7 +125,7 @@ begin
   select jsonb_agg(jsonb_build_object('account_id', a.id, 'description', l.label,
     'debit_amount', greatest(0, l.amount), 'credit_amount', greatest(0, -l.amount))) into lines
   from (values ('4004', 'Order refunded', refund - refund_tax), ('2101', 'Sales tax reversed', refund_tax),
-    (app.cash_or_bank(o.payment_method), 'Refund to the customer', -refund)) l (code, label, amount)
+    (app.refund_account(o.id, o.payment_method), 'Refund to the customer', -refund)) l (code, label, amount)
   left join chart_of_accounts a on a.store_id = o.store_id and a.account_code = l.code where l.amount <> 0;
   if lines is not null then
     perform app.post_entry(o.store_id, jsonb_build_object(

@@ -55,6 +55,9 @@ create table online_orders (
   subtotal numeric,
   discount_amount numeric default 0,
   shipping_amount numeric default 0,
+  -- Part of shipping_amount.
+  small_order_fee numeric,
+  fulfillment_method text check (fulfillment_method in ('delivery', 'pickup')),
   tax_amount numeric default 0,
   notes text,
   shipping_address jsonb,

@@ -43,10 +43,8 @@ create index on broadcasts (agency_id, created_at desc);
 /** Without an agency: an operator with the capability. With one: its owner or admin, past its second factor. */
 create function app.may_broadcast(agency uuid) returns boolean
 language sql stable security definer set search_path = public as $$
-  select case when agency is null then app.is_operator('broadcasts') else has_agency_session(agency) and exists (
-    select from agency_members m join agencies a on a.id = m.agency_id and a.status <> 'suspended'
-    where m.agency_id = agency and m.user_id = app.user_id() and m.status = 'active'
-      and m.role in ('owner', 'admin')) end
+  select case when agency is null then app.is_operator('broadcasts')
+    else app.may_agency(agency, 'merchants', writing => true) end
 $$;
 
 create function app.require_broadcaster(agency uuid) returns void language plpgsql stable as $$
@@ -90,7 +88,7 @@ returns table (
   failed_recipients text[]
 ) language plpgsql stable security definer set search_path = public as $$
 begin
-  perform app.require_broadcaster(p_agency_id);
+  if not app.may_agency(p_agency_id, 'merchants') then perform app.require_broadcaster(p_agency_id); end if;
   return query
   select b.id, b.agency_id, b.preset, b.type_label, b.audience, b.subject, b.body, b.filter, b.status,
     b.sent_count, b.failed_count, b.sent_at, b.created_at,

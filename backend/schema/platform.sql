@@ -399,6 +399,7 @@ begin
   if created.currency is not null then
     insert into store_currencies (store_id, currency_code, is_default) values (created.id, created.currency, true);
   end if;
+  perform app.adopt_client_store(created.id);
   return row_to_json(created);
 end $$;
 select app.callable('create_owner_store');

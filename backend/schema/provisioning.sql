@@ -197,6 +197,15 @@ create function app.provision_collections(store uuid) returns void language sql 
   where not exists (select from product_collections c where c.store_id = store and c.slug = standard.slug)
 $$;
 
+/** Adds the standard accounts that a store lacks. */
+create function app.provision_accounts(store uuid) returns void language sql set search_path = public as $$
+  insert into account_types (store_id, id, name, category, normal_balance, description)
+  select store, id, name, category, normal_balance, description from app.standard_account_types on conflict do nothing;
+  insert into chart_of_accounts (store_id, account_code, account_name, account_type_id, is_system_account, description)
+  select store, account_code, account_name, account_type_id, is_system_account, description
+  from app.standard_accounts on conflict do nothing;
+$$;
+
 /** Everything a store needs on its first day, in one transaction: it is complete afterwards, or as it was. */
 create function app.provision_store(store uuid, business text) returns void
 language plpgsql set search_path = public as $$
@@ -211,11 +220,7 @@ begin
   insert into payment_settings (store_id) values (store) on conflict do nothing;
   insert into tax_settings (store_id) values (store) on conflict do nothing;
 
-  insert into account_types (store_id, id, name, category, normal_balance, description)
-  select store, id, name, category, normal_balance, description from app.standard_account_types on conflict do nothing;
-  insert into chart_of_accounts (store_id, account_code, account_name, account_type_id, is_system_account, description)
-  select store, account_code, account_name, account_type_id, is_system_account, description
-  from app.standard_accounts on conflict do nothing;
+  perform app.provision_accounts(store);
 
   perform app.offer_expense_categories(store, business);
   insert into expense_categories (store_id, name, budget)

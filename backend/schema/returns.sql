@@ -652,7 +652,8 @@ begin
   else
     if is_posted then
       to_gift_card := app.refund_gift_card(request, amount);
-      lines := app.take_back(request, app.cash_or_bank(method), 'Refund via ' || method, to_gift_card);
+      lines := app.take_back(request, app.refund_account(request.online_order_id, method), 'Refund via ' || method,
+        to_gift_card);
     end if;
     perform app.close_return(request, amount, method);
   end if;

@@ -31,13 +31,12 @@ create index on app.files (store_id);
 -- == procedures ==
 
 /** Whether the caller may write and remove the files of this store, person or agency, and read those that are not public. */
-create function app.owns_files(store uuid, person uuid, agency uuid) returns boolean
-language sql stable security definer set search_path = public as $$
+create function app.owns_files(store uuid, person uuid, agency uuid, writing boolean default true)
+returns boolean language sql stable security definer set search_path = public as $$
   select app.is_service() or coalesce(case
     when store is not null then app.may(store)
     when person is not null then person = app.user_id()
-    when agency is not null then exists (
-      select from agency_members m where m.agency_id = agency and m.user_id = app.user_id() and m.status = 'active')
+    when agency is not null then app.may_agency(agency, 'merchants', writing)
   end, false)
 $$;
 

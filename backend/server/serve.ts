@@ -1,6 +1,7 @@
 import { createServer } from 'node:http'
 import { getRequestListener } from '@hono/node-server'
 import { describeDemoAccounts, guardDemoAccounts } from '../demo/accounts.ts'
+import { followAgencySuffix } from './agencies/hosts.ts'
 import { createApp } from './app.ts'
 import type { Backend } from './backend.ts'
 import { serveBuiltClient, serveClientSources } from './client.ts'
@@ -29,6 +30,7 @@ export async function serve(backend: Backend, fresh: boolean, unlock: () => Prom
   }
   await guardDemoAccounts(backend)
   await followAddress(backend)
+  await followAgencySuffix(backend)
 
   const app = createApp(backend)
   // Requests that name thousands of rows carry them in their address. Connections stay open longer than proxies and busy

@@ -15,6 +15,9 @@ export interface Settings {
   demoPassword: string
   /** The platform's own payment processor, which holds escrows. */
   platformStripeKey: string | null
+  /** The account that takes the storefront's payments. */
+  platformPaystackPublicKey: string | null
+  platformPaystackSecretKey: string | null
   /** Stored at start; null keeps the mode that the database has. */
   deploymentMode: DeploymentMode | null
   smtpUrl: string | null
@@ -40,6 +43,8 @@ export interface Settings {
   publicUrl: string
   /** The origin at which shoppers reach the storefront. */
   storefrontUrl: string
+  /** The host that agencies point their own domains at; without one they can't add any. */
+  agencyDomainTarget: string | null
   /** What the page is told, where it differs from what the client takes of itself. */
   client: Partial<ClientSettings>
 }
@@ -174,6 +179,8 @@ export function readSettings(env: Environment): Settings {
     demo,
     demoPassword,
     platformStripeKey: env.PLATFORM_STRIPE_SECRET_KEY || null,
+    platformPaystackPublicKey: env.PLATFORM_PAYSTACK_PUBLIC_KEY || null,
+    platformPaystackSecretKey: env.PLATFORM_PAYSTACK_SECRET_KEY || null,
     deploymentMode: deploymentMode(env.DEPLOYMENT_MODE),
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
     assistantKey: env.ASSISTANT_KEY || null,
@@ -187,6 +194,7 @@ export function readSettings(env: Environment): Settings {
     mailFrom: mailAddress(env, 'MAIL_FROM') ?? null,
     publicUrl,
     storefrontUrl: storefrontUrl(env, publicUrl),
+    agencyDomainTarget: domain(env, 'AGENCY_DOMAIN_TARGET')?.toLowerCase() ?? null,
     client: clientSettings(env),
   }
 }

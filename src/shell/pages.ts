@@ -54,6 +54,8 @@ export const DeveloperPortal = pageAt(PUBLIC_PAGES, '/developers/*').Page
 
 export const OperatorConsole = page(() => import('./operator-console'))
 
+export const AgencyConsole = page(() => import('./agency-console'))
+
 export const SellerApplicationPage = page(() => import('./sign-in/seller-application-page'))
 
 export const SiteFrame = page(() => import('./site-frame'))

@@ -13,7 +13,5 @@ export default {
   standalone: [
     { path: '/connect/authorize', load: loadStandalone },
     { path: '/developers/*', load: loadStandalone },
-    { path: '/accept-invite', load: loadStandalone },
-    { path: '/agency/*', load: loadStandalone },
   ],
 } satisfies AreaRoutes

@@ -7,6 +7,7 @@ import { PageSkeleton } from '@/ui/page-skeleton'
 import { AppLayout } from './app-layout'
 import DashboardRedirect from './dashboard-redirect'
 import {
+  AgencyConsole,
   BACK_OFFICE_PAGES,
   BACK_OFFICE_REDIRECTS,
   type BackOfficePage,
@@ -126,6 +127,14 @@ function RouteTable() {
         element={
           <Suspense>
             <OperatorConsole />
+          </Suspense>
+        }
+      />
+      <Route
+        path="/agency/*"
+        element={
+          <Suspense>
+            <AgencyConsole />
           </Suspense>
         }
       />

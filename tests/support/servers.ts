@@ -6,13 +6,19 @@ import { openStandIn } from '../../backend/testing/stand-in.ts'
 import { type RunningServer, startServer } from '../../scripts/server-process.ts'
 import type { DeploymentMode } from '../../src/foundation/deployment/deployment-flags.ts'
 
+const PLATFORM_KEYS = {
+  PLATFORM_PAYSTACK_PUBLIC_KEY: 'pk_test_e2e',
+  PLATFORM_PAYSTACK_SECRET_KEY: 'sk_test_e2e',
+}
+
 /** In the test runner's own process: one server for each deployment mode, started when a worker first asks for it. */
 export async function openServerPool(): Promise<() => Promise<void>> {
   const root = mkdtempSync(join(tmpdir(), 'merovant-e2e-'))
   const servers = new Map<string, Promise<RunningServer>>()
   async function serverFor(mode: string) {
     const folder = join(root, mode)
-    const server = servers.get(mode) ?? startServer(folder, { ...OAUTH_APPS, DEPLOYMENT_MODE: mode })
+    const server =
+      servers.get(mode) ?? startServer(folder, { ...OAUTH_APPS, ...PLATFORM_KEYS, DEPLOYMENT_MODE: mode })
     servers.set(mode, server)
     return { address: (await server).address, folder }
   }

@@ -13,6 +13,7 @@ const PROCEDURES = {
   operator_admin: 'list_operator_admins super_admin_role_set super_admin_role_clear',
   merchant_admin:
     'operator_list_merchants operator_store_stats merchant_enforcement_set brellix_agencies_overview',
+  agency_admin: 'agency_readiness agency_go_live',
   catalog_admin: `operator_list_orders operator_list_customers operator_list_products operator_order_stats
     operator_customer_stats operator_product_stats operator_external_order_count`,
   broadcasts:

@@ -73,7 +73,7 @@ export function storageRoutes(backend: Backend): Hono {
     const caller = await callerOf(request, backend)
     const [answer] = await asCaller(backend.database, caller, null, (inside) =>
       inside.query<{ may: boolean }>(
-        `select app.owns_files($1, $2, $3) or ($4::boolean and (app.is_operator('merchant_admin')
+        `select app.owns_files($1, $2, $3, not $4::boolean) or ($4::boolean and (app.is_operator('merchant_admin')
            or $1::uuid is null and app.is_operator('agency_admin'))) as may`,
         [owner.store ?? null, owner.person ?? null, owner.agency ?? null, reading],
       ),

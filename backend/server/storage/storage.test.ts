@@ -206,6 +206,10 @@ describe('presigned uploads', () => {
       `insert into agency_members (agency_id, user_id, role) values ($1, $2, 'owner')`,
       [agency?.id, shop.ownerId],
     )
+    await backend.database.query(
+      'insert into app.agency_sessions (agency_id, session_id) select $1, id from auth.sessions where user_id = $2',
+      [agency?.id, shop.ownerId],
+    )
     const pdf = {
       filename: 'licence.pdf',
       content_type: 'application/pdf',

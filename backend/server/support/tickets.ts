@@ -11,7 +11,7 @@ export interface Author {
   userId: string
 }
 
-const asHtml = (text: string) =>
+export const asHtml = (text: string) =>
   text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`).replace(/\r?\n/g, '<br>')
 
 export const listTickets = (database: Queries, storeId: string) =>

@@ -45,7 +45,9 @@ export function OrderDetailDialog({
     ],
     [
       'Shipping address',
-      formatAddressLines(order.shipping_address).join('\n') || 'No shipping address on this order.',
+      order.fulfillment_method === 'pickup'
+        ? 'Pickup: the customer collects this order.'
+        : formatAddressLines(order.shipping_address).join('\n') || 'No shipping address on this order.',
     ],
     ['Billing address', formatAddressLines(order.billing_address).join('\n')],
     ['Notes', order.notes],

@@ -3,7 +3,6 @@ import { readEdgeErrorBody } from '@/foundation/backend/edge-functions'
 import { unwrap } from '@/foundation/backend/unwrap'
 
 export const AGENCY_EMAIL_PATTERN = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
-export const AGENCY_SLUG_PATTERN = /^[a-z0-9](?:[a-z0-9-]{0,48}[a-z0-9])?$/
 export const AGENCY_CLIENT_COUNT_OPTIONS = [
   'Just me / a handful',
   '5 – 20 clients',

@@ -5,7 +5,7 @@ import type { ProductMedia } from '@/services/products/product-media'
 
 export type Product = Row<'products'>
 export type ProductVariant = Row<'product_variants'>
-export type InventoryTracking = Row<'inventory_tracking'>
+export type InventoryTracking = Omit<Row<'inventory_tracking'>, 'last_restocked'>
 
 /** A variant as lists and the till show it. Descriptions are not in it: see `getProductById` and `getDescriptions`. */
 export type InventoryItem = Row<'inventory_view'> & {

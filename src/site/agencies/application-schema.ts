@@ -1,9 +1,6 @@
 import * as z from 'zod'
-import {
-  AGENCY_EMAIL_PATTERN,
-  AGENCY_SLUG_PATTERN,
-  type AgencyApplication,
-} from '@/services/agencies/agency-application-service'
+import { AGENCY_EMAIL_PATTERN, type AgencyApplication } from '@/services/agencies/agency-application-service'
+import { AGENCY_SLUG_PATTERN } from '@/services/agencies/agency-slug'
 import { optionalText, requiredText } from '@/shared/forms/schemas'
 
 export const workEmail = requiredText('A work email is required.').regex(

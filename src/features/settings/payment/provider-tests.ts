@@ -1,49 +1,12 @@
 import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { settings } from '@/foundation/runtime/settings'
+import { loadPaystack } from '@/services/payments/load-paystack'
 
 export type TestedProvider = 'mpesa' | 'paystack' | 'stripe'
-
-interface PaystackPopup {
-  setup(options: {
-    key: string
-    email: string
-    amount: number
-    currency: string
-    ref: string
-    metadata: Record<string, string | boolean>
-    callback: () => void
-    onClose: () => void
-  }): { openIframe(): void }
-}
-
-declare global {
-  /** Brought by Paystack's own script. */
-  var PaystackPop: PaystackPopup | undefined
-}
 
 const PAYSTACK_PREFIX = { live: 'pk_live_', test: 'pk_test_' }
 
 const reasonOf = (error: unknown) => getEdgeErrorMessage(error, 'Unknown error')
-
-let loading: Promise<PaystackPopup> | undefined
-
-async function loadPaystack(): Promise<PaystackPopup> {
-  if (globalThis.PaystackPop) return globalThis.PaystackPop
-  loading ??= new Promise((resolve, reject) => {
-    const script = document.createElement('script')
-    const settle = () => {
-      loading = undefined
-      if (globalThis.PaystackPop) return resolve(globalThis.PaystackPop)
-      script.remove()
-      reject(new Error('Paystack’s payment window could not be loaded.'))
-    }
-    script.src = `${settings.paystackScriptsUrl}/v1/inline.js`
-    script.onload = settle
-    script.onerror = settle
-    document.head.append(script)
-  })
-  return loading
-}
 
 /** Opens Paystack's window with the stored public key; `onResult` is told how that went, now or once it closes. */
 export async function testPaystack(storeId: string, onResult: (result: string) => void): Promise<void> {

@@ -1,0 +1,376 @@
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { VerifiedTransaction } from '../server/payments/paystack.ts'
+import { openTestBackend, type TestBackend } from '../testing/backend.ts'
+import { moveClock, runJobs } from '../testing/jobs.ts'
+import { openShop, sessionToken } from '../testing/shops.ts'
+import { openStandIn, type StandIn } from '../testing/stand-in.ts'
+
+let backend: TestBackend
+let paystack: StandIn
+const paid = new Map<string, { amount: number; currency: string }>()
+const refunded: unknown[] = []
+
+const sql = (text: string, ...values: unknown[]) =>
+  backend.database.query<Record<string, unknown>>(text, values)
+const value = async (text: string, ...values: unknown[]) =>
+  Object.values((await sql(text, ...values))[0] ?? {})[0]
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  paystack = await openStandIn({
+    'GET /transaction/verify/:reference': (_, { reference = '' }) => {
+      const payment = paid.get(reference)
+      if (!payment) return Response.json({ message: 'Transaction reference not found' }, { status: 400 })
+      return { data: { reference, status: 'success', ...payment } satisfies Partial<VerifiedTransaction> }
+    },
+    'POST /refund': ({ json }) => ({ data: refunded.push(json) }),
+  })
+  backend.settings.providerUrls.paystack = paystack.url
+})
+beforeEach(async () => {
+  backend.settings.platformPaystackPublicKey = 'pk_test_1'
+  backend.settings.platformPaystackSecretKey = 'sk_test_1'
+  await sql(`update deployment_config set mode = 'marketplace'`)
+  await sql('delete from marketplace_commissions')
+})
+afterAll(() => Promise.all([backend.close(), paystack.close()]))
+
+/** A store with one product, whose second variant costs `price`. */
+async function openSeller(price = 1000, stock = 5) {
+  const shop = await openShop(backend, 'Duka')
+  await sql(
+    `update stores set currency = 'KES', marketplace_status = 'active', listing_status = 'approved',
+       latitude = -1.28, longitude = 36.82 where id = $1`,
+    shop.id,
+  )
+  const product = await value(
+    `insert into products (store_id, name, is_online_enabled) values ($1, 'Kikoi', true) returning id`,
+    shop.id,
+  )
+  const [, variant] = await sql(
+    `insert into product_variants (store_id, product_id, sku, price, is_default)
+     values ($1, $2, 'S', 1, true), ($1, $2, 'L', $3, false) returning id`,
+    shop.id,
+    product,
+    price,
+  )
+  await sql(
+    `insert into inventory_tracking (store_id, variant_id, stock) values ($1, $2, $3)
+     on conflict (variant_id) do update set stock = excluded.stock`,
+    shop.id,
+    variant?.id,
+    stock,
+  )
+  return {
+    ...shop,
+    item: { variant_id: variant?.id, quantity: 1 },
+    stock: () => value('select stock::int from inventory_tracking where variant_id = $1', variant?.id),
+    tax: (rate: number, isIncluded: boolean) =>
+      sql(
+        `insert into tax_settings (store_id, default_tax_rate, prices_include_tax) values ($1, $2, $3)
+         on conflict (store_id) do update set default_tax_rate = $2, prices_include_tax = $3`,
+        shop.id,
+        rate,
+        isIncluded,
+      ),
+    orders: async () =>
+      (await backend.client(shop.token).from('online_orders').select().order('created_at')).data ?? [],
+    books: () =>
+      value(
+        `select coalesce(jsonb_object_agg(account_code, balance), '{}') from chart_of_accounts
+         where store_id = $1 and balance <> 0`,
+        shop.id,
+      ),
+    split: () =>
+      value('select to_jsonb(s) from marketplace_order_splits s where merchant_store_id = $1', shop.id),
+  }
+}
+
+function openCheckout(token?: string) {
+  const key = randomUUID()
+  const email = `${randomUUID()}@buyer.test`
+  const contact = {
+    fullName: 'Wanjiru',
+    email,
+    phone: '0712',
+    address: '1 Moi Ave',
+    city: '',
+    postalCode: '',
+    country: 'Kenya',
+  }
+  const call = async (body: object) => {
+    const { data, error } = await backend.client(token).functions.invoke('storefront-checkout', { body })
+    return error ? (await error.context.json()).error : data
+  }
+  const confirm = (reference: string) => call({ action: 'confirm', key, reference })
+  return {
+    confirm,
+    place: (items: object[], more = {}) =>
+      call({
+        action: 'place',
+        key,
+        request: {
+          items,
+          contact,
+          fulfillment_method: 'pickup',
+          delivery_location: null,
+          payment_method: 'card',
+          ...more,
+        },
+      }),
+    pay(placed: { reference: string; amount_minor: number }, instead = {}) {
+      paid.set(placed.reference, { amount: placed.amount_minor, currency: 'KES', ...instead })
+      return confirm(placed.reference)
+    },
+    async mails() {
+      await runJobs(backend)
+      return backend.mails.filter((mail) => mail.to === email)
+    },
+  }
+}
+
+const addRule = (rule: object) =>
+  backend
+    .client(backend.keys.service)
+    .from('marketplace_commissions')
+    .insert({ name: 'Rule', commission_type: 'percentage', commission_value: 10, ...rule })
+    .throwOnError()
+
+const deliveredTo = (latitude: number) => ({
+  fulfillment_method: 'delivery',
+  delivery_location: { latitude, longitude: 36.82, source: 'gps' },
+})
+
+test('a guest pays once for two stores: each sees its order, stock falls once and the books balance', async () => {
+  const [first, second] = [await openSeller(1250), await openSeller(100.1)]
+  await first.tax(25, true)
+  await second.tax(25, false)
+  await sql('update stores set small_order_threshold = 500, small_order_fee = 30 where id = $1', second.id)
+  await sql(
+    `insert into delivery_pricing_tiers (store_id, tier_name, min_distance_meters, max_distance_meters, delivery_fee)
+     values ($1, 'Near', 0, 5000, 200)`,
+    first.id,
+  )
+  await addRule({})
+  const checkout = openCheckout()
+  const items = [first.item, { ...second.item, quantity: 3 }]
+  const [placed, again] = await Promise.all([1, 2].map(() => checkout.place(items, deliveredTo(-1.29))))
+  expect(placed).toMatchObject({
+    amount_minor: 185538,
+    orders: [{ total_amount: 1450 }, { total_amount: 405.38 }],
+  })
+  expect(again.orders).toEqual(placed.orders)
+  expect(await checkout.mails()).toEqual([])
+  expect(await first.split()).toBeUndefined()
+
+  expect((await checkout.pay(placed)).orders).toEqual(placed.orders)
+  expect((await checkout.confirm(placed.reference)).orders).toEqual(placed.orders)
+  expect(await first.orders()).toMatchObject([
+    { order_status: 'confirmed', payment_status: 'paid', tax_amount: 250, customer_id: expect.any(String) },
+  ])
+  expect(await second.orders()).toMatchObject([{ small_order_fee: 30, payment_reference: placed.reference }])
+  expect([await first.stock(), await second.stock()]).toEqual([4, 2])
+  expect(await first.split()).toMatchObject({ gross_amount: 1450, commission_amount: 125, net_amount: 1325 })
+  expect(await first.books()).toEqual({ 1105: 1325, 6017: 125, 4001: 1200, 2101: 250 })
+  expect(await checkout.mails()).toHaveLength(2)
+})
+
+test('paying again makes no second order, a changed cart replaces the first, and paying twice is refunded', async () => {
+  const seller = await openSeller()
+  const checkout = openCheckout()
+  await checkout.place([seller.item])
+  const items = [{ ...seller.item, quantity: 5 }]
+  const closed = await checkout.place(items)
+  expect((await checkout.confirm(closed.reference)).code).toBe('not_paid')
+  const retried = await checkout.place(items, { payment_method: 'mpesa' })
+  expect(retried.orders).toEqual(closed.orders)
+  await checkout.pay(retried)
+  await checkout.pay(closed)
+  expect(await seller.orders()).toMatchObject([
+    { order_status: 'cancelled' },
+    { payment_status: 'paid', payment_method: 'mpesa' },
+  ])
+  expect(await seller.stock()).toBe(0)
+  expect(await checkout.mails()).toHaveLength(1)
+  expect(refunded).toContainEqual({ transaction: closed.reference })
+  expect(refunded).not.toContainEqual({ transaction: retried.reference })
+})
+
+test('an unpaid order gives its stock back, while a payment that no browser reported is still found', async () => {
+  const seller = await openSeller()
+  const [late, silent, retrying] = [openCheckout(), openCheckout(), openCheckout()]
+  const lapsed = await late.place([seller.item])
+  for (const checkout of [silent, retrying]) {
+    paid.set((await checkout.place([seller.item])).reference, { amount: 100000, currency: 'KES' })
+  }
+  expect((await retrying.place([seller.item])).is_paid).toBe(true)
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  expect(await seller.stock()).toBe(3)
+  expect(await silent.mails()).toHaveLength(1)
+  expect((await late.pay(lapsed)).code).toBe('payment_returned')
+  expect(await late.mails()).toEqual([])
+  expect(refunded).toContainEqual({ transaction: lapsed.reference })
+})
+
+test.each([
+  [`online_store_status = 'closed'`, /closed and not accepting/],
+  ['accept_orders_when_closed = false', /closed and not accepting/],
+  ['online_store_enabled = false', /unavailable/],
+  [`marketplace_status = 'suspended'`, /available/],
+  ['is_active = false', /no longer available/],
+  [`currency = 'USD'`, /KES/],
+  ['min_delivery_amount = 1001', /from KES 1001/],
+  ['latitude = -4', /Outside the delivery area/],
+])('a store with %s refuses the whole checkout', async (change, message) => {
+  const [fine, refusing] = [await openSeller(), await openSeller()]
+  await sql(`update stores set ${change} where id = $1`, refusing.id)
+  expect((await openCheckout().place([fine.item, refusing.item], deliveredTo(-1.29))).message).toMatch(
+    message,
+  )
+  expect([await fine.orders(), await fine.stock()]).toEqual([[], 5])
+})
+
+test('without keys nothing is placed', async () => {
+  const seller = await openSeller()
+  backend.settings.platformPaystackSecretKey = null
+  expect((await openCheckout().place([seller.item])).code).toBe('not_configured')
+  expect(await seller.orders()).toEqual([])
+})
+
+test('a forged price, status, amount or reference pays nothing', async () => {
+  const seller = await openSeller()
+  const [checkout, other] = [openCheckout(), openCheckout()]
+  expect((await checkout.place([{ ...seller.item, unit_price: 1 }])).code).toBe('invalid_request')
+  expect((await checkout.place([seller.item], { payment_status: 'paid' })).code).toBe('invalid_request')
+  for (const instead of [{ amount: 100 }, { currency: 'NGN' }]) {
+    expect((await checkout.pay(await checkout.place([seller.item]), instead)).code).toBe('payment_returned')
+  }
+  const others = await other.place([seller.item])
+  await other.pay(others)
+  expect((await checkout.confirm(others.reference)).code).toBe('not_found')
+  const [order] = await seller.orders()
+  const claim = {
+    p_store_id: seller.id,
+    p_order_id: order?.id ?? null,
+    p_changes: { payment_status: 'paid' },
+  }
+  expect((await backend.client(seller.token).rpc('update_online_order', claim)).error?.code).toBe('42501')
+  expect((await seller.orders())[0]?.payment_status).toBe('pending')
+})
+
+test('of two shoppers who want the last unit one gets it', async () => {
+  const seller = await openSeller(1000, 1)
+  const answers = await Promise.all([1, 2].map(() => openCheckout().place([seller.item])))
+  expect(answers.map((answer) => answer.message ?? 'placed').sort()).toEqual([
+    'Kikoi is out of stock.',
+    'placed',
+  ])
+  expect(await seller.stock()).toBe(0)
+})
+
+test('a shopper reads their own orders only, and their first order fills their profile', async () => {
+  const seller = await openSeller()
+  const signUp = async () => {
+    const email = `${randomUUID()}@buyer.test`
+    const user = await value(`insert into users (email, name) values ($1, 'Shopper') returning id`, email)
+    const id = await value(
+      `insert into marketplace_customers (user_id, email, full_name) values ($1, $2, 'Shopper') returning id`,
+      user,
+      email,
+    )
+    return { id, token: await sessionToken(backend, String(user)) }
+  }
+  const [buyer, stranger] = [await signUp(), await signUp()]
+  const checkout = openCheckout(buyer.token)
+  const { orders, email } = await checkout.pay(await checkout.place([seller.item]))
+  const read = (token: string | undefined, asked: object) =>
+    backend.client(token).rpc('get_shopper_orders', asked)
+  expect((await read(buyer.token, { p_customer_id: buyer.id })).data).toMatchObject([
+    { store_name: 'Duka', items: [{ variant_id: seller.item.variant_id, unit_price: 1000 }] },
+  ])
+  expect((await read(stranger.token, { p_customer_id: buyer.id })).error?.code).toBe('42501')
+  for (const p_filters of [{ orderNumber: orders[0].order_number }, { email }]) {
+    expect((await read(stranger.token, { p_filters })).data).toEqual([])
+  }
+  expect((await read(undefined, {})).error).not.toBeNull()
+  expect(
+    await sql(
+      `select total_orders, total_spent::int, address_line1 from marketplace_customers c
+       join marketplace_customer_addresses a on a.customer_id = c.id where c.id = $1`,
+      buyer.id,
+    ),
+  ).toEqual([{ total_orders: 1, total_spent: 1000, address_line1: '1 Moi Ave' }])
+})
+
+const band = (max_amount: number | null, commission_value: number) => ({
+  max_amount,
+  commission_type: 'percentage',
+  commission_value,
+})
+
+test.each([
+  ['no active rule', [{ is_active: false }], 0],
+  ['the lower priority number', [{}, { priority: 1, commission_value: 3 }], 30],
+  ['a flat fee, at most the goods', [{ commission_type: 'flat', commission_value: 5000 }], 1000],
+  ['the band up to and including the amount', [{ tiers: [band(null, 1), band(1000, 5), band(500, 9)] }], 50],
+  ['the open band', [{ tiers: [band(null, 1), band(500, 9)] }], 10],
+])('commission follows %s', async (_, rules, commission) => {
+  const [seller, other] = [await openSeller(), await openSeller()]
+  for (const rule of [...rules, { merchant_store_id: other.id, priority: 0 }]) await addRule(rule)
+  const checkout = openCheckout()
+  await checkout.pay(await checkout.place([seller.item]))
+  expect(await seller.split()).toMatchObject({ commission_amount: commission, net_amount: 1000 - commission })
+})
+
+test('a return, a cancellation and a refund come off the split and the receivable, with their commission', async () => {
+  const seller = await openSeller()
+  await addRule({})
+  const checkout = openCheckout()
+  const { orders } = await checkout.pay(await checkout.place([{ ...seller.item, quantity: 2 }]))
+  const merchant = backend.client(seller.token)
+  const p_store_id = seller.id
+  const move = (p_changes: Record<string, string>) =>
+    merchant.rpc('update_online_order', { p_store_id, p_order_id: orders[0].id, p_changes }).throwOnError()
+  await move({ order_status: 'delivered' })
+  await sql(`update stores set settings = '{"returns_enabled": true}' where id = $1`, seller.id)
+  const line = await value('select id from online_order_items where order_id = $1', orders[0].id)
+  const { data: p_return_id } = await merchant
+    .rpc('create_return', {
+      p_store_id,
+      p_channel: 'online',
+      p_online_order_id: orders[0].id,
+      p_return_type: 'partial_refund',
+      p_reason_code: 'other',
+      p_items: [{ source_item_id: String(line), quantity: 1, condition: 'sellable' }],
+    })
+    .throwOnError()
+  await merchant.rpc('approve_return', { p_store_id, p_return_id }).throwOnError()
+  await merchant.rpc('process_return', { p_store_id, p_return_id, p_process_type: 'refund' }).throwOnError()
+  expect(await seller.split()).toMatchObject({
+    status: 'partially_refunded',
+    refunded_amount: 1000,
+    commission_refunded: 100,
+  })
+  expect(await seller.books()).toMatchObject({ 1105: 900, 6017: 100 })
+  await move({ order_status: 'cancelled' })
+  expect(await seller.split()).toMatchObject({ status: 'cancelled' })
+  await move({ payment_status: 'refunded' })
+  expect(await seller.split()).toMatchObject({
+    status: 'refunded',
+    refunded_amount: 2000,
+    commission_refunded: 200,
+  })
+  expect(await seller.books()).toEqual({ 4001: 2000, 4004: 2000 })
+  expect(await seller.stock()).toBe(5)
+})
+
+test('outside a marketplace the orders are the stores’ own', async () => {
+  await sql(`update deployment_config set mode = 'standard'`)
+  const seller = await openSeller()
+  const checkout = openCheckout()
+  await checkout.pay(await checkout.place([seller.item]))
+  expect(await seller.orders()).toMatchObject([{ payment_status: 'paid', marketplace_order_group_id: null }])
+  expect([await seller.split(), await seller.books()]).toEqual([undefined, {}])
+})

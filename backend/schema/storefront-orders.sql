@@ -1,0 +1,585 @@
+-- The storefront's checkout: one order for each store, one payment for all, and each merchant's share of it.
+
+create table app.shop_checkouts (
+  id uuid primary key default gen_random_uuid(),
+  -- The browser's idempotency key. A changed cart makes a new checkout under the same key.
+  request_key uuid not null,
+  request jsonb not null,
+  shopper_id uuid,
+  group_id uuid,
+  amount numeric not null,
+  currency text not null,
+  status text not null default 'open' check (status in ('open', 'paid', 'released')),
+  created_at timestamptz not null default clock_timestamp()
+);
+
+-- Kept apart from online_orders, where staff may write drafts.
+create table app.checkout_orders (
+  order_id uuid primary key,
+  checkout_id uuid not null,
+  position integer not null
+);
+
+-- One row for each opening of the payment window. A reference pays the checkout it was issued for, and no other.
+create table app.checkout_payments (
+  reference text primary key,
+  checkout_id uuid not null,
+  status text not null default 'open' check (status in ('open', 'applied', 'refund_due', 'refunded')),
+  created_at timestamptz not null default now()
+);
+
+-- == keys and policies ==
+
+alter table app.shop_checkouts add foreign key (shopper_id) references marketplace_customers (id) on delete set null;
+alter table app.shop_checkouts add foreign key (group_id) references marketplace_order_groups (id);
+alter table app.checkout_orders add foreign key (order_id) references online_orders (id) on delete cascade;
+alter table app.checkout_orders add foreign key (checkout_id) references app.shop_checkouts (id) on delete cascade;
+alter table app.checkout_payments add foreign key (checkout_id) references app.shop_checkouts (id) on delete cascade;
+alter table marketplace_order_splits add constraint marketplace_order_splits_order_id_fkey
+  foreign key (order_id) references online_orders (id) on delete set null;
+
+create index on app.shop_checkouts (request_key, created_at desc);
+create index on app.shop_checkouts (shopper_id);
+create index on app.shop_checkouts (group_id);
+create index on app.checkout_orders (checkout_id);
+create index on app.checkout_payments (checkout_id);
+create unique index on marketplace_order_splits (order_id);
+create index on marketplace_order_splits (merchant_store_id, created_at desc);
+
+-- == procedures ==
+
+/** For the deployment flags that are on in a marketplace and off elsewhere, unless the operator says otherwise. */
+create function app.marketplace_flag(flag text) returns boolean language sql stable set search_path = public as $$
+  select coalesce(feature_overrides -> flag = 'true', mode = 'marketplace') from deployment_config
+$$;
+
+create function app.orders_of_checkout(checkout uuid) returns setof online_orders
+language sql stable set search_path = public as $$
+  select o.* from app.checkout_orders l join online_orders o on o.id = l.order_id
+  where l.checkout_id = checkout order by l.position
+$$;
+
+-- == pricing ==
+
+/** One store's share of a checkout, priced. `refusal` says why it can't be ordered; stock is not looked at. */
+create function app.quote_store(store uuid, items jsonb, method text, place jsonb, shopper uuid) returns jsonb
+language plpgsql stable set search_path = public as $$
+declare
+  shop stores;
+  lines jsonb;
+  subtotal numeric;
+  status jsonb;
+  threshold jsonb;
+  delivery jsonb;
+  rate numeric;
+  is_included boolean;
+  tax numeric;
+  delivery_fee numeric;
+  small_order_fee numeric;
+begin
+  select * into shop from stores where id = store;
+  with wanted as materialized (
+    select v.variant_id, v.product_id, v.product_name, v.variant_name, v.sku, v.category_name,
+      v.variant_attributes, i.quantity, i.position
+    from jsonb_to_recordset(items) i (variant_id uuid, quantity integer, position integer)
+    join marketplace_products_view v on v.variant_id = i.variant_id and v.store_id = store
+  )
+  select coalesce(jsonb_agg(to_jsonb(w) || jsonb_build_object('unit_price', round(p.price, 2),
+      'total_price', round(p.price, 2) * w.quantity) order by w.position), '[]'),
+    coalesce(sum(round(p.price, 2) * w.quantity), 0)
+  into lines, subtotal
+  from wanted w
+  join app.storefront_prices(store, array(select product_id from wanted), shopper, 'KES') p using (variant_id);
+
+  if shop.is_active and not shop.is_master_store then
+    status := check_store_is_open(store, app.now());
+    threshold := validate_order_threshold(store, subtotal, method);
+    if method = 'delivery' and place ? 'latitude' then
+      delivery := calculate_delivery_fee(store, (place ->> 'latitude')::float8, (place ->> 'longitude')::float8,
+        subtotal);
+    end if;
+  end if;
+  delivery_fee := case when delivery -> 'deliverable' = 'true' then round((delivery -> 'fee')::numeric, 2) else 0 end;
+  small_order_fee := round(coalesce((threshold -> 'small_order_fee')::numeric, 0), 2);
+
+  select default_tax_rate / 100, prices_include_tax into rate, is_included from tax_settings where store_id = store;
+  tax := round(coalesce(case when is_included then subtotal - subtotal / (1 + rate) else subtotal * rate end, 0), 2);
+
+  return jsonb_build_object('store_id', store, 'lines', lines, 'subtotal', subtotal,
+    'status', status, 'threshold', threshold, 'delivery', delivery,
+    'delivery_fee', delivery_fee, 'small_order_fee', small_order_fee,
+    'tax', tax, 'added_tax', case when is_included then 0 else tax end,
+    'total', subtotal + delivery_fee + small_order_fee + case when is_included then 0 else tax end,
+    'refusal', case
+      when status is null then 'A store in your cart is no longer available.'
+      when status -> 'is_online_enabled' = 'false' or coalesce(shop.marketplace_status, 'active') <> 'active'
+        then format('%s is temporarily unavailable.', shop.store_name)
+      when status -> 'can_accept_orders' = 'false'
+        then format('%s is closed and not accepting orders.', shop.store_name)
+      when upper(shop.currency) is distinct from 'KES' then format('%s does not sell in KES.', shop.store_name)
+      when jsonb_array_length(lines) < jsonb_array_length(items)
+        then format('An item from %s is no longer on sale.', shop.store_name)
+      when method = 'pickup' and shop.allow_pickup is false then format('%s does not offer pickup.', shop.store_name)
+      when method = 'delivery' and shop.allow_delivery is false then format('%s does not deliver.', shop.store_name)
+      when delivery -> 'deliverable' = 'false' then format('%s: %s.', shop.store_name, delivery ->> 'reason')
+      when threshold -> 'valid' = 'false' and threshold -> 'can_proceed_with_fee' = 'false'
+        then format('%s takes %s orders from KES %s.', shop.store_name, method, threshold ->> 'minimum_required')
+    end);
+end $$;
+
+/** What a cart comes to, store by store in the cart's order. The page shows this, and the orders are made of it. */
+create function app.quote_checkout(request jsonb, shopper uuid) returns jsonb
+language plpgsql stable set search_path = public as $$
+declare
+  quotes jsonb;
+begin
+  with items as (
+    select i.variant_id, v.store_id, sum(i.quantity) as quantity, min(i.position) as position
+    from rows from (jsonb_to_recordset(request -> 'items') as (variant_id uuid, quantity integer))
+      with ordinality i (variant_id, quantity, position)
+    left join product_variants v on v.id = i.variant_id group by i.variant_id, v.store_id
+  )
+  select jsonb_agg(app.quote_store(store_id, lines, request ->> 'fulfillment_method',
+    request -> 'delivery_location', shopper) order by position) into quotes
+  from (select store_id, jsonb_agg(items) as lines, min(position) as position from items group by store_id) shares;
+  if quotes is null then raise exception 'Cart is empty'; end if;
+  return jsonb_build_object('stores', quotes,
+    'total', (select sum((q -> 'total')::numeric) from jsonb_array_elements(quotes) q));
+end $$;
+
+-- == commission ==
+
+/** The active rule with the lowest priority number; of equals the narrower, then the older. */
+create function app.commission_rule(store uuid, category uuid) returns marketplace_commissions
+language sql stable set search_path = public as $$
+  select * from marketplace_commissions
+  where is_active and (merchant_store_id is null or merchant_store_id = store)
+    and (category_id is null or category_id = category)
+  order by priority, merchant_store_id is null, category_id is null, created_at limit 1
+$$;
+
+/** The lowest band that holds the amount prices all of it; beyond every band, the highest does. */
+create function app.commission_of(rule marketplace_commissions, amount numeric) returns numeric
+language sql immutable as $$
+  select greatest(0, least(amount, round(coalesce(
+    case coalesce(band.commission_type, rule.commission_type)
+      when 'percentage' then amount * coalesce(band.commission_value, rule.commission_value) / 100
+      else coalesce(band.commission_value, rule.commission_value) end, 0), 2)))
+  from (select) one left join (
+    select * from jsonb_to_recordset(case when jsonb_typeof(rule.tiers) = 'array' then rule.tiers else '[]' end)
+      t (max_amount numeric, commission_type text, commission_value numeric)
+    order by coalesce(t.max_amount < amount, false), abs(t.max_amount - amount) nulls last limit 1) band on true
+$$;
+
+/** Writes a paid order's split and revenue entry. Each rule charges once, on the goods that fall under it. */
+create function app.split_order(o online_orders) returns void language plpgsql set search_path = public as $$
+declare
+  commission numeric;
+  lines jsonb;
+begin
+  select coalesce(sum(app.commission_of(r, goods.amount)), 0) into commission
+  from (
+    select (app.commission_rule(o.store_id, p.category_id)).id as rule_id, sum(i.total_price) as amount
+    from online_order_items i left join products p on p.id = i.product_id where i.order_id = o.id group by 1
+  ) goods join marketplace_commissions r on r.id = goods.rule_id
+  where app.marketplace_flag('pricing.commission_enabled');
+
+  insert into marketplace_order_splits (
+    merchant_store_id, order_group_id, order_id, gross_amount, commission_amount, net_amount, status)
+  values (o.store_id, o.marketplace_order_group_id, o.id, o.total_amount, commission, o.total_amount - commission,
+    'pending');
+
+  -- The money is in, whether or not the merchant has opened their books yet.
+  perform app.provision_accounts(o.store_id)
+  where not exists (select from chart_of_accounts where store_id = o.store_id and account_code = '1105');
+  select jsonb_agg(jsonb_build_object('account_id', a.id, 'description', l.label,
+    'debit_amount', greatest(0, l.amount), 'credit_amount', greatest(0, -l.amount))) into lines
+  from (values ('1105', 'Due from the marketplace', o.total_amount - commission),
+    ('6017', 'Marketplace commission', commission), ('4001', 'Marketplace sale', o.tax_amount - o.total_amount),
+    ('2101', 'Sales tax collected', -o.tax_amount)) l (code, label, amount)
+  left join chart_of_accounts a on a.store_id = o.store_id and a.account_code = l.code where l.amount <> 0;
+  if lines is null then return; end if;
+  perform app.post_entry(o.store_id, jsonb_build_object('entry_number', 'MKT-' || o.order_number,
+    'entry_date', (now() at time zone 'UTC')::date, 'description', 'Marketplace order ' || o.order_number,
+    'reference_type', 'ONLINE_ORDER', 'reference_id', o.id), lines);
+end $$;
+
+/** Where a refund comes from: the marketplace holds the money of a grouped order. */
+create function app.refund_account(order_key uuid, method text) returns text
+language sql stable set search_path = public as $$
+  select coalesce((select '1105' from marketplace_order_splits where order_id = order_key), app.cash_or_bank(method))
+$$;
+
+/** Brings a split up to date with its order's refunds, and gives their share of the commission back. Idempotent. */
+create function app.settle_split(order_key uuid) returns void language plpgsql set search_path = public as $$
+declare
+  split marketplace_order_splits;
+  o online_orders;
+  refunded numeric;
+  waived numeric;
+begin
+  select * into split from marketplace_order_splits where order_id = order_key for update;
+  if not found then return; end if;
+  select * into o from online_orders where id = order_key;
+  -- Store credit and exchanges are the merchant's own affair.
+  select case when o.payment_status = 'refunded'
+    then split.gross_amount - coalesce(sum(refund_amount) filter (where refund_method <> o.payment_method), 0)
+    else coalesce(sum(refund_amount) filter (where refund_method = o.payment_method), 0) end
+  into refunded from returns where online_order_id = order_key and status = 'processed';
+  refunded := greatest(0, least(refunded, split.gross_amount));
+  waived := coalesce(round(split.commission_amount * refunded / nullif(split.gross_amount, 0), 2), 0);
+
+  perform app.post_transfer(o.store_id, 'MARKETPLACE_COMMISSION', o.id, 'MKT-COM', 'commission refund',
+    'Commission on refunded order ' || o.order_number, waived - split.commission_refunded,
+    '{1105,Due from the marketplace}', '{6017,Commission given back}');
+  update marketplace_order_splits set refunded_amount = refunded, commission_refunded = waived,
+    status = case when refunded > 0 and refunded = gross_amount then 'refunded'
+      when o.order_status = 'cancelled' and o.payment_status <> 'refunded' then 'cancelled'
+      when refunded > 0 then 'partially_refunded' else 'pending' end
+  where id = split.id;
+  update marketplace_order_groups g set payment_status = (
+    select case when sum(refunded_amount) = 0 then 'paid' when sum(refunded_amount) = sum(gross_amount)
+      then 'refunded' else 'partially_refunded' end from marketplace_order_splits where order_group_id = g.id)
+  where g.id = split.order_group_id;
+end $$;
+
+create function app.follow_grouped_order() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  checkout app.shop_checkouts := (select c from app.shop_checkouts c where c.group_id = new.marketplace_order_group_id);
+begin
+  if new.payment_status <> old.payment_status
+    and (new.payment_status in ('pending', 'failed')) = (checkout.status = 'paid') then
+    perform app.refuse('The marketplace takes the payment of this order, so only it can say whether it is paid.');
+  end if;
+  perform app.settle_split(new.id);
+  return null;
+end $$;
+create trigger follow_grouped_order after update of order_status, payment_status on online_orders for each row
+  when (new.marketplace_order_group_id is not null) execute function app.follow_grouped_order();
+
+create function app.follow_return_in_split() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.settle_split(new.online_order_id);
+  return null;
+end $$;
+create trigger follow_in_split after update of status on returns for each row
+  when (new.status = 'processed' and new.online_order_id is not null) execute function app.follow_return_in_split();
+
+-- == placing ==
+
+create function app.new_order_number(prefix text) returns text language sql as $$
+  select prefix || right(floor(extract(epoch from clock_timestamp()) * 1000)::text, 8) || string_agg(
+    substr('0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ', 1 + floor(random() * 36)::integer, 1), '')
+  from generate_series(1, 4)
+$$;
+
+/** The store's record of whoever has this email address; a new one for a first order. */
+create function app.checkout_customer(store uuid, contact jsonb, shopper uuid) returns uuid
+language plpgsql set search_path = public as $$
+declare
+  customer uuid := (app.known_customer(store, shopper)).id;
+begin
+  if customer is not null then return customer; end if;
+  perform pg_advisory_xact_lock(hashtext('customer ' || store || lower(contact ->> 'email')));
+  select id into customer from customers
+  where store_id = store and lower(email) = lower(contact ->> 'email') and deleted_at is null
+    and environment = 'production' order by created_at limit 1;
+  if found then return customer; end if;
+  insert into customers (store_id, name, email, phone, address, join_date)
+  values (store, contact ->> 'fullName', contact ->> 'email', contact ->> 'phone',
+    nullif(concat_ws(', ', nullif(contact ->> 'address', ''), nullif(contact ->> 'city', '')), ''), now())
+  returning id into customer;
+  return customer;
+end $$;
+
+create function app.place_store_order(checkout app.shop_checkouts, quote jsonb) returns uuid
+language plpgsql set search_path = public as $$
+declare
+  store uuid := quote ->> 'store_id';
+  contact jsonb := checkout.request -> 'contact';
+  method text := checkout.request ->> 'fulfillment_method';
+  placed uuid;
+  short record;
+begin
+  select l.product_name, coalesce(t.stock, 0) as stock into short
+  from jsonb_to_recordset(quote -> 'lines') l (variant_id uuid, product_name text, quantity integer)
+  left join inventory_tracking t on t.variant_id = l.variant_id where coalesce(t.stock, 0) < l.quantity limit 1;
+  if found then
+    raise exception '%', case when short.stock <= 0 then format('%s is out of stock.', short.product_name)
+      else format('Only %s of %s left in stock.', short.stock, short.product_name) end;
+  end if;
+
+  insert into online_orders (store_id, marketplace_order_group_id, order_number, customer_id, customer_name,
+    customer_email, customer_phone, billing_address, shipping_address, fulfillment_method, payment_method,
+    subtotal, tax_amount, shipping_amount, small_order_fee, total_amount, order_date)
+  values (store, checkout.group_id, app.new_order_number('MKT'),
+    app.checkout_customer(store, contact, checkout.shopper_id), contact ->> 'fullName', contact ->> 'email',
+    contact ->> 'phone', contact,
+    case when method = 'delivery' then contact || (checkout.request -> 'delivery_location') - 'source'::text end,
+    method, checkout.request ->> 'payment_method', (quote -> 'subtotal')::numeric, (quote -> 'tax')::numeric,
+    (quote -> 'delivery_fee')::numeric + (quote -> 'small_order_fee')::numeric,
+    (quote -> 'small_order_fee')::numeric, (quote -> 'total')::numeric, now())
+  returning id into placed;
+
+  insert into online_order_items (store_id, order_id, product_id, variant_id, product_name, product_sku,
+    category_name, product_options, quantity, unit_price, total_price)
+  select store, placed, l.product_id, l.variant_id, l.product_name, coalesce(l.sku, ''), l.category_name,
+    l.variant_attributes, l.quantity, l.unit_price, l.total_price
+  from jsonb_to_recordset(quote -> 'lines') l (product_id uuid, variant_id uuid, product_name text, sku text,
+    category_name text, variant_attributes jsonb, quantity integer, unit_price numeric, total_price numeric);
+  perform app.set_order_stock(placed, true);
+  return placed;
+end $$;
+
+/** Whether a payment would still buy all that was ordered: a merchant may have cancelled or settled their order. */
+create function app.is_payable(checkout app.shop_checkouts) returns boolean language sql stable as $$
+  select checkout.status = 'open' and coalesce(sum(total_amount) = checkout.amount
+    and bool_and(order_status <> 'cancelled' and payment_status in ('pending', 'failed')), false)
+  from app.orders_of_checkout(checkout.id)
+$$;
+
+/** Cancels the orders of an unpaid checkout, which gives their stock back. The shopper was never told of them. */
+create function app.release_checkout(checkout uuid) returns void language plpgsql set search_path = public as $$
+begin
+  update app.shop_checkouts set status = 'released' where id = checkout and status = 'open';
+  if not found then return; end if;
+  perform set_config('app.order_messages_muted', 'on', true);
+  perform app.move_order(id, 'cancelled') from app.orders_of_checkout(checkout)
+  where payment_status in ('pending', 'failed') and order_status not in ('shipped', 'delivered');
+  perform set_config('app.order_messages_muted', '', true);
+  update marketplace_order_groups set payment_status = 'failed'
+  where id = (select group_id from app.shop_checkouts where id = checkout);
+end $$;
+
+create function app.describe_checkout(checkout uuid) returns jsonb language sql stable as $$
+  select jsonb_build_object('id', c.id, 'is_paid', c.status = 'paid', 'currency', c.currency,
+    'amount_minor', round(c.amount * 100), 'email', c.request #>> '{contact,email}', 'orders', (
+      select jsonb_agg(jsonb_build_object('id', id, 'order_number', order_number, 'total_amount', total_amount))
+      from app.orders_of_checkout(c.id)))
+  from app.shop_checkouts c where c.id = checkout
+$$;
+
+/**
+ * Places one order for each store of a cart, or none, and notes the reference under which they may be paid.
+ * Sent again under its key it answers the same orders; a changed request replaces those that are unpaid.
+ */
+create function app.place_checkout(key uuid, asked jsonb, shopper uuid, payment_reference text) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  checkout app.shop_checkouts;
+  quote jsonb;
+  refusal text;
+  order_group uuid;
+  share record;
+begin
+  if asked ->> 'fulfillment_method' = 'delivery' and (asked -> 'delivery_location' ? 'latitude') is not true then
+    raise exception 'Please detect or enter your delivery location.';
+  end if;
+  perform pg_advisory_xact_lock(hashtext('checkout ' || key));
+  select * into checkout from app.shop_checkouts where request_key = key order by created_at desc limit 1 for update;
+  if checkout.status = 'paid' and checkout.request -> 'items' = asked -> 'items' then
+    return app.describe_checkout(checkout.id);
+  end if;
+
+  quote := app.quote_checkout(asked, shopper);
+  select q ->> 'refusal' into refusal from jsonb_array_elements(quote -> 'stores') q
+  where q ->> 'refusal' is not null limit 1;
+  if found then raise exception '%', refusal; end if;
+
+  if checkout.request - 'payment_method' = asked - 'payment_method' and app.is_payable(checkout)
+    and checkout.shopper_id is not distinct from shopper and checkout.amount = (quote -> 'total')::numeric then
+    update online_orders set payment_method = asked ->> 'payment_method'
+    where id in (select id from app.orders_of_checkout(checkout.id));
+  else
+    -- In one order for all, so that two carts with the same goods never wait for each other.
+    perform from inventory_tracking where variant_id in (
+      select (i ->> 'variant_id')::uuid
+      from jsonb_array_elements((asked -> 'items') || coalesce(checkout.request -> 'items', '[]')) i)
+    order by variant_id for update;
+    perform app.release_checkout(checkout.id);
+
+    insert into marketplace_order_groups (group_number, customer_name, currency, payment_status)
+    select app.new_order_number('GRP'), asked #>> '{contact,fullName}', 'KES', 'pending'
+    where app.marketplace_flag('storefront.unified_checkout') returning id into order_group;
+    insert into app.shop_checkouts (request_key, request, shopper_id, group_id, amount, currency)
+    values (key, asked, shopper, order_group, (quote -> 'total')::numeric, 'KES') returning * into checkout;
+
+    -- The confirmation is mailed once the payment is in.
+    perform set_config('app.order_messages_muted', 'on', true);
+    for share in select * from jsonb_array_elements(quote -> 'stores') with ordinality s (figures, position) loop
+      insert into app.checkout_orders (order_id, checkout_id, position)
+      values (app.place_store_order(checkout, share.figures), checkout.id, share.position);
+    end loop;
+    perform set_config('app.order_messages_muted', '', true);
+    perform app.enqueue('storefront.close-checkout', jsonb_build_object('checkoutId', checkout.id),
+      app.now() + interval '1 day');
+  end if;
+
+  insert into app.checkout_payments (reference, checkout_id) values (payment_reference, checkout.id);
+  perform app.enqueue('storefront.expire-checkout', jsonb_build_object('checkoutId', checkout.id),
+    app.now() + interval '30 minutes', checkout.id::text);
+  perform app.apply_checkout_payment(payment_reference, 0, checkout.currency) where checkout.amount = 0;
+  return app.describe_checkout(checkout.id);
+end $$;
+
+-- == paying ==
+
+/** A shopper's own orders, but for those that lapsed unpaid. */
+create function app.shopper_orders(shopper uuid) returns setof online_orders
+language sql stable set search_path = public as $$
+  select * from online_orders where environment = 'production' and id in (
+    select l.order_id from app.shop_checkouts c join app.checkout_orders l on l.checkout_id = c.id
+    where c.shopper_id = shopper and c.status <> 'released'
+    union
+    select o.id from marketplace_customers m join online_orders o on o.customer_id in (m.id, m.user_id)
+    where m.id = shopper)
+$$;
+
+create function app.count_shopper_orders(shopper uuid) returns void language sql set search_path = public as $$
+  update marketplace_customers
+  set (total_orders, total_spent, lifetime_value, average_order_value, last_order_date) = (
+    select count(*), coalesce(sum(total_amount), 0), coalesce(sum(total_amount), 0),
+      coalesce(round(avg(total_amount), 2), 0), max(created_at)
+    from app.shopper_orders(shopper) where payment_status not in ('pending', 'failed')), updated_at = now()
+  where id = shopper
+$$;
+
+/**
+ * Takes in what the processor says was paid under a reference, once. Money that buys nothing (too late, twice, or
+ * not the sum of the orders) is sent back. Answers the payment's status.
+ */
+create function app.apply_checkout_payment(paid_under text, paid_minor numeric, paid_currency text) returns text
+language plpgsql set search_path = public as $$
+declare
+  checkout app.shop_checkouts;
+  outcome text;
+  o online_orders;
+begin
+  select * into checkout from app.shop_checkouts
+  where id = (select checkout_id from app.checkout_payments where reference = paid_under) for update;
+  if not found then raise exception 'Payment not found' using errcode = 'P0002'; end if;
+  select status into outcome from app.checkout_payments where reference = paid_under;
+  if outcome <> 'open' then return outcome; end if;
+  perform from online_orders where id in (select id from app.orders_of_checkout(checkout.id))
+  order by id for no key update;
+
+  if (app.is_payable(checkout) and paid_minor = round(checkout.amount * 100)
+    and upper(paid_currency) = checkout.currency) is not true then
+    update app.checkout_payments set status = 'refund_due' where reference = paid_under;
+    perform app.enqueue('storefront.refund-payment', jsonb_build_object('reference', paid_under));
+    return 'refund_due';
+  end if;
+
+  update app.checkout_payments set status = 'applied' where reference = paid_under;
+  update app.shop_checkouts set status = 'paid' where id = checkout.id;
+  update marketplace_order_groups set payment_status = 'paid' where id = checkout.group_id;
+  for o in select * from app.orders_of_checkout(checkout.id) order by store_id loop
+    update online_orders set payment_reference = paid_under where id = o.id;
+    -- One mail, not a second for the change of status.
+    perform set_config('app.order_messages_muted', 'on', true);
+    o := app.move_order(o.id, case when o.order_status = 'pending' then 'confirmed' end, 'paid');
+    perform set_config('app.order_messages_muted', '', true);
+    perform app.queue_order_message(o, 'order_confirmation');
+    perform app.split_order(o) where checkout.group_id is not null;
+  end loop;
+
+  perform app.count_shopper_orders(checkout.shopper_id);
+  insert into marketplace_customer_addresses (
+    customer_id, full_name, phone, address_line1, city, postal_code, country, label, is_default, is_billing)
+  select checkout.shopper_id, contact ->> 'fullName', contact ->> 'phone', contact ->> 'address', contact ->> 'city',
+    nullif(contact ->> 'postalCode', ''), contact ->> 'country', 'Home', true, true
+  from (select checkout.request -> 'contact' as contact) given
+  where checkout.shopper_id is not null and contact ->> 'address' <> ''
+    and not exists (select from marketplace_customer_addresses where customer_id = checkout.shopper_id);
+  return 'applied';
+end $$;
+
+-- == reading ==
+
+/** Refuses a shopper profile that isn't the caller's; null means the caller's own. */
+create function app.own_shopper(profile uuid) returns uuid language plpgsql stable set search_path = public as $$
+declare
+  own uuid := (select id from marketplace_customers where user_id = app.user_id());
+begin
+  if profile is distinct from own and profile is not null then
+    perform app.refuse('These orders belong to another shopper.');
+  end if;
+  return own;
+end $$;
+
+/** The caller's orders, newest first. With the filter `email`, those placed under their verified address. */
+create function get_shopper_orders(p_customer_id uuid default null, p_filters jsonb default '{}') returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  shopper uuid := app.own_shopper(p_customer_id);
+  mailbox text := (select lower(email) from marketplace_customers
+    where id = shopper and verified_email and lower(email) = lower(p_filters ->> 'email'));
+begin
+  return (
+    select coalesce(jsonb_agg(page order by page.created_at desc), '[]') from (
+      select o.id, o.store_id, o.order_number, o.order_status, o.payment_status, o.payment_method,
+        o.payment_reference, o.customer_name, o.customer_email, o.customer_phone, o.billing_address,
+        o.shipping_address, o.fulfillment_method, o.subtotal, o.tax_amount, o.shipping_amount, o.small_order_fee,
+        o.discount_amount, o.total_amount, o.tracking_number, o.estimated_delivery, o.shipped_at, o.delivered_at,
+        o.created_at, s.store_name, s.store_code, s.logo_url,
+        (select coalesce(jsonb_agg(i order by i.product_name), '[]') from (
+          select id, product_id, variant_id, product_name, product_sku, product_options, quantity, unit_price,
+            total_price from online_order_items where order_id = o.id) i) as items
+      from (
+        select * from app.shopper_orders(shopper) where not p_filters ? 'email'
+        union all
+        select * from online_orders
+        where mailbox is not null and lower(customer_email) = mailbox and environment = 'production'
+      ) o join stores s on s.id = o.store_id
+      where coalesce(o.order_status = p_filters ->> 'status', true)
+        and coalesce(o.payment_status = p_filters ->> 'payment_status', true)
+        and coalesce(o.order_number = p_filters ->> 'orderNumber', true)
+        and coalesce(o.store_id = (p_filters ->> 'storeId')::uuid, true)
+        and coalesce(o.created_at >= (p_filters ->> 'startDate')::timestamptz, true)
+        and coalesce(o.created_at <= (p_filters ->> 'endDate')::timestamptz, true)
+      order by o.created_at desc, o.id
+      limit least(coalesce((p_filters ->> 'limit')::integer, 50), 10000)
+      offset coalesce((p_filters ->> 'offset')::integer, 0)) page);
+end $$;
+comment on function get_shopper_orders is '{{ id: string; store_id: string; order_number: string; order_status: string; payment_status: string; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; tracking_number: string | null; estimated_delivery: string | null; shipped_at: string | null; delivered_at: string | null; created_at: string; store_name: string; store_code: string; logo_url: string | null; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number }[] }[]}';
+select app.callable('get_shopper_orders');
+
+create function get_shopper_order_stats(p_customer_id uuid) returns jsonb
+language sql stable security definer set search_path = public as $$
+  select jsonb_build_object('total_orders', count(*), 'total_spent', coalesce(sum(total_amount), 0),
+    'pending_orders', count(*) filter (where order_status = 'pending'),
+    'completed_orders', count(*) filter (where order_status = 'delivered'),
+    'cancelled_orders', count(*) filter (where order_status = 'cancelled'))
+  from app.shopper_orders(app.own_shopper(p_customer_id))
+$$;
+comment on function get_shopper_order_stats is '{{ total_orders: number; total_spent: number; pending_orders: number; completed_orders: number; cancelled_orders: number }}';
+select app.callable('get_shopper_order_stats');
+
+create function recalculate_shopper_stats(p_customer_id uuid) returns void
+language sql security definer set search_path = public as $$
+  select app.count_shopper_orders(app.own_shopper(p_customer_id))
+$$;
+select app.callable('recalculate_shopper_stats');
+
+/** Revenue is that of the paid orders that weren't cancelled. */
+create function get_store_order_stats(
+  p_store_id uuid, p_start_date timestamptz default null, p_end_date timestamptz default null
+) returns jsonb language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_ecommerce');
+  return (
+    select jsonb_build_object('total_orders', count(*), 'total_revenue', coalesce(sum(revenue), 0),
+      'pending_orders', count(*) filter (where order_status = 'pending'),
+      'processing_orders', count(*) filter (where order_status = 'processing'),
+      'completed_orders', count(*) filter (where order_status = 'delivered'),
+      'cancelled_orders', count(*) filter (where order_status = 'cancelled'),
+      'average_order_value', coalesce(round(avg(revenue), 2), 0))
+    from online_orders, lateral (
+      select case when payment_status = 'paid' and order_status <> 'cancelled' then total_amount end as revenue) r
+    where store_id = p_store_id and environment = 'production'
+      and created_at between coalesce(p_start_date, '-infinity') and coalesce(p_end_date, 'infinity'));
+end $$;
+comment on function get_store_order_stats is '{{ total_orders: number; total_revenue: number; pending_orders: number; processing_orders: number; completed_orders: number; cancelled_orders: number; average_order_value: number }}';
+select app.callable('get_store_order_stats');

@@ -1,0 +1,247 @@
+-- What shoppers read of the marketplace. The catalogue view stays closed, so that these procedures bound what a
+-- visitor's request can cost.
+
+-- == keys and policies ==
+
+-- == procedures ==
+
+/** The signed-in shopper's profile, for pricing rules; null for a guest. */
+create function app.browsing_shopper() returns uuid language sql stable set search_path = public as $$
+  select id from marketplace_customers where user_id = app.user_id()
+$$;
+
+/** The first 100 texts of a JSON array; null for an empty or missing one. */
+create function app.filter_values(list jsonb) returns text[] language sql immutable as $$
+  select array_agg(value) from (
+    select value from jsonb_array_elements_text(case when jsonb_typeof(list) = 'array' then list end) limit 100) one
+$$;
+
+/** Stores within the filters' radius, or all without a position. Their points are rounded as in `seen.stores`. */
+create function app.stores_in_reach(filters jsonb) returns table (id uuid, distance_meters integer)
+language plpgsql stable set search_path = public as $$
+declare
+  lat float8 := filters ->> 'userLatitude';
+  lng float8 := filters ->> 'userLongitude';
+begin
+  if lat is not null or lng is not null then perform app.require_coordinates(lat, lng); end if;
+  return query
+  select s.id, d.meters
+  from app.selling_stores s,
+    app.distance_meters(round(s.latitude::numeric, 3), round(s.longitude::numeric, 3), lat, lng) d (meters)
+  where (lat is null or d.meters <= coalesce((filters ->> 'radiusMeters')::numeric, 10000))
+    and (filters -> 'deliveryOnly' is distinct from 'true' or s.allow_delivery is not false);
+end $$;
+
+/** The catalogue rows of these variants, in their order, at the prices that the caller would be charged. */
+create function app.priced_listings(variant_ids uuid[]) returns setof marketplace_products_view
+language sql stable set search_path = public as $$
+  with listed as materialized (
+    select m as listing, m.variant_id, m.product_id, m.store_id, m.online_price
+    from marketplace_products_view m where m.variant_id = any (variant_ids)
+  ), prices as materialized (
+    select p.variant_id, p.price
+    from (select store_id, array_agg(distinct product_id) as products from listed group by store_id) s,
+      app.storefront_prices(s.store_id, s.products, app.browsing_shopper()) p
+  )
+  select priced.* from listed l join prices p using (variant_id),
+    jsonb_populate_record(l.listing, jsonb_build_object('final_price', p.price,
+      'online_sale_price', case when p.price < l.online_price then p.price end,
+      'discount_percentage', round((1 - p.price / l.online_price) * 100))) priced
+  order by array_position(variant_ids, l.variant_id)
+$$;
+
+/** The catalogue's filters, bar the price, as a condition on `m`. Values enter it as quoted literals only. */
+create function app.listing_condition(filters jsonb) returns text
+language sql stable set search_path = public as $$
+  select concat_ws(' and ', 'true',
+    'strpos(lower(concat_ws(chr(10), m.product_name, m.online_description, m.product_description, m.sku)), '
+      || quote_literal(lower(nullif(left(filters ->> 'query', 200), ''))) || ') > 0',
+    -- Each store has its own category rows, so a name stands for all that bear it.
+    (select format('m.category_id = any (%L)',
+        array(select id from categories where name = any (names) or id::text = any (names)))
+      from app.filter_values(filters -> 'categories') names where names is not null),
+    'm.subcategory_id = ' || quote_literal((filters ->> 'subcategory')::uuid),
+    'm.store_id = ' || quote_literal((filters ->> 'storeId')::uuid),
+    'm.product_id <> ' || quote_literal((filters ->> 'exceptProductId')::uuid),
+    'm.tags && ' || quote_literal(app.filter_values(filters -> 'tags')),
+    'm.product_brand = any (' || quote_literal(app.filter_values(filters -> 'brands')) || ')',
+    'm.condition = ' || quote_literal(filters ->> 'condition'),
+    case when filters -> 'inStockOnly' = 'true' then 'm.in_stock' end,
+    case when filters -> 'featured' = 'true' then 'm.featured' end)
+$$;
+
+/** One page of the catalogue, of at most 100 rows, and how many match in all. */
+create function storefront_products(p_filters jsonb default '{}') returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  sort text := p_filters ->> 'sortBy';
+  least_price numeric := p_filters ->> 'minPrice';
+  most_price numeric := p_filters ->> 'maxPrice';
+  by_price boolean := coalesce(sort like 'price%', false) or least_price is not null or most_price is not null;
+  ids uuid[];
+  total integer;
+begin
+  -- Whole stores are priced only when the price decides what is on the page, and only those that have rules.
+  execute format($query$
+    with reach as materialized (select * from app.stores_in_reach($1)),
+    ruled as materialized (
+      select p.variant_id, p.price
+      from (select distinct store_id from pricing_rules
+        where $2 and is_active and deleted_at is null and store_id in (select id from reach)) s,
+        app.storefront_prices(s.store_id, null, app.browsing_shopper()) p
+      where p.rule_id is not null
+    ), matching as materialized (
+      select m.variant_id, %1$s as first_key, %2$s as second_key, m.product_id, m.is_default_variant
+      from marketplace_products_view m
+      join reach on reach.id = m.store_id
+      left join ruled on ruled.variant_id = m.variant_id
+      where %3$s and ($3 is null or coalesce(ruled.price, m.final_price) >= $3)
+        and ($4 is null or coalesce(ruled.price, m.final_price) <= $4)
+    )
+    select (select count(*) from matching), array(
+      select variant_id from matching
+      order by first_key %4$s nulls last, second_key desc, product_id, is_default_variant desc, variant_id
+      limit $5 offset $6)
+    $query$,
+    case
+      when sort in ('price_asc', 'price_desc') then 'coalesce(ruled.price, m.final_price)'
+      when sort in ('name_asc', 'name_desc') then 'lower(m.product_name)'
+      when sort = 'newest' then 'm.last_restocked'
+      when sort = 'arrival' then 'm.is_default_variant'
+      when sort = 'distance' then 'reach.distance_meters'
+      else 'm.featured' end,
+    -- Default variants come first, so that one product's sizes don't fill a page.
+    case when sort in ('newest', 'arrival') then 'm.online_created_at'
+      else 'extract(epoch from m.online_created_at)::float8 + m.is_default_variant::integer * 1e11' end,
+    app.listing_condition(p_filters),
+    case when sort in ('price_asc', 'name_asc', 'distance') then 'asc' else 'desc' end)
+  into total, ids
+  using p_filters, by_price, least_price, most_price,
+    least(greatest(coalesce(nullif((p_filters ->> 'limit')::integer, 0), 24), 1), 100),
+    greatest((p_filters ->> 'offset')::bigint, 0);
+
+  return jsonb_build_object('total', total, 'products', (
+    select coalesce(jsonb_agg(to_jsonb(l) || jsonb_build_object('distance_meters', r.distance_meters)
+      order by array_position(ids, l.variant_id)), '[]')
+    from app.priced_listings(ids) l join app.stores_in_reach(p_filters) r on r.id = l.store_id));
+end $$;
+comment on function storefront_products is
+  '{{ total: number; products: Database[''public''][''Views''][''marketplace_products_view''][''Row''][] }}';
+select app.callable('storefront_products', true);
+
+/** The listed variants of up to 100 products, or those named by id or slug; a product's default variant first. */
+create function storefront_listings(
+  p_product_ids uuid[] default null, p_variant_ids uuid[] default null, p_slug text default null
+) returns setof marketplace_products_view language plpgsql stable security definer set search_path = public as $$
+declare
+  -- A slug ends in the start of its variant's id, which finds it by the primary key.
+  prefix text := substring(right(p_slug, 9) from '^-([0-9a-f]{8})$');
+begin
+  if cardinality(p_product_ids) > 100 or cardinality(p_variant_ids) > 100 then
+    raise exception 'Ask for at most 100 products at a time' using errcode = '22023';
+  end if;
+  return query
+  select * from app.priced_listings(array(
+    select id from product_variants
+    where deleted_at is null and (product_id = any (p_product_ids) or id = any (p_variant_ids)
+      or id between (prefix || repeat('0', 24))::uuid and (prefix || repeat('f', 24))::uuid)
+    order by is_default desc nulls last, name, id limit 1000)) l
+  where p_slug is null or l.product_slug = p_slug;
+end $$;
+comment on function storefront_listings is '{Database[''public''][''Views''][''marketplace_products_view''][''Row''][]}';
+select app.callable('storefront_listings', true);
+
+/** The 200 largest categories or brands among the rows that match, with their counts. */
+create function storefront_facet(p_facet text, p_filters jsonb default '{}')
+returns table (name text, product_count integer, image text)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  return query execute format(
+    'select %1$I, count(*)::integer, min(variant_image) from marketplace_products_view m
+     where %1$I <> '''' and %2$s group by 1 order by 2 desc, 1 limit 200',
+    case when p_facet = 'brand' then 'product_brand' else 'category_name' end, app.listing_condition(p_filters));
+end $$;
+comment on function storefront_facet is '{{ name: string; product_count: number; image: string | null }[]}';
+select app.callable('storefront_facet', true);
+
+create function storefront_stats() returns jsonb language sql stable security definer set search_path = public as $$
+  select jsonb_build_object('totalProducts', coalesce(sum(listed), 0), 'totalStores', count(distinct store_id),
+    'totalCategories', count(distinct category_name), 'featuredProducts', coalesce(sum(featured), 0),
+    'inStockProducts', coalesce(sum(in_stock), 0))
+  from (
+    select store_id, category_name, count(*) as listed, count(*) filter (where featured) as featured,
+      count(*) filter (where in_stock) as in_stock
+    from marketplace_products_view group by store_id, category_name) shelf
+$$;
+comment on function storefront_stats is '{{ totalProducts: number; totalStores: number; totalCategories: number;
+  featuredProducts: number; inStockProducts: number }}';
+select app.callable('storefront_stats', true);
+
+/** One page of the store directory, of at most 50 stores, each with its counts and whether it is open now. */
+create function storefront_stores(p_filters jsonb default '{}') returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  sort text := p_filters ->> 'sortBy';
+  words text := lower(nullif(left(p_filters ->> 'query', 200), ''));
+  town text := lower(nullif(left(p_filters ->> 'city', 200), ''));
+  category text := p_filters ->> 'category';
+begin
+  return (
+    with matching as materialized (
+      select s.*, r.distance_meters from app.selling_stores s join app.stores_in_reach(p_filters) r using (id)
+      where (words is null
+          or strpos(lower(concat_ws(chr(10), s.store_name, s.description, s.city, s.business_type)), words) > 0)
+        and (town is null or strpos(lower(s.city), town) > 0)
+        and (p_filters ->> 'id' is null or s.id = (p_filters ->> 'id')::uuid)
+        and (p_filters ->> 'code' is null or upper(s.store_code) = upper(p_filters ->> 'code'))
+        and (p_filters ->> 'businessType' is null or s.business_type = p_filters ->> 'businessType')
+        and (p_filters -> 'hasProducts' is distinct from 'true' and category is null or exists (
+          select from marketplace_products_view m
+          where m.store_id = s.id and (category is null or category in (m.category_name, m.category_id::text))
+          offset 0))
+    ), page as materialized (
+      select *, row_number() over (order by distance_meters, case when sort = 'newest' then created_at end desc,
+        case when sort = 'name_desc' then lower(store_name) end desc, lower(store_name), id) as place
+      from matching order by place
+      limit least(greatest(coalesce((p_filters ->> 'limit')::integer, 24), 1), 50)
+      offset greatest((p_filters ->> 'offset')::bigint, 0)
+    )
+    select jsonb_build_object('total', (select count(*) from matching), 'stores', coalesce(jsonb_agg(
+      jsonb_build_object('id', s.id, 'store_name', s.store_name, 'store_code', s.store_code,
+        'description', s.description, 'logo_url', s.logo_url, 'business_type', s.business_type, 'city', s.city,
+        'country', s.country, 'full_address', s.full_address, 'phone', s.phone, 'email', s.email,
+        'website', s.website, 'business_hours', s.settings -> 'business_hours',
+        'latitude', round(s.latitude::numeric, 3), 'longitude', round(s.longitude::numeric, 3),
+        'distance_meters', s.distance_meters, 'timezone', s.timezone, 'min_delivery_amount', s.min_delivery_amount,
+        'min_pickup_amount', s.min_pickup_amount, 'accept_orders_when_closed', s.accept_orders_when_closed,
+        'verified', true, 'status', check_store_is_open(s.id), 'product_count', goods.listed, 'cover_url', goods.cover,
+        'total_orders', (select count(*) from online_orders o where o.store_id = s.id and o.environment = 'production'))
+      order by s.place), '[]'))
+    from page s, lateral (
+      select count(*) as listed, coalesce(min(m.variant_image) filter (where m.featured), min(m.variant_image)) as cover
+      from marketplace_products_view m where m.store_id = s.id) goods);
+end $$;
+comment on function storefront_stores is '{{ total: number; stores: { id: string; store_name: string;
+  store_code: string; description: string | null; logo_url: string | null; business_type: string | null;
+  city: string | null; country: string | null; full_address: string | null; phone: string | null;
+  email: string | null; website: string | null; business_hours: Json; latitude: number | null;
+  longitude: number | null; distance_meters: number | null; timezone: string | null;
+  min_delivery_amount: number | null; min_pickup_amount: number | null; accept_orders_when_closed: boolean | null;
+  verified: boolean; product_count: number; total_orders: number; cover_url: string | null;
+  status: { is_open: boolean; can_accept_orders: boolean; next_open_time: string | null } }[] }}';
+select app.callable('storefront_stores', true);
+
+/** What the directory can be narrowed by, and its size. */
+create function storefront_directory() returns jsonb
+language sql stable security definer set search_path = public as $$
+  select jsonb_build_object(
+    'cities', coalesce(jsonb_agg(distinct city order by city) filter (where city <> ''), '[]'),
+    'business_types',
+      coalesce(jsonb_agg(distinct business_type order by business_type) filter (where business_type <> ''), '[]'),
+    'active_stores', count(*), 'total_stores', (select count(*) from stores where not is_master_store),
+    'total_orders', (select count(*) from online_orders where environment = 'production'))
+  from app.selling_stores
+$$;
+comment on function storefront_directory is '{{ cities: string[]; business_types: string[]; active_stores: number;
+  total_stores: number; total_orders: number }}';
+select app.callable('storefront_directory', true);

@@ -1,0 +1,67 @@
+import { randomBytes } from 'node:crypto'
+import type { Backend } from '../backend.ts'
+import { HttpError } from '../edge-function.ts'
+import type { VerifiedTransaction } from '../payments/paystack.ts'
+import { askProvider } from '../providers/ask-provider.ts'
+import { ProviderError } from '../providers/provider-error.ts'
+
+type PaymentStatus = 'open' | 'applied' | 'refund_due' | 'refunded'
+
+export const makePaymentReference = () => `MKT-${randomBytes(16).toString('hex')}`
+
+export const canTakePayments = ({ settings }: Backend) =>
+  Boolean(settings.platformPaystackPublicKey && settings.platformPaystackSecretKey)
+
+export function requireProcessor(backend: Backend): void {
+  if (canTakePayments(backend)) return
+  throw new HttpError(
+    'not_configured',
+    'Payments are not set up yet: the platform has not set PLATFORM_PAYSTACK_PUBLIC_KEY and PLATFORM_PAYSTACK_SECRET_KEY.',
+    503,
+  )
+}
+
+async function ask<Data>(backend: Backend, path: string, json?: object): Promise<Data> {
+  requireProcessor(backend)
+  const bearer = backend.settings.platformPaystackSecretKey ?? ''
+  return (await askProvider<{ data: Data }>(backend, 'paystack', path, { bearer, json })).data
+}
+
+/** Null for a reference that the processor has never seen: its window was not opened. */
+async function findTransaction(backend: Backend, reference: string) {
+  try {
+    return await ask<VerifiedTransaction>(backend, `/transaction/verify/${encodeURIComponent(reference)}`)
+  } catch (error) {
+    if (error instanceof ProviderError && [400, 404].includes(error.providerStatus ?? 0)) return null
+    throw error
+  }
+}
+
+/** Asks the processor about a reference, and takes in what was paid under it. */
+export async function settlePayment(backend: Backend, reference: string): Promise<PaymentStatus> {
+  const transaction = await findTransaction(backend, reference)
+  if (transaction?.status !== 'success' || transaction.reference !== reference) return 'open'
+  const [applied] = await backend.database.query<{ status: PaymentStatus }>(
+    'select app.apply_checkout_payment($1, $2::numeric, $3) as status',
+    [reference, transaction.amount, transaction.currency],
+  )
+  return applied?.status ?? 'open'
+}
+
+/** Finds payments that no browser reported: a closed tab, or a phone prompt approved after the window closed. */
+export async function settleOpenPayments(backend: Backend, checkoutId: string): Promise<void> {
+  const payments = await backend.database.query<{ reference: string }>(
+    `select reference from app.checkout_payments where checkout_id = $1 and status = 'open' order by created_at`,
+    [checkoutId],
+  )
+  for (const { reference } of payments) await settlePayment(backend, reference)
+}
+
+/** Sends a whole payment back. The processor refuses a second refund, so a retry looks first. */
+export async function refundPayment(backend: Backend, reference: string): Promise<void> {
+  const transaction = await findTransaction(backend, reference)
+  if (transaction?.status === 'success') await ask(backend, '/refund', { transaction: reference })
+  await backend.database.query(`update app.checkout_payments set status = 'refunded' where reference = $1`, [
+    reference,
+  ])
+}

@@ -1,0 +1,33 @@
+import * as z from 'zod'
+import type { Backend } from '../backend.ts'
+import { defineJob } from '../jobs/job.ts'
+import { refundPayment, settleOpenPayments } from './checkout-payments.ts'
+
+const payload = z.object({ checkoutId: z.string() })
+
+const release = ({ database }: Backend, checkoutId: string) =>
+  database.query('select app.release_checkout($1)', [checkoutId])
+
+/** Half an hour after the last attempt to pay. While the processor can't be asked, the stock stays held. */
+export const expireCheckout = defineJob({
+  name: 'storefront.expire-checkout',
+  payload,
+  run: async ({ checkoutId }, { backend }) => {
+    await settleOpenPayments(backend, checkoutId)
+    await release(backend, checkoutId)
+  },
+})
+
+/** A day later: finds money that came late or twice, and frees the stock whatever the processor says. */
+export const closeCheckout = defineJob({
+  name: 'storefront.close-checkout',
+  payload,
+  run: ({ checkoutId }, { backend }) =>
+    settleOpenPayments(backend, checkoutId).finally(() => release(backend, checkoutId)),
+})
+
+export const refundUnusedPayment = defineJob({
+  name: 'storefront.refund-payment',
+  payload: z.object({ reference: z.string() }),
+  run: ({ reference }, { backend }) => refundPayment(backend, reference),
+})

@@ -1,0 +1,96 @@
+import type {
+  CheckoutQuote,
+  ConfirmedCheckout,
+  MultiStoreOrderRequest,
+  MultiStoreOrderResult,
+  QuoteRequest,
+} from '../../../src/storefront/orders/checkout-types.ts'
+import type { Backend } from '../backend.ts'
+import { HttpError } from '../edge-function.ts'
+import { withoutReason } from '../providers/provider-error.ts'
+import {
+  canTakePayments,
+  makePaymentReference,
+  requireProcessor,
+  settleOpenPayments,
+  settlePayment,
+} from './checkout-payments.ts'
+
+const SHOPPER = '(select id from marketplace_customers where user_id = $2::uuid)'
+
+async function valueOfCall<Value>(backend: Backend, call: string, parameters: unknown[]): Promise<Value> {
+  const [row] = await backend.database.query<{ value: Value }>(`select ${call} as value`, parameters)
+  if (!row) throw new Error(`${call} gave no answer`)
+  return row.value
+}
+
+export async function quoteCheckout(
+  backend: Backend,
+  request: QuoteRequest,
+  userId: string | null,
+): Promise<CheckoutQuote> {
+  const quote = await valueOfCall<Omit<CheckoutQuote, 'can_pay'>>(
+    backend,
+    `app.quote_checkout($1::text::jsonb, ${SHOPPER})`,
+    [JSON.stringify(request), userId],
+  )
+  return { ...quote, can_pay: canTakePayments(backend) }
+}
+
+export async function placeCheckout(
+  backend: Backend,
+  key: string,
+  request: MultiStoreOrderRequest,
+  userId: string | null,
+): Promise<MultiStoreOrderResult> {
+  requireProcessor(backend)
+  const [earlier] = await backend.database.query<{ id: string }>(
+    `select id from app.shop_checkouts where request_key = $1 and status = 'open'`,
+    [key],
+  )
+  if (earlier) {
+    await settleOpenPayments(backend, earlier.id).catch(
+      withoutReason('We could not check your earlier payment attempt. Please try again in a moment.'),
+    )
+  }
+  const reference = makePaymentReference()
+  const placed = await valueOfCall<Omit<MultiStoreOrderResult, 'reference' | 'public_key'>>(
+    backend,
+    `app.place_checkout($3::uuid, $1::text::jsonb, ${SHOPPER}, $4)`,
+    [JSON.stringify(request), userId, key, reference],
+  )
+  return { ...placed, reference, public_key: backend.settings.platformPaystackPublicKey ?? '' }
+}
+
+export async function confirmCheckout(
+  backend: Backend,
+  key: string,
+  reference: string,
+): Promise<ConfirmedCheckout> {
+  const [payment] = await backend.database.query<{ checkout_id: string; status: string }>(
+    `select p.checkout_id, p.status from app.checkout_payments p join app.shop_checkouts c on c.id = p.checkout_id
+     where p.reference = $1 and c.request_key = $2`,
+    [reference, key],
+  )
+  if (!payment) throw new HttpError('not_found', 'This payment does not belong to these orders.', 404)
+  const status =
+    payment.status === 'open'
+      ? await settlePayment(backend, reference).catch(
+          withoutReason(
+            'We could not check your payment just now. Try again: you will not be charged twice.',
+          ),
+        )
+      : payment.status
+  if (status === 'open') throw new HttpError('not_paid', 'The payment has not been completed.', 402)
+  const checkout = await valueOfCall<ConfirmedCheckout & { is_paid: boolean }>(
+    backend,
+    'app.describe_checkout($1::uuid)',
+    [payment.checkout_id],
+  )
+  if (checkout.is_paid) return checkout
+  throw new HttpError(
+    'payment_returned',
+    'Your orders had expired or changed, or the amount did not match, so the payment is being refunded.',
+    409,
+  )
+}

@@ -1,0 +1,51 @@
+import { useQuery } from '@tanstack/react-query'
+import { type ReactNode, useState } from 'react'
+import { Navigate } from 'react-router'
+import { useAuth } from '@/foundation/auth/use-auth'
+import { type Agency, userAgenciesQuery } from '@/services/agencies/agency-service'
+import { QueryState } from '@/shared/lists/query-state'
+import { Spinner } from '@/ui/spinner'
+import { AgencyContext } from '../use-agency'
+import { needsSignInCodeQuery } from './agency-session-service'
+import { AgencySignInCodePage } from './agency-sign-in-code-page'
+
+const WAITING = (
+  <div role="status" aria-label="Loading" className="grid h-dvh place-items-center">
+    <Spinner className="size-6 text-brand-600" />
+  </div>
+)
+
+function CodeGate({ agency, children }: { agency: Agency; children: ReactNode }) {
+  const needsCode = useQuery(needsSignInCodeQuery(agency.id))
+  const [isVerified, setIsVerified] = useState(false)
+  if (needsCode.isPending) return WAITING
+  if (isVerified || needsCode.data === false) return children
+  return (
+    <AgencySignInCodePage
+      agencyId={agency.id}
+      agencyName={agency.name}
+      onVerified={() => setIsVerified(true)}
+    />
+  )
+}
+
+/** Admits a member of an agency once they have given the mailed code. */
+export function AgencySessionGuard({ children }: { children: ReactNode }) {
+  const { user, isInitialized } = useAuth()
+  const query = useQuery({ ...userAgenciesQuery, enabled: isInitialized && user !== null })
+  if (!isInitialized) return null
+  if (!user) return <Navigate replace to="/login" />
+  return (
+    <QueryState query={query} loading={WAITING} errorTitle="Could not load your agency">
+      {(agencies) => {
+        const [agency] = agencies
+        if (!agency) return <Navigate replace to="/app" />
+        return (
+          <CodeGate key={agency.id} agency={agency}>
+            <AgencyContext value={{ agency, agencies }}>{children}</AgencyContext>
+          </CodeGate>
+        )
+      }}
+    </QueryState>
+  )
+}

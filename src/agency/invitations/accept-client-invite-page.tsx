@@ -1,0 +1,83 @@
+import * as z from 'zod'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { callAgencyManage } from '@/services/agencies/agency-service'
+import { ControlField, TextField } from '@/shared/forms/fields'
+import { Form } from '@/shared/forms/form'
+import { requiredText } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { AuthButton } from '@/shared/sign-in/auth-button'
+import { AuthNotice } from '@/shared/sign-in/auth-notice'
+import { PasswordInput } from '@/shared/sign-in/password-input'
+import { InvitationCard, useInvitation } from './invitation-card'
+
+const MISSING = 'Please fill in every field.'
+
+const schema = z.object({
+  name: z.string(),
+  email: requiredText(MISSING),
+  password: z.string().min(1, MISSING),
+  store_name: requiredText(MISSING),
+})
+
+export default function AcceptClientInvitePage() {
+  const { token, brandName } = useInvitation()
+  const accept = useAppMutation({
+    mutationFn: (values: z.output<typeof schema>) =>
+      callAgencyManage('accept', { token, ...values, business_type: 'retail', currency: 'USD' }),
+    errorToast: false,
+  })
+  const form = useZodForm({
+    schema,
+    defaultValues: { name: '', email: '', password: '', store_name: '' },
+    onSubmit: accept.mutateAsync,
+  })
+  return (
+    <InvitationCard
+      eyebrow="Agency invitation"
+      title={`Join ${brandName}`}
+      subtitle="Set up your account and store to get started."
+      done={accept.isSuccess && `Your store is ready. You can now sign in to ${brandName}.`}
+    >
+      <Form form={form} className="gap-5">
+        {accept.error && <AuthNotice>{getErrorMessage(accept.error, 'Something went wrong.')}</AuthNotice>}
+        <TextField
+          form={form}
+          name="name"
+          label="Your name"
+          size="lg"
+          autoComplete="name"
+          placeholder="Jane Doe"
+        />
+        <TextField
+          form={form}
+          name="email"
+          label="Email"
+          size="lg"
+          type="email"
+          autoComplete="email"
+          placeholder="jane@example.com"
+        />
+        <ControlField form={form} name="password" label="Password">
+          {({ value, onValueChange }) => (
+            <PasswordInput
+              value={value}
+              onValueChange={onValueChange}
+              autoComplete="new-password"
+              placeholder="Create a password"
+            />
+          )}
+        </ControlField>
+        <TextField
+          form={form}
+          name="store_name"
+          label="Store name"
+          size="lg"
+          autoComplete="organization"
+          placeholder="My Store"
+        />
+        <AuthButton loading={accept.isPending}>Create my store</AuthButton>
+      </Form>
+    </InvitationCard>
+  )
+}

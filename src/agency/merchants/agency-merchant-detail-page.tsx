@@ -1,0 +1,122 @@
+import { useQuery } from '@tanstack/react-query'
+import { ArrowLeft } from 'lucide-react'
+import { Link, useParams } from 'react-router'
+import * as z from 'zod'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { SelectField } from '@/shared/forms/fields'
+import { Form } from '@/shared/forms/form'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { QueryState } from '@/shared/lists/query-state'
+import { StatusBadge } from '@/ui/badge'
+import { Button, buttonStyles } from '@/ui/button'
+import { Card } from '@/ui/card'
+import { EmptyState } from '@/ui/empty-state'
+import { BACK_LINK, PageHeader } from '@/ui/page-header'
+import { PageSkeleton } from '@/ui/page-skeleton'
+import { StatCard, StatGrid } from '@/ui/stat-card'
+import { useAgency } from '../use-agency'
+import { CommerceModelCard } from './commerce-model-card'
+import {
+  type AgencyClient,
+  type AgencyClientDetail,
+  clientDetailQuery,
+  clientsKey,
+  upsertAgencyClient,
+} from './merchants-service'
+
+const STATUSES = [
+  { value: 'active', label: 'Active' },
+  { value: 'archived', label: 'Archived' },
+]
+
+const schema = z.object({ status: z.string() })
+
+/** Nothing converts a store's takings, so only dollars get the dollar sign. */
+const formatRevenue = (amount: number, currency: string | null) =>
+  `${!currency || currency === 'USD' ? '$' : `${currency} `}${amount.toFixed(2)}`
+
+function StatusCard({ client }: { client: AgencyClient }) {
+  const save = useAppMutation({
+    mutationFn: ({ status }: z.output<typeof schema>) =>
+      upsertAgencyClient({ agency_id: client.agency_id, client_id: client.id, status }),
+    invalidates: [clientsKey(client.agency_id)],
+    successToast: 'Merchant updated',
+    errorToast: 'Save failed',
+  })
+  const form = useZodForm({
+    schema,
+    values: { status: client.status ?? 'active' },
+    onSubmit: save.mutateAsync,
+  })
+  return (
+    <Card>
+      <Form form={form} className="sm:flex-row sm:items-end">
+        <SelectField form={form} name="status" label="Status" options={STATUSES} className="sm:w-48" />
+        <Button type="submit" variant="primary" busy={save.isPending}>
+          Save changes
+        </Button>
+      </Form>
+    </Card>
+  )
+}
+
+function Detail({ client, store, consumption, conversion_request }: AgencyClientDetail) {
+  return (
+    <div className="flex flex-col gap-4">
+      <PageHeader
+        back={
+          <Link to="/agency/clients" className={BACK_LINK}>
+            <ArrowLeft aria-hidden="true" />
+            Merchants
+          </Link>
+        }
+        title={client.name}
+        description={[client.contact_email, store?.store_name ?? 'awaiting accept']
+          .filter(Boolean)
+          .join(' · ')}
+        actions={
+          store && (
+            <StatusBadge tone={store.is_active ? 'success' : 'neutral'}>
+              {store.is_active ? 'active' : 'inactive'}
+            </StatusBadge>
+          )
+        }
+      />
+      {store && (
+        <StatGrid>
+          <StatCard label="Paid orders" value={consumption.orders.order_count} />
+          <StatCard label="Revenue" value={formatRevenue(consumption.orders.revenue, store.currency)} />
+        </StatGrid>
+      )}
+      <StatusCard client={client} />
+      {store && <CommerceModelCard store={store} request={conversion_request} />}
+    </div>
+  )
+}
+
+export default function AgencyMerchantDetailPage() {
+  const { clientId = '' } = useParams()
+  const query = useQuery(clientDetailQuery(useAgency().agency.id, clientId))
+  return (
+    <QueryState
+      query={query}
+      loading={<PageSkeleton statCards={2} body="none" />}
+      errorTitle="Could not load this merchant"
+    >
+      {(detail) =>
+        detail ? (
+          <Detail {...detail} />
+        ) : (
+          <EmptyState
+            title="Merchant not found, or you don't have access."
+            action={
+              <Link to="/agency/clients" className={buttonStyles()}>
+                ← Back to merchants
+              </Link>
+            }
+          />
+        )
+      }
+    </QueryState>
+  )
+}

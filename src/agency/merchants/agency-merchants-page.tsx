@@ -1,0 +1,154 @@
+import { useQuery } from '@tanstack/react-query'
+import { Mail, Store } from 'lucide-react'
+import { useState } from 'react'
+import { Link } from 'react-router'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { type AgencyInvitation, agencyInvitationsQuery } from '@/services/agencies/agency-service'
+import { QueryState } from '@/shared/lists/query-state'
+import { useListState } from '@/shared/lists/use-list-state'
+import { EmptyState } from '@/ui/empty-state'
+import { matchesSearch } from '@/ui/matches-search'
+import { PageHeader } from '@/ui/page-header'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { SearchField } from '@/ui/search-field'
+import { Tabs } from '@/ui/tabs'
+import { useAgency } from '../use-agency'
+import { InviteMerchantCard } from './invite-merchant-card'
+import { type AgencyClient, agencyClientsQuery } from './merchants-service'
+
+const TABS = [
+  { value: 'merchants', label: 'Merchants' },
+  { value: 'invites', label: 'Pending invitations' },
+]
+
+const merchantLink = ({ id, name }: AgencyClient) => (
+  <Link
+    to={`/agency/clients/${id}`}
+    className="focus-ring tap-around relative rounded-sm font-medium text-ink hover:underline"
+  >
+    {name}
+  </Link>
+)
+
+const merchantCell = (client: AgencyClient) => (
+  <span className="flex flex-wrap gap-x-3">
+    {merchantLink(client)}
+    {client.contact_email}
+  </span>
+)
+
+const emailCell = ({ email }: AgencyInvitation) => (
+  <span className="flex items-center gap-2 text-ink">
+    <Mail aria-hidden="true" className="size-4 shrink-0 text-ink-faint" />
+    {email}
+  </span>
+)
+
+function Lists({ clients, pending }: { clients: AgencyClient[]; pending: AgencyInvitation[] }) {
+  const timeZone = useStoreTimezone()
+  const [tab, setTab] = useState('merchants')
+  const list = useListState({ filters: { search: '' }, pageSize: 50 })
+  const { search } = list.filters
+  const foundClients = clients.filter(({ name, contact_email }) =>
+    matchesSearch([name, contact_email], search),
+  )
+  const foundInvitations = pending.filter(({ email }) => matchesSearch([email], search))
+  const expiry = ({ expires_at }: AgencyInvitation) =>
+    expires_at ? formatStoreDate(expires_at, timeZone) : '—'
+  const showsMerchants = tab === 'merchants'
+  const found = showsMerchants ? foundClients.length : foundInvitations.length
+  return (
+    <Tabs
+      label="Merchants and invitations"
+      items={TABS}
+      value={tab}
+      onValueChange={(next) => {
+        setTab(next)
+        list.setPage(1)
+      }}
+    >
+      <div ref={list.topRef} className="flex flex-col gap-4 pt-4">
+        {clients.length + pending.length > 0 && (
+          <SearchField
+            label="Search"
+            placeholder={showsMerchants ? 'Search merchants...' : 'Search by email...'}
+            value={search}
+            onValueChange={(text) => list.setFilters({ search: text })}
+          />
+        )}
+        {showsMerchants ? (
+          <ResponsiveDataList
+            label="Merchants"
+            items={list.pageOf(foundClients)}
+            rowKey={({ id }) => id}
+            columns={[{ key: 'merchant', header: 'Merchant', mobile: 'hidden', cell: merchantCell }]}
+            primary={merchantLink}
+            secondary={({ contact_email }) => contact_email}
+            empty={
+              <EmptyState
+                icon={<Store />}
+                title={
+                  clients.length
+                    ? 'No merchants match your search.'
+                    : 'No merchants yet — send your first invitation above.'
+                }
+              />
+            }
+          />
+        ) : (
+          <ResponsiveDataList
+            label="Pending invitations"
+            items={list.pageOf(foundInvitations)}
+            rowKey={({ id }) => id}
+            columns={[
+              { key: 'email', header: 'Email', mobile: 'hidden', cell: emailCell },
+              { key: 'expires', header: 'Expires', mobile: 'hidden', cell: expiry },
+            ]}
+            primary={({ email }) => email}
+            secondary={(invitation) => `expires ${expiry(invitation)}`}
+            empty={
+              <EmptyState
+                icon={<Mail />}
+                title={
+                  pending.length
+                    ? 'No invitations match your search.'
+                    : 'No pending invitations — everyone you invited has accepted.'
+                }
+              />
+            }
+          />
+        )}
+        {found > list.pageSize && (
+          <PaginationFooter
+            {...list.pagination(found)}
+            label={showsMerchants ? 'merchants' : 'invitations'}
+          />
+        )}
+      </div>
+    </Tabs>
+  )
+}
+
+export default function AgencyMerchantsPage() {
+  const { agency } = useAgency()
+  const clients = useQuery(agencyClientsQuery(agency.id))
+  const invitations = useQuery(agencyInvitationsQuery(agency.id, 'client'))
+  return (
+    <div className="flex flex-col gap-4">
+      <PageHeader
+        title="Merchants"
+        description="Invite merchants onto your platform, and see who has yet to accept."
+      />
+      <InviteMerchantCard agencyId={agency.id} />
+      <QueryState query={invitations} errorTitle="Could not load your merchants">
+        {(invited) => (
+          <QueryState query={clients} errorTitle="Could not load your merchants">
+            {(rows) => <Lists clients={rows} pending={invited.filter(({ accepted_at }) => !accepted_at)} />}
+          </QueryState>
+        )}
+      </QueryState>
+    </div>
+  )
+}

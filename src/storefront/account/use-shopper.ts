@@ -1,0 +1,40 @@
+import { useSyncExternalStore } from 'react'
+import { backendClient } from '@/foundation/backend/backend-client'
+import { appQueryClient } from '@/foundation/backend/query-client'
+
+interface ShopperSession {
+  /** False until the stored session has been read. */
+  isReady: boolean
+  /** Null for a guest. `shopperProfileQuery(userId)` gives the profile. */
+  userId: string | null
+}
+
+let session: ShopperSession = { isReady: false, userId: null }
+const listeners = new Set<() => void>()
+let watching = false
+
+function watchSession() {
+  watching = true
+  backendClient.auth.onAuthStateChange((_event, current) => {
+    const userId = current?.user.id ?? null
+    if (session.isReady && session.userId === userId) return
+    if (session.isReady) {
+      appQueryClient.removeQueries({ queryKey: ['shopper'] })
+      // Prices depend on who is asking.
+      void appQueryClient.invalidateQueries()
+    }
+    session = { isReady: true, userId }
+    for (const listener of listeners) listener()
+  })
+}
+
+function subscribe(listener: () => void) {
+  if (!watching) watchSession()
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+/** Who is shopping. Queries whose key starts with 'shopper' are dropped when that changes. */
+export function useShopper(): ShopperSession {
+  return useSyncExternalStore(subscribe, () => session)
+}

@@ -1,0 +1,133 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { actAs, dropNextResponse, openTestApp } from '../../../backend/testing/app-client.ts'
+import type { TestBackend } from '../../../backend/testing/backend.ts'
+import {
+  addShopper,
+  listProduct,
+  openSellingShop,
+  stubLocalStorage,
+} from '../../../backend/testing/shoppers.ts'
+
+let backend: TestBackend
+let service: typeof import('./cart-service').marketplaceCartService
+let guest: typeof import('./guest-cart')
+let storeId: string
+
+beforeAll(async () => {
+  backend = await openTestApp()
+  service = (await import('./cart-service')).marketplaceCartService
+  guest = await import('./guest-cart')
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+})
+afterAll(() => backend.close())
+
+beforeEach(async () => {
+  stubLocalStorage()
+  storeId = (await openSellingShop(backend)).id
+  actAs(backend, (await addShopper(backend)).token)
+})
+
+const setStock = (variantId: string, stock: number) =>
+  backend.database.query('update inventory_tracking set stock = $2 where variant_id = $1', [variantId, stock])
+const takeOffline = (productId: string) =>
+  backend.database.query('update products set is_online_enabled = false where id = $1', [productId])
+const linesOf = (cart: { items: { variant_id: string; quantity: number; total_price: number }[] }) =>
+  cart.items.map((line) => [line.variant_id, line.quantity, line.total_price])
+
+test('lines carry the variant, are grouped by store, and are held to the stock', async () => {
+  const { small, large } = await listProduct(backend, storeId, 'Mug')
+  const other = await listProduct(backend, (await openSellingShop(backend)).id, 'Tray')
+  const productId = small.product_id
+  await service.addToCart({ productId, quantity: 4 })
+  await service.addToCart({ productId: other.small.product_id, quantity: 1 })
+  const cart = await service.addToCart({ productId, variantId: large.variant_id, quantity: 2 })
+
+  expect(cart.grouped_by_store.map(linesOf)).toEqual([
+    [
+      [small.variant_id, 4, 400],
+      [large.variant_id, 2, 300],
+    ],
+    [[other.small.variant_id, 1, 100]],
+  ])
+  expect(cart).toMatchObject({ total_items: 7, subtotal: 800, estimated_shipping: 400, grand_total: 1200 })
+
+  const lineId = cart.items[0]?.id ?? ''
+  await expect(service.addToCart({ productId, quantity: 2 })).rejects.toThrow('Cannot add more. Only 5 items')
+  await expect(service.updateQuantity(lineId, 6)).rejects.toThrow('Only 5 items available')
+  await expect(service.addToCart({ productId, quantity: -1 })).rejects.toThrow('cannot be added')
+  await expect(
+    service.addToCart({ productId, variantId: other.small.variant_id, quantity: 1 }),
+  ).rejects.toThrow('Product not found')
+  expect((await service.updateQuantity(lineId, 0)).total_items).toBe(3)
+  expect(linesOf(await service.clearStoreItems(storeId))).toEqual([[other.small.variant_id, 1, 100]])
+})
+
+test('a read follows the stock, the catalogue and the pricing rules', async () => {
+  const { small, large } = await listProduct(backend, storeId, 'Mug')
+  const gone = (await listProduct(backend, storeId, 'Tray')).small
+  for (const item of [small, large, gone])
+    await service.addToCart({ productId: item.product_id, variantId: item.variant_id, quantity: 5 })
+  await setStock(small.variant_id, 3)
+  await setStock(large.variant_id, 0)
+  await takeOffline(gone.product_id)
+  await backend.database.query(
+    `insert into pricing_rules (store_id, name, rule_type, discount_value, applies_to, is_active)
+     values ($1, 'Sale', 'percentage', 10, 'all', true)`,
+    [storeId],
+  )
+
+  expect(linesOf(await service.getCart())).toEqual([
+    [small.variant_id, 3, 270],
+    [large.variant_id, 5, 675],
+  ])
+  expect(await service.validateCart()).toMatchObject({
+    valid: false,
+    errors: [{ error: 'Product is out of stock' }],
+    warnings: [{ warning: 'Price changed from 100 to 90' }],
+  })
+})
+
+test("nobody reads or changes another shopper's cart", async () => {
+  const { small } = await listProduct(backend, storeId, 'Mug')
+  const lineId = (await service.addToCart({ productId: small.product_id, quantity: 1 })).items[0]?.id ?? ''
+
+  actAs(backend, (await addShopper(backend)).token)
+  await expect(service.updateQuantity(lineId, 2)).rejects.toThrow('Unauthorized')
+  expect((await service.removeFromCart(lineId)).items).toEqual([])
+  await service.clearCart()
+  expect(await backend.database.query('select quantity from shopping_carts where id = $1', [lineId])).toEqual(
+    [{ quantity: 1 }],
+  )
+})
+
+test("a guest's cart is repriced on load", async () => {
+  const { small, large } = await listProduct(backend, storeId, 'Mug')
+  const gone = (await listProduct(backend, storeId, 'Tray')).small
+  actAs(backend, backend.keys.anon)
+  for (const item of [small, large, small, gone]) guest.addToGuestCart(item, 1)
+  await takeOffline(gone.product_id)
+  await backend.database.query('update product_variants set price = 80 where id = $1', [small.variant_id])
+
+  const cart = await guest.loadGuestCart()
+  expect(linesOf(cart)).toEqual([
+    [small.variant_id, 2, 160],
+    [large.variant_id, 1, 150],
+  ])
+  expect(cart.grand_total).toBe(310)
+})
+
+test("moving a guest's cart drops what is out of stock, keeps what failed otherwise, and adds once", async () => {
+  const { small, large } = await listProduct(backend, storeId, 'Mug')
+  await service.addToCart({ productId: small.product_id, quantity: 1 })
+  guest.addToGuestCart(small, 2)
+  guest.addToGuestCart(large, 1)
+  await setStock(large.variant_id, 0)
+
+  dropNextResponse('add_to_cart')
+  expect(await service.mergeCart()).toEqual([{ productName: 'Mug', reason: 'Product is out of stock' }])
+  expect(guest.readGuestCart()).toMatchObject([{ variantId: small.variant_id }])
+
+  await Promise.all([service.mergeCart(), service.mergeCart()])
+  expect(guest.readGuestCart()).toEqual([])
+  expect(linesOf(await service.getCart())).toEqual([[small.variant_id, 3, 300]])
+})

@@ -1,0 +1,180 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openTestApp } from '../../../backend/testing/app-client.ts'
+import type { TestBackend } from '../../../backend/testing/backend.ts'
+import { openShop } from '../../../backend/testing/shops.ts'
+import type { MarketplaceProductFilters } from './product-service.ts'
+
+let backend: TestBackend
+let products: typeof import('./product-service.ts').marketplaceProductService
+let stores: typeof import('../stores/store-service.ts').marketplaceStoreService
+let nairobi: string
+let mombasa: string
+let kettle: string
+
+const NEAR_MOMBASA = { userLatitude: -4.043477, userLongitude: 39.668206 }
+const run = (sql: string, ...values: unknown[]) => backend.database.query<{ id: string }>(sql, values)
+const names = async (filters?: MarketplaceProductFilters) =>
+  (await products.getAllProducts(filters)).products.map((row) => row.sku)
+
+async function openSeller(city: string, latitude: number, longitude: number) {
+  const { id } = await openShop(backend, city)
+  await run(
+    'update stores set city = $2, store_code = upper($2), latitude = $3, longitude = $4 where id = $1',
+    id,
+    city,
+    latitude,
+    longitude,
+  )
+  await run(`insert into categories (store_id, name) values ($1, 'Kitchen'), ($1, 'Books')`, id)
+  return id
+}
+
+/** Variants are [SKU, price, stock]; the first is the default. */
+async function list(store: string, name: string, category: string, ...variants: [string, number, number][]) {
+  const [product] = await run(
+    `insert into products (store_id, name, brand, category_id)
+     select $1, $2, $2 || ' Co', id from categories where store_id = $1 and name = $3 returning id`,
+    store,
+    name,
+    category,
+  )
+  for (const [n, [sku, price, stock]] of variants.entries())
+    await run(
+      `with v as (insert into product_variants (store_id, product_id, sku, name, price, cost_price, is_default)
+         values ($1, $2, $3, $3, $4, 7, $5) returning id)
+       insert into inventory_tracking (store_id, variant_id, stock) select $1, id, $6 from v`,
+      store,
+      product?.id,
+      sku,
+      price,
+      n === 0,
+      stock,
+    )
+  return product?.id ?? ''
+}
+
+beforeAll(async () => {
+  backend = await openTestApp()
+  products = (await import('./product-service.ts')).marketplaceProductService
+  stores = (await import('../stores/store-service.ts')).marketplaceStoreService
+  nairobi = await openSeller('Nairobi', -1.2998, 36.7765)
+  mombasa = await openSeller('Mombasa', -4.03412, 39.70671)
+  kettle = await list(nairobi, 'Kettle', 'Kitchen', ['SMALL', 1000, 3], ['LARGE', 1500, 2])
+  await list(nairobi, 'Atlas', 'Books', ['ATLAS', 300, 0])
+  await list(mombasa, "Cook's Bowl", 'Kitchen', ['BOWL', 800, 5])
+})
+afterAll(() => backend.close())
+
+test.each<[MarketplaceProductFilters, string[]]>([
+  [{}, ['ATLAS', 'BOWL', 'SMALL', 'LARGE']],
+  [{ limit: 2, offset: 1 }, ['BOWL', 'SMALL']],
+  [{ sortBy: 'name_desc' }, ['SMALL', 'LARGE', 'BOWL', 'ATLAS']],
+  [{ categories: ['Kitchen'] }, ['BOWL', 'SMALL', 'LARGE']],
+  [{ categories: ['Nothing'] }, []],
+  [{ inStockOnly: true, maxPrice: 1000 }, ['BOWL', 'SMALL']],
+  [{ brands: ["Cook's Bowl Co"] }, ['BOWL']],
+  [{ query: " (cook's) " }, ['BOWL']],
+  [{ query: '%' }, []],
+  [{ query: "' or true --", condition: "new' or '1'='1" }, []],
+  [NEAR_MOMBASA, ['BOWL']],
+  [{ ...NEAR_MOMBASA, radiusMeters: 1000 }, []],
+])('a visitor who asks for %j gets %j', async (filters, expected) => {
+  expect(await names({ sortBy: 'price_asc', ...filters })).toEqual(expected)
+})
+
+test('counts and facets span stores and pages', async () => {
+  expect(await products.getAllProducts({ offset: 50 })).toEqual({ products: [], total: 4, hasMore: false })
+  expect(await products.getAvailableCategories()).toMatchObject([
+    { category_name: 'Kitchen', product_count: 3 },
+    { category_name: 'Books', product_count: 1 },
+  ])
+  expect(await products.getAvailableBrands({ categories: ['Books'] })).toEqual([
+    { brand: 'Atlas Co', product_count: 1 },
+  ])
+  expect(await products.getPriceRange({ inStockOnly: true })).toEqual({ min: 800, max: 1500 })
+  expect(await products.getMarketplaceStats()).toMatchObject({
+    totalStores: 2,
+    totalCategories: 2,
+    inStockProducts: 3,
+  })
+})
+
+test('a product id means its default variant, and each variant has its slug', async () => {
+  const [small, large] = await products.getProductVariants(kettle)
+  expect(await products.getProductById(kettle)).toEqual(small)
+  expect(await products.getProductBySlug(large?.product_slug ?? '')).toMatchObject({ sku: 'LARGE' })
+  expect(await products.getProductBySlug(kettle)).toBeNull()
+  expect(await products.getRelatedProducts(kettle)).toMatchObject([{ sku: 'BOWL' }])
+  expect(await products.checkAvailability(kettle, 5)).toEqual({
+    available: false,
+    stock: 3,
+    message: 'Only 3 items available',
+  })
+})
+
+test('a pricing rule decides the price shown, the price filter and the order', async () => {
+  await run(
+    `insert into pricing_rules (store_id, name, rule_type, discount_value, applies_to, is_active)
+     values ($1, 'Half', 'percentage', 50, 'all', true)`,
+    nairobi,
+  )
+  const found = await names({ minPrice: 400, sortBy: 'price_desc' })
+  const shown = await products.getProductById(kettle)
+  await run('delete from pricing_rules')
+  expect(found).toEqual(['BOWL', 'LARGE', 'SMALL'])
+  expect(shown).toMatchObject({ online_price: 1000, final_price: 500, discount_percentage: 50 })
+})
+
+test.each([
+  ['is_active', false, true],
+  ['online_store_enabled', false, true],
+  ['marketplace_status', 'suspended', null],
+  ['marketplace_status', 'pending_approval', null],
+  ['listing_status', 'pending', null],
+])('a store with %s = %s is nowhere to be found', async (column, off, on) => {
+  await run(`update stores set ${column} = $2 where id = $1`, nairobi, off)
+  const found = [
+    await names(),
+    await products.getProductById(kettle),
+    await stores.getStoreByCode('nairobi'),
+    await stores.getAvailableCities(),
+  ]
+  await run(`update stores set ${column} = $2 where id = $1`, nairobi, on)
+  expect(found).toEqual([['BOWL'], null, null, ['Mombasa']])
+})
+
+test('a rejected product is off sale until a later submission is approved', async () => {
+  const review = (status: string) =>
+    run(
+      `with r as (insert into merchant_listing_reviews (merchant_store_id, submitted_at)
+         select $1, now() + count(*) * interval '1 hour' from merchant_listing_reviews returning id)
+       insert into merchant_listing_items (review_id, product_id, status) select id, $2, $3 from r`,
+      nairobi,
+      kettle,
+      status,
+    )
+  await review('rejected')
+  await review('pending')
+  expect(await products.getProductById(kettle)).toBeNull()
+  await review('approved')
+  expect(await products.getProductById(kettle)).not.toBeNull()
+})
+
+test('the directory finds stores by distance, text and slug', async () => {
+  const near = await stores.getAllStores({ ...NEAR_MOMBASA, hasProducts: true })
+  expect(near.stores).toMatchObject([{ id: mombasa, product_count: 1, latitude: -4.034 }])
+  expect(near.stores[0]?.distance_meters).toBeCloseTo(4430, -2)
+  expect((await stores.searchStores('NAIR')).total).toBe(1)
+  expect(await stores.getStoresByCategory('Books')).toMatchObject([{ id: nairobi }])
+  expect(await stores.getStoreBySlug('main-street-nairobi')).toMatchObject({ id: nairobi, product_count: 3 })
+  expect(await stores.getStoreByCode('%')).toBeNull()
+})
+
+test('visitors get no private columns and cannot query the catalogue freely', async () => {
+  const answers = JSON.stringify([await products.getAllProducts(), await stores.getAllStores()])
+  expect(answers).not.toMatch(/cost|owner|token|stripe|settings/)
+  const { backendClient } = await import('@/foundation/backend/backend-client')
+  expect((await backendClient.from('marketplace_products_view').select()).error).not.toBeNull()
+  const tooMany = await backendClient.rpc('storefront_listings', { p_product_ids: Array(101).fill(kettle) })
+  expect(tooMany.error?.code).toBe('22023')
+})

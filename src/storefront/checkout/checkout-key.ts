@@ -1,0 +1,23 @@
+import { newId } from '@/foundation/runtime/new-id'
+
+const STORAGE_KEY = 'marketplace_checkout_key'
+
+let remembered: string | undefined
+
+/** The idempotency key of the purchase under way. It outlives a reload, so paying again never orders again. */
+export function checkoutKey(): string {
+  try {
+    remembered = localStorage.getItem(STORAGE_KEY) ?? newId()
+    localStorage.setItem(STORAGE_KEY, remembered)
+  } catch {
+    remembered ??= newId()
+  }
+  return remembered
+}
+
+export function forgetCheckoutKey(): void {
+  remembered = undefined
+  try {
+    localStorage.removeItem(STORAGE_KEY)
+  } catch {}
+}

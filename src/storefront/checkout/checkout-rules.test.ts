@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import type { StoreQuote } from '../orders/checkout-types'
+import { chooseName, storeNotices } from './checkout-rules'
+
+test('a name that is only the start of the email address is passed over', () => {
+  expect(chooseName('amina@shop.test', ['amina', ' ', 'Amina Ali'])).toBe('Amina Ali')
+  expect(chooseName('amina@shop.test', ['amina', undefined])).toBe('')
+})
+
+const STORE: StoreQuote = {
+  store_id: 's',
+  lines: [],
+  status: null,
+  threshold: null,
+  delivery: null,
+  subtotal: 300,
+  delivery_fee: 0,
+  small_order_fee: 50,
+  tax: 0,
+  added_tax: 0,
+  total: 350,
+  refusal: null,
+}
+const CLOSED = { is_open: false, is_online_enabled: true, can_accept_orders: true, next_open_time: null }
+const UNDER = { valid: false, minimum_required: 1000, can_proceed_with_fee: true }
+
+test.each([
+  [{ status: CLOSED }, ['Store is closed. Order will be processed when store reopens']],
+  [
+    { status: { ...CLOSED, is_online_enabled: false, can_accept_orders: false } },
+    ['This store is temporarily unavailable', 'Store is closed and not accepting orders.'],
+  ],
+  [{ threshold: UNDER }, ['Small order fee: KES 50 will be added (under minimum of KES 1000)']],
+  [
+    { threshold: { ...UNDER, can_proceed_with_fee: false } },
+    ["Minimum pickup order: KES 1000 (you're at KES 300)"],
+  ],
+])('the notices of a store %#', (state, texts) => {
+  expect(storeNotices({ ...STORE, ...state }, 'pickup').map(({ text }) => text)).toEqual(texts)
+})

@@ -1,0 +1,102 @@
+import type {
+  CheckoutQuote,
+  ConfirmedCheckout,
+  MultiStoreOrderRequest,
+  StoreQuote,
+} from '../orders/checkout-types'
+
+export const PAYMENT_LABELS = { mpesa: 'M-Pesa Mobile Money', card: 'Credit / Debit Card' }
+
+type Figure = 'subtotal' | 'delivery_fee' | 'small_order_fee' | 'tax' | 'added_tax'
+
+export const sumOfStores = (quote: CheckoutQuote, figure: Figure) =>
+  Math.round(quote.stores.reduce((sum, store) => sum + store[figure], 0) * 100) / 100
+
+/** The first real name: a profile made without one holds the first half of the email address instead. */
+export const chooseName = (email: string, candidates: unknown[]): string =>
+  candidates
+    .map((name) => (typeof name === 'string' ? name.trim() : ''))
+    .find((name) => name && !email.startsWith(`${name}@`)) ?? ''
+
+export function storeBadge(status: NonNullable<StoreQuote['status']>) {
+  if (!status.is_online_enabled) return { label: 'Offline', tone: 'neutral' } as const
+  if (status.is_open) return { label: 'Open', tone: 'success' } as const
+  return { label: 'Closed', tone: status.can_accept_orders ? 'warning' : 'danger' } as const
+}
+
+interface StoreNotice {
+  text: string
+  tone: 'brand' | 'warning' | 'danger'
+}
+
+export function storeNotices({ status, threshold, ...store }: StoreQuote, method: string): StoreNotice[] {
+  const notices: StoreNotice[] = []
+  const opens =
+    status?.next_open_time &&
+    new Date(status.next_open_time).toLocaleString([], { dateStyle: 'medium', timeStyle: 'short' })
+  if (status?.is_online_enabled === false) {
+    notices.push({ tone: 'danger', text: 'This store is temporarily unavailable' })
+  }
+  if (status?.is_open === false) {
+    notices.push(
+      status.can_accept_orders
+        ? {
+            tone: 'warning',
+            text: `Store is closed. Order will be processed when store ${opens ? `opens at ${opens}` : 'reopens'}`,
+          }
+        : {
+            tone: 'danger',
+            text: `Store is closed and not accepting orders.${opens ? ` Opens at ${opens}` : ''}`,
+          },
+    )
+  }
+  if (threshold?.valid === false) {
+    const minimum = `KES ${threshold.minimum_required}`
+    notices.push(
+      threshold.can_proceed_with_fee
+        ? {
+            tone: 'brand',
+            text: `Small order fee: KES ${store.small_order_fee} will be added (under minimum of ${minimum})`,
+          }
+        : { tone: 'danger', text: `Minimum ${method} order: ${minimum} (you're at KES ${store.subtotal})` },
+    )
+  }
+  return notices
+}
+
+const numbersOf = (orders: ConfirmedCheckout['orders']) =>
+  orders.map((order) => order.order_number).join(', ')
+
+export const paymentSuccessText = (orders: ConfirmedCheckout['orders']) =>
+  orders.length === 1
+    ? `Payment successful! Order ${numbersOf(orders)} has been confirmed.`
+    : `Payment successful! ${orders.length} orders have been confirmed: ${numbersOf(orders)}`
+
+interface Purchase {
+  order: MultiStoreOrderRequest
+  quote: CheckoutQuote
+  userId: string | null
+  mpesaPhone: string
+}
+
+/** What the processor shows beside the payment; it takes texts only. */
+export function paymentMetadata(
+  { orders }: ConfirmedCheckout,
+  { order, quote, userId, mpesaPhone }: Purchase,
+) {
+  return {
+    product: 'marketplace-order',
+    order_numbers: numbersOf(orders),
+    customer_id: userId ?? 'guest',
+    order_count: String(orders.length),
+    payment_type: 'marketplace_checkout',
+    store_count: String(quote.stores.length),
+    shipping_cost: String(sumOfStores(quote, 'delivery_fee')),
+    payment_method: order.payment_method,
+    billing_address: JSON.stringify(order.contact),
+    fulfillment_method: order.fulfillment_method,
+    delivery_location: JSON.stringify(order.delivery_location),
+    order_notes: '',
+    phone: order.payment_method === 'mpesa' ? mpesaPhone : order.contact.phone,
+  }
+}

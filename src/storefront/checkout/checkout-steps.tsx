@@ -1,0 +1,227 @@
+import { useQuery } from '@tanstack/react-query'
+import { ArrowLeft, Store, Truck } from 'lucide-react'
+import { useState } from 'react'
+import { Link } from 'react-router'
+import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Notice } from '@/ui/notice'
+import { RadioGroup } from '@/ui/radio-group'
+import type { CartSummary } from '../cart/cart-summary'
+import { formatKes } from '../frame/format-kes'
+import { PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
+import type {
+  CheckoutContact,
+  CheckoutLocation,
+  ConfirmedCheckout,
+  FulfillmentMethod,
+} from '../orders/checkout-types'
+import { checkoutQuoteQuery, knownContactQuery } from './checkout-service'
+import { ContactStep } from './contact-step'
+import { DeliveryLocation } from './delivery-location'
+import { OrderReview } from './order-review'
+import { OrderSummary } from './order-summary'
+import { type PaymentChoice, PaymentStep } from './payment-step'
+import { StepPanel } from './step-panel'
+import { useMarketplacePayment } from './use-marketplace-payment'
+
+const STEPS = ['fulfillment', 'shipping', 'payment', 'review'] as const
+type CheckoutStep = (typeof STEPS)[number]
+
+const METHODS = [
+  { value: 'delivery', label: 'Delivery', hint: 'Get it delivered to you', icon: <Truck /> },
+  { value: 'pickup', label: 'Pickup', hint: 'Collect from store', icon: <Store /> },
+] as const
+
+const NO_CONTACT: CheckoutContact = {
+  fullName: '',
+  email: '',
+  phone: '',
+  address: '',
+  city: '',
+  postalCode: '',
+  country: 'Kenya',
+}
+
+interface CheckoutStepsProps {
+  cart: CartSummary
+  userId: string | null
+  onConfirmed: (checkout: ConfirmedCheckout) => unknown
+}
+
+export function CheckoutSteps({ cart, userId, onConfirmed }: CheckoutStepsProps) {
+  const [step, setStep] = useState<CheckoutStep>('fulfillment')
+  const [method, setMethod] = useState<FulfillmentMethod>('delivery')
+  const [location, setLocation] = useState<CheckoutLocation | null>(null)
+  const [typedContact, setContact] = useState<CheckoutContact>()
+  const [choice, setChoice] = useState<PaymentChoice>({ method: 'mpesa', mpesaPhone: '' })
+  const known = useQuery(knownContactQuery(userId)).data
+  const contact = typedContact ?? known?.contact ?? NO_CONTACT
+  const isDelivery = method === 'delivery'
+
+  const request = {
+    items: cart.items.map(({ variant_id, quantity }) => ({ variant_id, quantity })),
+    fulfillment_method: method,
+    delivery_location: isDelivery ? location : null,
+  }
+  const order = { ...request, contact, payment_method: choice.method }
+  const pricing = useQuery(checkoutQuoteQuery(request))
+  const quote = pricing.data
+  const refusals = [...new Set(quote?.stores.flatMap((store) => store.refusal ?? []))]
+  const canOrder = quote !== undefined && refusals.length === 0
+  const payment = useMarketplacePayment(onConfirmed)
+
+  const keepAndGo =
+    <Value,>(keep: (value: Value) => void, next: CheckoutStep) =>
+    (value: Value) => {
+      keep(value)
+      setStep(next)
+    }
+
+  return (
+    <div className={cn(PAGE_WIDTH, 'max-w-6xl py-6 sm:py-10')}>
+      <Link
+        to="/cart"
+        className="focus-ring tap inline-flex items-center gap-1.5 rounded text-ink-soft text-sm hover:text-ink"
+      >
+        <ArrowLeft aria-hidden="true" className="size-4" /> Back to Cart
+      </Link>
+      <h1 className={cn(PAGE_TITLE, 'mt-2')}>Checkout</h1>
+      <div
+        role="progressbar"
+        aria-label="Checkout steps"
+        aria-valuemin={1}
+        aria-valuemax={STEPS.length}
+        aria-valuenow={STEPS.indexOf(step) + 1}
+        className="mt-5 mb-8 flex gap-2"
+      >
+        {STEPS.map((one, index) => (
+          <span
+            key={one}
+            className={cn(
+              'h-1 flex-1 rounded-full transition-colors',
+              index <= STEPS.indexOf(step) ? 'bg-brand-600' : 'bg-line',
+            )}
+          />
+        ))}
+      </div>
+      <div className="grid grid-cols-1 items-start gap-8 lg:grid-cols-[minmax(0,1fr)_26rem] lg:gap-14">
+        <div className="flex flex-col gap-5">
+          {quote?.can_pay === false && (
+            <Notice tone="warning" title="Payments are not set up yet">
+              This shop can't take orders until they are. Your cart is kept.
+            </Notice>
+          )}
+          {pricing.isError && (
+            <Notice
+              tone="danger"
+              title="Your order could not be priced"
+              action={
+                <Button size="sm" onClick={() => pricing.refetch()}>
+                  Try again
+                </Button>
+              }
+            >
+              {getEdgeErrorMessage(pricing.error, 'Please try again.')}
+            </Notice>
+          )}
+          {refusals.map((refusal) => (
+            <Notice key={refusal} tone="danger">
+              {refusal}
+            </Notice>
+          ))}
+          {step === 'fulfillment' && (
+            <StepPanel
+              number={1}
+              title="Fulfillment Method"
+              forward={
+                <Button
+                  variant="primary"
+                  size="lg"
+                  disabled={!canOrder || (isDelivery && !location)}
+                  onClick={() => setStep('shipping')}
+                >
+                  Continue to Shipping
+                </Button>
+              }
+            >
+              <RadioGroup
+                aria-label="Fulfillment Method"
+                look="cards"
+                options={METHODS}
+                value={method}
+                onValueChange={setMethod}
+              />
+              {isDelivery ? (
+                <DeliveryLocation
+                  location={location}
+                  onChange={setLocation}
+                  isCalculating={pricing.isLoading}
+                />
+              ) : (
+                <Notice title="Store Pickup">
+                  You'll receive pickup instructions from each store after your order is confirmed.
+                </Notice>
+              )}
+            </StepPanel>
+          )}
+          {step === 'shipping' && (
+            <ContactStep
+              contact={contact}
+              isDelivery={isDelivery}
+              isGuest={!userId}
+              signedInAs={known?.signedInAs}
+              onBack={keepAndGo(setContact, 'fulfillment')}
+              onContinue={keepAndGo(setContact, 'payment')}
+            />
+          )}
+          {step === 'payment' && (
+            <PaymentStep
+              choice={choice}
+              onBack={keepAndGo(setChoice, 'shipping')}
+              onContinue={keepAndGo(setChoice, 'review')}
+            />
+          )}
+          {step === 'review' && (
+            <StepPanel
+              number={4}
+              title="Review Order"
+              onBack={() => setStep('payment')}
+              isBusy={payment.isProcessing}
+              forward={
+                <Button
+                  variant="primary"
+                  size="lg"
+                  busy={payment.isProcessing}
+                  disabled={!canOrder || !quote.can_pay}
+                  onClick={() =>
+                    quote &&
+                    payment.processPayment(
+                      { order, quote, userId, mpesaPhone: choice.mpesaPhone },
+                      { onError: () => void pricing.refetch() },
+                    )
+                  }
+                >
+                  {payment.isProcessing ? 'Processing...' : `Pay ${quote ? formatKes(quote.total) : ''}`}
+                </Button>
+              }
+            >
+              <OrderReview order={order} mpesaPhone={choice.mpesaPhone} />
+              {payment.error && (
+                <Notice tone="danger" title="Order Failed">
+                  {payment.error}
+                </Notice>
+              )}
+              {payment.wasClosed && (
+                <Notice title="Payment not completed">
+                  Your cart is as you left it. Pay when you are ready.
+                </Notice>
+              )}
+            </StepPanel>
+          )}
+        </div>
+        <OrderSummary groups={cart.grouped_by_store} quote={quote} method={method} />
+      </div>
+    </div>
+  )
+}

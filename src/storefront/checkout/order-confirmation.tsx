@@ -1,0 +1,42 @@
+import { CircleCheck } from 'lucide-react'
+import { Link } from 'react-router'
+import { buttonStyles } from '@/ui/button'
+import { formatKes } from '../frame/format-kes'
+import { PAGE_TITLE } from '../frame/shop-styles'
+import type { ConfirmedCheckout } from '../orders/checkout-types'
+
+export function OrderConfirmation({
+  checkout,
+  isSignedIn,
+}: {
+  checkout: ConfirmedCheckout
+  isSignedIn: boolean
+}) {
+  return (
+    <div className="mx-auto flex max-w-md flex-col items-center gap-5 px-4 py-16 text-center sm:py-24">
+      <CircleCheck aria-hidden="true" className="size-14 text-success" />
+      <h1 className={PAGE_TITLE}>Order Confirmed</h1>
+      <p className="wrap-anywhere text-ink-soft">
+        Thank you for your purchase. We've sent a confirmation email to {checkout.email}
+      </p>
+      <ul className="w-full divide-y divide-line rounded-xl border border-line px-4 text-ink text-sm tabular-nums">
+        {checkout.orders.map((order) => (
+          <li key={order.id} className="flex justify-between gap-4 py-3">
+            <span className="font-medium">#{order.order_number}</span>
+            {formatKes(order.total_amount)}
+          </li>
+        ))}
+      </ul>
+      <div className="flex flex-wrap justify-center gap-3">
+        <Link to="/products" className={buttonStyles({ variant: 'primary', size: 'lg' })}>
+          Continue Shopping
+        </Link>
+        {isSignedIn && (
+          <Link to="/account?tab=orders" className={buttonStyles({ size: 'lg' })}>
+            View Order Status
+          </Link>
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,30 @@
+import type { MultiStoreOrderRequest } from '../orders/checkout-types'
+import { PAYMENT_LABELS } from './checkout-rules'
+
+export function OrderReview({ order, mpesaPhone }: { order: MultiStoreOrderRequest; mpesaPhone: string }) {
+  const { contact } = order
+  const isDelivery = order.fulfillment_method === 'delivery'
+  const facts = {
+    Fulfillment: [isDelivery ? 'Delivery' : 'Pickup'],
+    Contact: [
+      contact.fullName,
+      contact.email,
+      contact.phone,
+      isDelivery && [contact.address, contact.city].filter(Boolean).join(', '),
+    ],
+    Payment: [
+      PAYMENT_LABELS[order.payment_method],
+      order.payment_method === 'mpesa' && `Phone: ${mpesaPhone}`,
+    ],
+  }
+  return (
+    <dl className="divide-y divide-line rounded-xl border border-line px-4 text-sm">
+      {Object.entries(facts).map(([label, lines]) => (
+        <div key={label} className="flex gap-4 py-3.5">
+          <dt className="w-24 shrink-0 text-ink-soft">{label}</dt>
+          <dd className="wrap-anywhere whitespace-pre-line text-ink">{lines.filter(Boolean).join('\n')}</dd>
+        </div>
+      ))}
+    </dl>
+  )
+}

@@ -1,0 +1,36 @@
+import { useState } from 'react'
+import { Navigate, useNavigate } from 'react-router'
+import { FailedState } from '@/ui/failed-state'
+import { Spinner } from '@/ui/spinner'
+import { useShopper } from '../account/use-shopper'
+import { useCart } from '../cart/use-cart'
+import type { ConfirmedCheckout } from '../orders/checkout-types'
+import { CheckoutSteps } from './checkout-steps'
+import { OrderConfirmation } from './order-confirmation'
+
+export default function ShopCheckoutPage() {
+  const { cart, isLoading, error, clearCart, refreshCart } = useCart()
+  const { userId } = useShopper()
+  const navigate = useNavigate()
+  const [confirmed, setConfirmed] = useState<ConfirmedCheckout>()
+
+  const finish = async (checkout: ConfirmedCheckout) => {
+    setConfirmed(checkout)
+    window.scrollTo(0, 0)
+    await clearCart({ quiet: true })
+    if (userId) await navigate('/account?tab=orders', { replace: true })
+  }
+
+  if (confirmed) return <OrderConfirmation checkout={confirmed} isSignedIn={userId !== null} />
+  if (cart?.items.length)
+    return <CheckoutSteps key={userId} cart={cart} userId={userId} onConfirmed={finish} />
+  if (isLoading) {
+    return (
+      <p role="status" className="flex min-h-[60dvh] items-center justify-center gap-3 text-ink-soft">
+        <Spinner /> Loading Checkout
+      </p>
+    )
+  }
+  if (!cart && error) return <FailedState error={error} onRetry={refreshCart} className="py-24" />
+  return <Navigate to="/cart" replace />
+}

@@ -1,0 +1,83 @@
+import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { loadPaystack } from '@/services/payments/load-paystack'
+import type {
+  CheckoutQuote,
+  ConfirmedCheckout,
+  MultiStoreOrderRequest,
+  MultiStoreOrderResult,
+} from '../orders/checkout-types'
+import { marketplaceOrderService } from '../orders/marketplace-order-service'
+import { checkoutKey, forgetCheckoutKey } from './checkout-key'
+import { paymentMetadata, paymentSuccessText } from './checkout-rules'
+
+export interface MarketplacePaymentRequest {
+  order: MultiStoreOrderRequest
+  /** What the page showed. No other amount is put before the shopper to pay. */
+  quote: CheckoutQuote
+  userId: string | null
+  mpesaPhone: string
+}
+
+/** Resolves when the window closes: true if the processor reported success, which only the backend can confirm. */
+async function openPaystackPopup(placed: MultiStoreOrderResult, metadata: Record<string, string>) {
+  const paystack = await loadPaystack()
+  return new Promise<boolean>((resolve) => {
+    paystack
+      .setup({
+        key: placed.public_key,
+        ref: placed.reference,
+        email: placed.email,
+        amount: placed.amount_minor,
+        currency: placed.currency,
+        channels: ['card', 'bank', 'mobile_money'],
+        metadata,
+        callback: () => resolve(true),
+        onClose: () => resolve(false),
+      })
+      .openIframe()
+  })
+}
+
+/** Null when the shopper closed the window without paying. */
+async function placeAndPay(request: MarketplacePaymentRequest): Promise<ConfirmedCheckout | null> {
+  // Before anything is placed: orders that can't be paid would only hold stock.
+  await loadPaystack()
+  const key = checkoutKey()
+  const placed = await marketplaceOrderService.createMultiStoreOrder(key, request.order)
+  if (placed.is_paid) return placed
+  if (placed.amount_minor !== Math.round(request.quote.total * 100)) {
+    throw new Error('The total has changed. Please review it and pay again.')
+  }
+  const isReported = await openPaystackPopup(placed, paymentMetadata(placed, request))
+  return isReported ? marketplaceOrderService.confirmMarketplacePayment(key, placed.reference) : null
+}
+
+/** Places a cart's orders and takes one payment for them. `onConfirmed` runs once the backend has the money. */
+export function useMarketplacePayment(onConfirmed: (checkout: ConfirmedCheckout) => unknown) {
+  const describe = (error: Error) => getEdgeErrorMessage(error, 'Failed to place order. Please try again.')
+  const payment = useAppMutation({
+    mutationFn: placeAndPay,
+    invalidates: [['shopper']],
+    onSuccess: (checkout) => {
+      if (!checkout) return
+      forgetCheckoutKey()
+      return onConfirmed(checkout)
+    },
+    successToast: (checkout) =>
+      checkout
+        ? {
+            title: paymentSuccessText(checkout.orders),
+            description: 'You will receive email confirmations shortly.',
+            variant: 'success',
+          }
+        : false,
+    errorToast: false,
+  })
+  return {
+    processPayment: payment.mutate,
+    isProcessing: payment.isPending,
+    wasClosed: payment.data === null,
+    error: payment.error && describe(payment.error),
+  }
+}

@@ -1,0 +1,79 @@
+export type FulfillmentMethod = 'delivery' | 'pickup'
+export type CheckoutPaymentMethod = 'mpesa' | 'card'
+
+export interface CheckoutLocation {
+  latitude: number
+  longitude: number
+  source: 'gps' | 'manual'
+}
+
+export interface CheckoutContact {
+  fullName: string
+  email: string
+  phone: string
+  address: string
+  city: string
+  postalCode: string
+  country: string
+}
+
+export interface QuoteRequest {
+  items: { variant_id: string; quantity: number }[]
+  fulfillment_method: FulfillmentMethod
+  delivery_location: CheckoutLocation | null
+}
+
+export interface MultiStoreOrderRequest extends QuoteRequest {
+  contact: CheckoutContact
+  payment_method: CheckoutPaymentMethod
+}
+
+export interface StoreQuote {
+  store_id: string | null
+  lines: {
+    variant_id: string
+    product_id: string
+    quantity: number
+    unit_price: number
+    total_price: number
+  }[]
+  status: {
+    is_open: boolean
+    is_online_enabled: boolean
+    can_accept_orders: boolean
+    next_open_time: string | null
+  } | null
+  threshold: { valid: boolean; minimum_required: number; can_proceed_with_fee: boolean } | null
+  delivery: { reason: string; distance_meters: number; deliverable: boolean } | null
+  subtotal: number
+  delivery_fee: number
+  small_order_fee: number
+  tax: number
+  /** The part of `tax` that the prices don't include. */
+  added_tax: number
+  total: number
+  /** Why this store's share can't be ordered. */
+  refusal: string | null
+}
+
+export interface CheckoutQuote {
+  stores: StoreQuote[]
+  total: number
+  /** False while the platform has no keys for the processor. */
+  can_pay: boolean
+}
+
+export interface ConfirmedCheckout {
+  email: string
+  orders: { id: string; order_number: string; total_amount: number }[]
+}
+
+export interface MultiStoreOrderResult extends ConfirmedCheckout {
+  /** An earlier attempt turned out to have paid these orders. */
+  is_paid: boolean
+  /** The sum of the orders' totals, in whole minor units. */
+  amount_minor: number
+  currency: string
+  reference: string
+  public_key: string
+}

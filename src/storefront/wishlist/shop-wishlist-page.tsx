@@ -1,0 +1,26 @@
+import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
+import { formatCount } from '@/foundation/text/plural'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
+import { useWishlist } from './use-wishlist'
+import { WishlistList } from './wishlist-list'
+
+export default function ShopWishlistPage() {
+  const { totalItems, clearWishlist } = useWishlist()
+  useDocumentTitle('Your Collection')
+  return (
+    <div className={cn(PAGE_WIDTH, 'pt-8 pb-16')}>
+      <h1 className={PAGE_TITLE}>Your Collection</h1>
+      {totalItems > 0 && (
+        <div className="flex items-center justify-between">
+          <p className="text-ink-soft">{formatCount(totalItems, 'curated item')}</p>
+          <Button variant="ghost" className="-mr-3.5" onClick={clearWishlist}>
+            Clear All
+          </Button>
+        </div>
+      )}
+      <WishlistList className="mt-2 grid grid-cols-1 gap-x-10 md:grid-cols-2 xl:grid-cols-3" />
+    </div>
+  )
+}

@@ -1,0 +1,98 @@
+import { openProviders } from '../../backend/testing/providers.ts'
+import { connect, expect, expectAccessible, keys, mailTo, openStore, test } from '../support/fixtures.ts'
+import { onHost } from '../support/servers.ts'
+import { expectStock, shelve } from '../support/shop.ts'
+
+test.use({
+  deploymentMode: 'marketplace',
+  permissions: ['geolocation'],
+  geolocation: { latitude: -1.29, longitude: 36.82 },
+})
+
+async function openSeller(name: string, product: string, price: number) {
+  const store = await openStore(name)
+  const goods = (await shelve(store, [{ name: product, price }]))(product)
+  const service = connect(keys().service)
+  const standing = { marketplace_status: 'active', listing_status: 'approved' } as const
+  await service
+    .from('stores')
+    .update({ ...standing, latitude: -1.28, longitude: 36.82 })
+    .eq('id', store.id)
+    .throwOnError()
+  await service.from('products').update({ is_online_enabled: true }).eq('id', goods.product).throwOnError()
+  // The stored price is stale on purpose.
+  const line = {
+    productId: goods.product,
+    variantId: goods.variant,
+    storeId: store.id,
+    quantity: 1,
+    unitPrice: 1,
+    productName: product,
+    storeName: name,
+    slug: 'stale',
+  }
+  return { store, goods, line }
+}
+
+test('a guest closes the payment window, keeps the cart, and then pays once for both stores', async ({
+  page,
+  standInFor,
+}) => {
+  const sellers = [
+    await openSeller('Pwani Weavers', 'Kikoi', 1200),
+    await openSeller('Chai House', 'Tea', 350.5),
+  ]
+  const providers = await openProviders()
+  await standInFor(['paystack'], providers)
+  let isPaying = false
+  await page.exposeFunction('takePayment', (reference: string, amount: number, currency: string) => {
+    providers.payments.set(reference, { state: isPaying ? 'paid' : 'open', amount, currency })
+    return isPaying
+  })
+  await page.route('**/v1/inline.js', (route) =>
+    route.fulfill({
+      contentType: 'text/javascript',
+      body: `PaystackPop = { setup: (asked) => ({ openIframe: () => takePayment(asked.ref, asked.amount, asked.currency)
+        .then((isPaid) => isPaid ? asked.callback() : asked.onClose()) }) }`,
+    }),
+  )
+  await page.goto(onHost('shop', '/checkout'))
+  await expect(page).toHaveURL(/\/cart$/)
+  const cart = JSON.stringify(sellers.map(({ line }) => line))
+  await page.evaluate((lines) => localStorage.setItem('brellix_shop_guest_cart', lines), cart)
+
+  const email = sellers[0]?.store.email.replace('owner', 'guest') ?? ''
+  const checkOut = async () => {
+    await page.goto(onHost('shop', '/checkout'))
+    await page.getByRole('button', { name: 'Detect My Location' }).click()
+    await page.getByRole('button', { name: 'Continue to Shipping' }).click()
+    await page.getByLabel('Full Name').fill('Amina Otieno')
+    await page.getByRole('main').getByLabel('Email').fill(email)
+    await page.getByLabel('Phone').fill('0712345678')
+    await page.getByRole('button', { name: 'Continue to Payment' }).click()
+    await page.getByRole('button', { name: 'Review Order' }).click()
+    await expect(page.getByText('Please enter your M-Pesa phone number.')).toBeVisible()
+    await page.getByLabel('M-Pesa Phone Number').fill('0712345678')
+    await page.getByRole('button', { name: 'Review Order' }).click()
+    await page.getByRole('button', { name: 'Pay KES 1,550.5' }).click()
+  }
+  await checkOut()
+  await expect(page.getByText('Payment not completed')).toBeVisible()
+  await expectAccessible(page)
+
+  isPaying = true
+  await checkOut()
+  await expect(page.getByRole('heading', { name: 'Order Confirmed' })).toBeVisible()
+  await mailTo(email)
+  for (const { store, goods } of sellers) {
+    const { data } = await store.client
+      .from('online_orders')
+      .select('payment_status')
+      .eq('store_id', store.id)
+    expect(data).toEqual([{ payment_status: 'paid' }])
+    await expectStock(store, goods, 9)
+  }
+  await page.reload()
+  await expect(page).toHaveURL(/\/cart$/)
+  await providers.close()
+})
