@@ -102,9 +102,21 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'ads_write_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       agencies: {
-        Row: { applicant_notification_mode: string | null; brand: Json | null; created_at: string; id: string; name: string; quarro_agency_id: string | null; resells_logistics: boolean; resells_quarro: boolean; slug: string; status: string }
-        Insert: { applicant_notification_mode?: string | null; brand?: Json | null; created_at?: string; id?: string; name: string; quarro_agency_id?: string | null; resells_logistics?: boolean; resells_quarro?: boolean; slug: string; status?: string }
-        Update: { applicant_notification_mode?: string | null; brand?: Json | null; created_at?: string; id?: string; name?: string; quarro_agency_id?: string | null; resells_logistics?: boolean; resells_quarro?: boolean; slug?: string; status?: string }
+        Row: { applicant_notification_mode: string | null; brand: {
+  brand_name?: string; product_noun?: string; logo_url?: string; favicon_url?: string; assistant_name?: string
+  assistant_enabled?: boolean; key_prefix?: string; support_email?: string; email?: { transactional_from?: string }
+  storefront_builder_url?: string; storefront_builder_label?: string; storefront_builder_logo_url?: string
+} | null; created_at: string; id: string; name: string; quarro_agency_id: string | null; resells_logistics: boolean; resells_quarro: boolean; slug: string; status: string }
+        Insert: { applicant_notification_mode?: string | null; brand?: {
+  brand_name?: string; product_noun?: string; logo_url?: string; favicon_url?: string; assistant_name?: string
+  assistant_enabled?: boolean; key_prefix?: string; support_email?: string; email?: { transactional_from?: string }
+  storefront_builder_url?: string; storefront_builder_label?: string; storefront_builder_logo_url?: string
+} | null; created_at?: string; id?: string; name: string; quarro_agency_id?: string | null; resells_logistics?: boolean; resells_quarro?: boolean; slug: string; status?: string }
+        Update: { applicant_notification_mode?: string | null; brand?: {
+  brand_name?: string; product_noun?: string; logo_url?: string; favicon_url?: string; assistant_name?: string
+  assistant_enabled?: boolean; key_prefix?: string; support_email?: string; email?: { transactional_from?: string }
+  storefront_builder_url?: string; storefront_builder_label?: string; storefront_builder_logo_url?: string
+} | null; created_at?: string; id?: string; name?: string; quarro_agency_id?: string | null; resells_logistics?: boolean; resells_quarro?: boolean; slug?: string; status?: string }
         Relationships: []
       }
       agency_api_clients: {
@@ -126,9 +138,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'agency_applicant_notices_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       agency_applications: {
-        Row: { applicant_email: string | null; applicant_name: string | null; business_details: Json | null; business_name: string | null; country: string | null; created_at: string; desired_slug: string | null; id: string; phone: string | null; status: string | null; terms_version: string | null }
-        Insert: { applicant_email?: string | null; applicant_name?: string | null; business_details?: Json | null; business_name?: string | null; country?: string | null; created_at?: string; desired_slug?: string | null; id?: string; phone?: string | null; status?: string | null; terms_version?: string | null }
-        Update: { applicant_email?: string | null; applicant_name?: string | null; business_details?: Json | null; business_name?: string | null; country?: string | null; created_at?: string; desired_slug?: string | null; id?: string; phone?: string | null; status?: string | null; terms_version?: string | null }
+        Row: { applicant_email: string | null; applicant_name: string | null; business_details: Json | null; business_name: string | null; country: string | null; created_at: string; desired_slug: string | null; id: string; phone: string | null; rejection_reason: string | null; reviewed_at: string | null; reviewed_by: string | null; status: string | null; terms_version: string | null }
+        Insert: { applicant_email?: string | null; applicant_name?: string | null; business_details?: Json | null; business_name?: string | null; country?: string | null; created_at?: string; desired_slug?: string | null; id?: string; phone?: string | null; rejection_reason?: string | null; reviewed_at?: string | null; reviewed_by?: string | null; status?: string | null; terms_version?: string | null }
+        Update: { applicant_email?: string | null; applicant_name?: string | null; business_details?: Json | null; business_name?: string | null; country?: string | null; created_at?: string; desired_slug?: string | null; id?: string; phone?: string | null; rejection_reason?: string | null; reviewed_at?: string | null; reviewed_by?: string | null; status?: string | null; terms_version?: string | null }
         Relationships: []
       }
       agency_b2b_conversion_requests: {
@@ -756,9 +768,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'inventory_sync_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_sync_log_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
       }
       inventory_tracking: {
-        Row: { stock: number | null; store_id: string; threshold: number | null; variant_id: string }
-        Insert: { stock?: number | null; store_id: string; threshold?: number | null; variant_id: string }
-        Update: { stock?: number | null; store_id?: string; threshold?: number | null; variant_id?: string }
+        Row: { last_restocked: string | null; stock: number | null; store_id: string; threshold: number | null; variant_id: string }
+        Insert: { last_restocked?: string | null; stock?: number | null; store_id: string; threshold?: number | null; variant_id: string }
+        Update: { last_restocked?: string | null; stock?: number | null; store_id?: string; threshold?: number | null; variant_id?: string }
         Relationships: [{ foreignKeyName: 'inventory_tracking_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_tracking_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: true; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       invoice_payment_settings: {
@@ -840,10 +852,10 @@ export interface Database {
         Relationships: []
       }
       marketplace_order_splits: {
-        Row: { commission_amount: number; created_at: string; gross_amount: number; id: string; merchant_store_id: string; net_amount: number; order_group_id: string | null; refunded_amount: number; status: string }
-        Insert: { commission_amount: number; created_at?: string; gross_amount: number; id?: string; merchant_store_id: string; net_amount: number; order_group_id?: string | null; refunded_amount?: number; status: string }
-        Update: { commission_amount?: number; created_at?: string; gross_amount?: number; id?: string; merchant_store_id?: string; net_amount?: number; order_group_id?: string | null; refunded_amount?: number; status?: string }
-        Relationships: [{ foreignKeyName: 'marketplace_order_splits_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_order_splits_order_group_id_fkey'; columns: ["order_group_id"]; isOneToOne: false; referencedRelation: 'marketplace_order_groups'; referencedColumns: ["id"] }]
+        Row: { commission_amount: number; commission_refunded: number; created_at: string; gross_amount: number; id: string; merchant_store_id: string; net_amount: number; order_group_id: string | null; order_id: string | null; refunded_amount: number; status: string }
+        Insert: { commission_amount: number; commission_refunded?: number; created_at?: string; gross_amount: number; id?: string; merchant_store_id: string; net_amount: number; order_group_id?: string | null; order_id?: string | null; refunded_amount?: number; status: string }
+        Update: { commission_amount?: number; commission_refunded?: number; created_at?: string; gross_amount?: number; id?: string; merchant_store_id?: string; net_amount?: number; order_group_id?: string | null; order_id?: string | null; refunded_amount?: number; status?: string }
+        Relationships: [{ foreignKeyName: 'marketplace_order_splits_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_order_splits_order_group_id_fkey'; columns: ["order_group_id"]; isOneToOne: false; referencedRelation: 'marketplace_order_groups'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_order_splits_order_id_fkey'; columns: ["order_id"]; isOneToOne: true; referencedRelation: 'online_orders'; referencedColumns: ["id"] }]
       }
       marketplace_payouts: {
         Row: { commission_deducted: number; created_at: string; currency: string; gross_sales: number; id: string; merchant_store_id: string; net_payout: number; notes: string | null; paid_at: string | null; payout_method: string | null; payout_reference: string | null; period_end: string; period_start: string; status: string }
@@ -972,9 +984,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'online_order_items_order_id_fkey'; columns: ["store_id","order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'online_order_items_product_id_fkey'; columns: ["store_id","product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'online_order_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'online_order_items_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       online_orders: {
-        Row: { accounting_completed_at: string | null; accounting_retry_count: number; accounting_status: string | null; attribution: Json | null; billing_address: Json | null; created_at: string; customer_email: string | null; customer_id: string | null; customer_name: string | null; customer_phone: string | null; delivered_at: string | null; discount_amount: number | null; environment: string; estimated_delivery: string | null; id: string; last_accounting_error: string | null; last_retry_at: string | null; marketplace_order_group_id: string | null; notes: string | null; order_date: string | null; order_number: string; order_status: string | null; paid_at: string | null; payment_method: string | null; payment_reference: string | null; payment_status: string | null; shipped_at: string | null; shipping_address: Json | null; shipping_amount: number | null; stock_taken: boolean; stock_unit_ids: string[]; store_id: string; subtotal: number | null; tax_amount: number | null; tax_source: string | null; total_amount: number; tracking_number: string | null; updated_at: string | null }
-        Insert: { accounting_completed_at?: string | null; accounting_retry_count?: number; accounting_status?: string | null; attribution?: Json | null; billing_address?: Json | null; created_at?: string; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; delivered_at?: string | null; discount_amount?: number | null; environment?: string; estimated_delivery?: string | null; id?: string; last_accounting_error?: string | null; last_retry_at?: string | null; marketplace_order_group_id?: string | null; notes?: string | null; order_date?: string | null; order_number: string; order_status?: string | null; paid_at?: string | null; payment_method?: string | null; payment_reference?: string | null; payment_status?: string | null; shipped_at?: string | null; shipping_address?: Json | null; shipping_amount?: number | null; stock_taken?: boolean; stock_unit_ids?: string[]; store_id: string; subtotal?: number | null; tax_amount?: number | null; tax_source?: string | null; total_amount: number; tracking_number?: string | null; updated_at?: string | null }
-        Update: { accounting_completed_at?: string | null; accounting_retry_count?: number; accounting_status?: string | null; attribution?: Json | null; billing_address?: Json | null; created_at?: string; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; delivered_at?: string | null; discount_amount?: number | null; environment?: string; estimated_delivery?: string | null; id?: string; last_accounting_error?: string | null; last_retry_at?: string | null; marketplace_order_group_id?: string | null; notes?: string | null; order_date?: string | null; order_number?: string; order_status?: string | null; paid_at?: string | null; payment_method?: string | null; payment_reference?: string | null; payment_status?: string | null; shipped_at?: string | null; shipping_address?: Json | null; shipping_amount?: number | null; stock_taken?: boolean; stock_unit_ids?: string[]; store_id?: string; subtotal?: number | null; tax_amount?: number | null; tax_source?: string | null; total_amount?: number; tracking_number?: string | null; updated_at?: string | null }
+        Row: { accounting_completed_at: string | null; accounting_retry_count: number; accounting_status: string | null; attribution: Json | null; billing_address: Json | null; created_at: string; customer_email: string | null; customer_id: string | null; customer_name: string | null; customer_phone: string | null; delivered_at: string | null; discount_amount: number | null; environment: string; estimated_delivery: string | null; fulfillment_method: string | null; id: string; last_accounting_error: string | null; last_retry_at: string | null; marketplace_order_group_id: string | null; notes: string | null; order_date: string | null; order_number: string; order_status: string | null; paid_at: string | null; payment_method: string | null; payment_reference: string | null; payment_status: string | null; shipped_at: string | null; shipping_address: Json | null; shipping_amount: number | null; small_order_fee: number | null; stock_taken: boolean; stock_unit_ids: string[]; store_id: string; subtotal: number | null; tax_amount: number | null; tax_source: string | null; total_amount: number; tracking_number: string | null; updated_at: string | null }
+        Insert: { accounting_completed_at?: string | null; accounting_retry_count?: number; accounting_status?: string | null; attribution?: Json | null; billing_address?: Json | null; created_at?: string; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; delivered_at?: string | null; discount_amount?: number | null; environment?: string; estimated_delivery?: string | null; fulfillment_method?: string | null; id?: string; last_accounting_error?: string | null; last_retry_at?: string | null; marketplace_order_group_id?: string | null; notes?: string | null; order_date?: string | null; order_number: string; order_status?: string | null; paid_at?: string | null; payment_method?: string | null; payment_reference?: string | null; payment_status?: string | null; shipped_at?: string | null; shipping_address?: Json | null; shipping_amount?: number | null; small_order_fee?: number | null; stock_taken?: boolean; stock_unit_ids?: string[]; store_id: string; subtotal?: number | null; tax_amount?: number | null; tax_source?: string | null; total_amount: number; tracking_number?: string | null; updated_at?: string | null }
+        Update: { accounting_completed_at?: string | null; accounting_retry_count?: number; accounting_status?: string | null; attribution?: Json | null; billing_address?: Json | null; created_at?: string; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; delivered_at?: string | null; discount_amount?: number | null; environment?: string; estimated_delivery?: string | null; fulfillment_method?: string | null; id?: string; last_accounting_error?: string | null; last_retry_at?: string | null; marketplace_order_group_id?: string | null; notes?: string | null; order_date?: string | null; order_number?: string; order_status?: string | null; paid_at?: string | null; payment_method?: string | null; payment_reference?: string | null; payment_status?: string | null; shipped_at?: string | null; shipping_address?: Json | null; shipping_amount?: number | null; small_order_fee?: number | null; stock_taken?: boolean; stock_unit_ids?: string[]; store_id?: string; subtotal?: number | null; tax_amount?: number | null; tax_source?: string | null; total_amount?: number; tracking_number?: string | null; updated_at?: string | null }
         Relationships: [{ foreignKeyName: 'online_orders_marketplace_order_group_id_fkey'; columns: ["marketplace_order_group_id"]; isOneToOne: false; referencedRelation: 'marketplace_order_groups'; referencedColumns: ["id"] }, { foreignKeyName: 'online_orders_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       order_status_note_presets: {
@@ -1140,10 +1152,10 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'search_rules_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       shopping_carts: {
-        Row: { created_at: string; customer_id: string | null; environment: string; id: string; product_id: string; quantity: number; session_id: string; store_id: string; total_price: number; unit_price: number; updated_at: string }
-        Insert: { created_at?: string; customer_id?: string | null; environment?: string; id?: string; product_id: string; quantity: number; session_id: string; store_id: string; total_price: number; unit_price: number; updated_at?: string }
-        Update: { created_at?: string; customer_id?: string | null; environment?: string; id?: string; product_id?: string; quantity?: number; session_id?: string; store_id?: string; total_price?: number; unit_price?: number; updated_at?: string }
-        Relationships: [{ foreignKeyName: 'shopping_carts_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'marketplace_customers'; referencedColumns: ["id"] }, { foreignKeyName: 'shopping_carts_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'shopping_carts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { created_at: string; customer_id: string | null; environment: string; id: string; moved_key: string | null; product_id: string; quantity: number; session_id: string; store_id: string; total_price: number; unit_price: number; updated_at: string; variant_id: string | null }
+        Insert: { created_at?: string; customer_id?: string | null; environment?: string; id?: string; moved_key?: string | null; product_id: string; quantity: number; session_id: string; store_id: string; total_price: number; unit_price: number; updated_at?: string; variant_id?: string | null }
+        Update: { created_at?: string; customer_id?: string | null; environment?: string; id?: string; moved_key?: string | null; product_id?: string; quantity?: number; session_id?: string; store_id?: string; total_price?: number; unit_price?: number; updated_at?: string; variant_id?: string | null }
+        Relationships: [{ foreignKeyName: 'shopping_carts_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'marketplace_customers'; referencedColumns: ["id"] }, { foreignKeyName: 'shopping_carts_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'shopping_carts_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'shopping_carts_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       sourcing_escrows: {
         Row: { buyer_store_id: string; checkout_session_id: string | null; created_at: string; currency: string; environment: string; gross_amount: number; id: string; net_amount: number; payment_intent_id: string | null; quantity: number; quote_id: string | null; status: string }
@@ -1302,16 +1314,16 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'super_admin_roles_user_id_fkey'; columns: ["user_id"]; isOneToOne: true; referencedRelation: 'users'; referencedColumns: ["id"] }]
       }
       support_ticket_messages: {
-        Row: { author_id: string | null; communication_date: string; content: string; id: string; sent_or_received: string; store_id: string; ticket_id: string }
-        Insert: { author_id?: string | null; communication_date?: string; content: string; id?: string; sent_or_received?: string; store_id: string; ticket_id: string }
-        Update: { author_id?: string | null; communication_date?: string; content?: string; id?: string; sent_or_received?: string; store_id?: string; ticket_id?: string }
-        Relationships: [{ foreignKeyName: 'support_ticket_messages_author_id_fkey'; columns: ["author_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'support_ticket_messages_store_id_ticket_id_fkey'; columns: ["store_id","ticket_id"]; isOneToOne: false; referencedRelation: 'support_tickets'; referencedColumns: ["store_id","id"] }]
+        Row: { author_id: string | null; communication_date: string; content: string; id: string; sent_or_received: string; store_id: string | null; ticket_id: string }
+        Insert: { author_id?: string | null; communication_date?: string; content: string; id?: string; sent_or_received?: string; store_id?: string | null; ticket_id: string }
+        Update: { author_id?: string | null; communication_date?: string; content?: string; id?: string; sent_or_received?: string; store_id?: string | null; ticket_id?: string }
+        Relationships: [{ foreignKeyName: 'support_ticket_messages_author_id_fkey'; columns: ["author_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'support_ticket_messages_store_id_ticket_id_fkey'; columns: ["store_id","ticket_id"]; isOneToOne: false; referencedRelation: 'support_tickets'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'support_ticket_messages_ticket_id_fkey'; columns: ["ticket_id"]; isOneToOne: false; referencedRelation: 'support_tickets'; referencedColumns: ["id"] }]
       }
       support_tickets: {
-        Row: { created_at: string; environment: string; escalation_reason: string | null; id: string; raised_by: string | null; resolver_email: string | null; resolver_kind: string | null; status: string; store_id: string; subject: string; support_type: string | null; ticket_number: number; updated_at: string }
-        Insert: { created_at?: string; environment?: string; escalation_reason?: string | null; id?: string; raised_by?: string | null; resolver_email?: string | null; resolver_kind?: string | null; status?: string; store_id: string; subject?: string; support_type?: string | null; ticket_number?: number; updated_at?: string }
-        Update: { created_at?: string; environment?: string; escalation_reason?: string | null; id?: string; raised_by?: string | null; resolver_email?: string | null; resolver_kind?: string | null; status?: string; store_id?: string; subject?: string; support_type?: string | null; ticket_number?: number; updated_at?: string }
-        Relationships: [{ foreignKeyName: 'support_tickets_raised_by_fkey'; columns: ["raised_by"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'support_tickets_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { agency_id: string | null; created_at: string; environment: string; escalation_reason: string | null; id: string; raised_by: string | null; resolver_email: string | null; resolver_kind: string | null; status: string; store_id: string | null; subject: string; support_type: string | null; ticket_number: number; updated_at: string }
+        Insert: { agency_id?: string | null; created_at?: string; environment?: string; escalation_reason?: string | null; id?: string; raised_by?: string | null; resolver_email?: string | null; resolver_kind?: string | null; status?: string; store_id?: string | null; subject?: string; support_type?: string | null; ticket_number?: number; updated_at?: string }
+        Update: { agency_id?: string | null; created_at?: string; environment?: string; escalation_reason?: string | null; id?: string; raised_by?: string | null; resolver_email?: string | null; resolver_kind?: string | null; status?: string; store_id?: string | null; subject?: string; support_type?: string | null; ticket_number?: number; updated_at?: string }
+        Relationships: [{ foreignKeyName: 'support_tickets_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'support_tickets_raised_by_fkey'; columns: ["raised_by"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'support_tickets_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       system_error_logs: {
         Row: { detail: Json | null; environment: string; error_code: string | null; first_seen_at: string; id: string; last_seen_at: string; message: string | null; occurrence_count: number; resolved_at: string | null; source: string; store_id: string | null }
@@ -1447,11 +1459,39 @@ export interface Database {
     Functions: {
       activate_subcategory_with_ancestors: { Args: { p_id: string | null; p_store_id: string | null }; Returns: number }
       add_order_status_note: { Args: { p_store_id: string | null; p_order_id: string | null; p_note_id: string | null; p_note: Json | null }; Returns: (Database['public']['Tables']['order_status_notes']['Row'])[] }
+      add_to_cart: { Args: { p_product_id: string | null; p_quantity: number | null; p_session_id: string | null; p_variant_id?: string | null; p_idempotency_key?: string | null }; Returns: undefined }
+      add_to_wishlist: { Args: { p_product_id: string | null }; Returns: undefined }
       ads_search_rule_performance: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: { rule_id: string; matched_searches: number;
   featured_clicks: number | null; featured_carts: number | null; click_through: number | null;
   matched_cart_rate: number | null; baseline_cart_rate: number | null }[] }
+      agency_client_counts: { Args: { p_agency_id: string | null }; Returns: { live: number; awaiting: number; total: number } }
+      agency_client_detail: { Args: { p_agency_id: string | null; p_client_id: string | null }; Returns: {
+  client: Database['public']['Tables']['agency_clients']['Row']
+  store: {
+    id: string; store_name: string; is_active: boolean; b2b_enabled: boolean; vendor_type: string | null
+    currency: string | null
+  } | null
+  consumption: { orders: { order_count: number; revenue: number } }
+  conversion_request: {
+    id: string; status: string; vendor_type: string | null; requested_at: string; review_notes: string | null
+  } | null
+} | null }
       agency_extension_install: { Args: { p_store_id: string | null; p_extension_id: string | null; p_config?: Json | null; p_secret_refs?: Json | null }; Returns: undefined }
       agency_extension_set_enabled: { Args: { p_store_id: string | null; p_extension_id: string | null; p_enabled: boolean | null }; Returns: undefined }
+      agency_go_live: { Args: { p_agency_id: string | null; p_otp_code?: string | null }; Returns: { already_live: boolean } }
+      agency_member_capabilities_set: { Args: { p_agency_id: string | null; p_user_id: string | null; p_capabilities: string[] | null }; Returns: undefined }
+      agency_member_remove: { Args: { p_agency_id: string | null; p_user_id: string | null }; Returns: undefined }
+      agency_member_set: { Args: { p_agency_id: string | null; p_user_id: string | null; p_role: string | null; p_status?: string | null }; Returns: undefined }
+      agency_readiness: { Args: { p_agency_id: string | null }; Returns: {
+  status: string; ready: boolean; blocking_failed: number
+  items: {
+    key: string; label: string; detail: string | null; status: 'pass' | 'fail' | 'not_applicable'
+    category: 'blocking' | 'recommended'
+  }[]
+} | null }
+      agency_request_b2b_conversion: { Args: { p_store_id: string | null; p_vendor_type: string | null; p_rationale?: string | null }; Returns: Database['public']['Tables']['agency_b2b_conversion_requests']['Row'] }
+      agency_session_required: { Args: { p_agency_id: string | null }; Returns: boolean }
+      agency_withdraw_b2b_conversion: { Args: { p_request_id: string | null }; Returns: undefined }
       ai_approve_proposal: { Args: { p_id: string | null; p_store_id: string | null }; Returns: { action: string; target_id: string } }
       ai_reject_proposal: { Args: { p_id: string | null; p_store_id: string | null; p_note?: string | null }; Returns: { status: string } }
       approve_recurring_expense: { Args: { p_store_id: string | null; p_instance_id: string | null }; Returns: string }
@@ -1504,6 +1544,7 @@ export interface Database {
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
       change_variant_stock: { Args: { p_store_id: string | null; p_variant_id: string | null; p_changes: Json | null }; Returns: { tracking: { variant_id: string; store_id: string; stock: number; threshold: number } } }
       check_store_is_open: { Args: { store_id_param: string | null; check_time_param?: string | null }; Returns: { is_open: boolean; is_online_enabled: boolean; can_accept_orders: boolean; next_open_time: string | null; message: string } }
+      clear_shopper_cart: { Args: { p_store_id?: string | null }; Returns: undefined }
       close_operator_sessions: { Args: { p_user_id?: string | null }; Returns: undefined }
       collection_summary: { Args: { p_store_id: string | null }; Returns: {
   count: number; amount: number; collected: number; active_customers: number
@@ -1578,6 +1619,7 @@ export interface Database {
       get_cms_stats: { Args: { p_store_id: string | null }; Returns: { totalPosts: number; publishedPosts: number; draftPosts: number; scheduledPosts: number; totalViews: number; postsWithProducts: number; totalLookbooks: number; categoriesInUse: number } }
       get_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: { name: string; display_name: string; short_name: string
   geometry: { type: "Polygon" | "MultiPolygon"; coordinates: Json[] } }[] }
+      get_current_offers: { Args: { p_items: Json | null }; Returns: (Database["public"]["Views"]["marketplace_products_view"]["Row"] | null)[] }
       get_customer_rfm: { Args: { p_store_id: string | null; p_environment?: string | null }; Returns: {
   customer_id: string; r_score: number; f_score: number; m_score: number; rfm_segment: string; recency_days: number | null
 }[] }
@@ -1597,6 +1639,7 @@ export interface Database {
       get_messaging_stats: { Args: { p_owner_id: string | null; p_side: string | null }; Returns: { totalThreads: number; activeThreads: number; resolvedThreads: number; avgResponseTime: number; customerSatisfaction: number; unreadMessages: number; unreadInInbox: number }[] }
       get_online_order_analytics: { Args: { p_store_id: string | null; p_start: string | null; p_end: string | null }; Returns: { totalOrders: number; totalRevenue: number; averageOrderValue: number; conversionRate: number; statusCounts: Record<string, number>; topProducts: { product_id: string | null; name: string; quantity: number; revenue: number }[] } }
       get_online_order_stats: { Args: { p_store_id: string | null; p_order_status?: string | null; p_payment_status?: string | null; p_from?: string | null; p_to?: string | null }; Returns: { total: number; awaiting: number; paid_revenue: number; refunded: number }[] }
+      get_or_create_shopper_profile: { Args: Record<PropertyKey, never>; Returns: Database['public']['Tables']['marketplace_customers']['Row'] }
       get_public_sale: { Args: { p_sale_id: string | null }; Returns: {
   id: string; created_at: string; is_walk_in: boolean; payment_method: string; total: number; change: number | null
   currency: { code: string; symbol: string | null }
@@ -1608,6 +1651,14 @@ export interface Database {
   refundReturns: number; exchangeReturns: number; storeCreditReturns: number
 } }
       get_review_stats: { Args: { p_store_id: string | null }; Returns: { total: number; pending: number; approved: number; rejected: number; average_rating: number }[] }
+      get_shopper_cart: { Args: Record<PropertyKey, never>; Returns: { id: string; session_id: string; customer_id: string | null;
+  product_id: string; variant_id: string; store_id: string; quantity: number; unit_price: number; added_price: number;
+  total_price: number; created_at: string; updated_at: string;
+  product: Database["public"]["Views"]["marketplace_products_view"]["Row"] }[] }
+      get_shopper_order_stats: { Args: { p_customer_id: string | null }; Returns: { total_orders: number; total_spent: number; pending_orders: number; completed_orders: number; cancelled_orders: number } }
+      get_shopper_orders: { Args: { p_customer_id?: string | null; p_filters?: Json | null }; Returns: { id: string; store_id: string; order_number: string; order_status: string; payment_status: string; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; tracking_number: string | null; estimated_delivery: string | null; shipped_at: string | null; delivered_at: string | null; created_at: string; store_name: string; store_code: string; logo_url: string | null; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number }[] }[] }
+      get_shopper_wishlist: { Args: Record<PropertyKey, never>; Returns: { id: string; customer_id: string; product_id: string; store_id: string;
+  created_at: string; product: Database["public"]["Views"]["marketplace_products_view"]["Row"] | null }[] }
       get_shopping_conversion: { Args: { p_store_id: string | null }; Returns: {
   funnel: { cartSessions: number; checkoutsReserved: number; paidOrders: number }; cartAbandonmentRate: number;
   checkoutAbandonmentRate: number; cartToOrderRate: number; recoverableCartValue: number; paidRevenue: number;
@@ -1627,6 +1678,7 @@ export interface Database {
 } }
       get_store_collections_with_members: { Args: { p_store_id: string | null }; Returns: (Database['public']['Tables']['product_collections']['Row'] & { members: string[]; member_count: number })[] }
       get_store_credit_summary: { Args: { p_store_id: string | null }; Returns: { outstanding: number; issued: number; redeemed: number; customersOwed: number; count: number } }
+      get_store_order_stats: { Args: { p_store_id: string | null; p_start_date?: string | null; p_end_date?: string | null }; Returns: { total_orders: number; total_revenue: number; pending_orders: number; processing_orders: number; completed_orders: number; cancelled_orders: number; average_order_value: number } }
       gift_card_analytics: { Args: { p_store_id?: string | null }; Returns: {
   totalIssued: number; totalValue: number; totalRemaining: number; totalRedeemed: number; redemptionRate: number
   averageRedemptionAmount: number; mostPopularDenomination: number; expiringCount: number
@@ -1647,6 +1699,15 @@ export interface Database {
       list_abandoned_checkouts: { Args: { p_store_id: string | null }; Returns: { id: string; variant_id: string; quantity: number;
   customer_id: string | null; session_id: string | null; expires_at: string; created_at: string; updated_at: string;
   customer_name: string | null; customer_email: string | null; product_name: string }[] }
+      list_agency_invitations: { Args: { p_agency_id: string | null; p_kind?: string | null }; Returns: {
+  id: string; email: string; kind: 'client' | 'member'; role: 'owner' | 'admin' | 'member' | null; status: string
+  created_at: string; last_sent_at: string | null; sent_count: number; expires_at: string | null
+  accepted_at: string | null
+}[] }
+      list_agency_members: { Args: { p_agency_id: string | null }; Returns: {
+  id: string; user_id: string; name: string | null; email: string; role: 'owner' | 'admin' | 'member'
+  status: string; created_at: string; capabilities: string[]
+}[] }
       list_cart_lines: { Args: { p_store_id: string | null }; Returns: { id: string; session_id: string; customer_id: string | null;
   quantity: number; total_price: number; updated_at: string; customer_name: string | null;
   customer_email: string | null; product_name: string }[] }
@@ -1734,10 +1795,12 @@ export interface Database {
       provision_store_categories: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_store_defaults: { Args: { p_store_id: string | null; p_owner_id?: string | null; p_business_type?: string | null; p_country?: string | null }; Returns: undefined }
       publish_product_specifications: { Args: { p_store_id: string | null; p_variant_ids: string[] | null; p_template_id: string | null; p_specification_data: Json | null }; Returns: undefined }
+      recalculate_shopper_stats: { Args: { p_customer_id: string | null }; Returns: undefined }
       record_collection_payment: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payment: Json | null }; Returns: undefined }
       regenerate_store_hmac_secret: { Args: { p_store_id: string | null }; Returns: string }
       reject_return_item: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_id: string | null; p_reason?: string | null; p_actor?: string | null }; Returns: undefined }
       release_checkout_holds: { Args: { p_store_id: string | null; p_checkout_key: string | null }; Returns: undefined }
+      remove_from_wishlist: { Args: { p_product_id?: string | null }; Returns: undefined }
       repair_store_provisioning: { Args: { p_store_id: string | null }; Returns: undefined }
       report_daily_trends: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: { date: string; revenue: number; transactions: number; avgOrderValue: number }[] }
       report_inventory_snapshot: { Args: { p_store_id: string | null }; Returns: {
@@ -1786,6 +1849,7 @@ export interface Database {
   id: string; name: string; sku: string; category: string; stockLevel: number
   totalRevenue: number; totalQuantity: number; averagePrice: number; margin: number
 }[] }
+      resend_agency_invitation: { Args: { p_invite_id: string | null }; Returns: undefined }
       resolve_branding: { Args: { p_host: string | null }; Returns: {
   is_agency: boolean; brand_name?: string | null; logo_url?: string | null; favicon_url?: string | null; hide_mv_credit?: boolean
   key_prefix?: string | null; assistant_name?: string | null; assistant_enabled?: boolean
@@ -1798,14 +1862,17 @@ export interface Database {
       resolve_system_error: { Args: { p_id: string | null; p_resolved?: boolean | null }; Returns: undefined }
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string; taken?: string } }
       reveal_unseen_hmac_secret: { Args: { p_store_id: string | null }; Returns: string }
+      revoke_agency_invitation: { Args: { p_invite_id: string | null }; Returns: undefined }
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
       save_collection: { Args: { p_store_id: string | null; p_collection_id: string | null; p_values: Json | null; p_items: Json | null }; Returns: string }
       save_pricing_rule: { Args: { p_store_id: string | null; p_rule_id: string | null; p_changes: Json | null; p_conditions?: Json | null }; Returns: undefined }
+      save_shopper_address: { Args: { p_address: Json | null; p_address_id?: string | null }; Returns: Database['public']['Tables']['marketplace_customer_addresses']['Row'] }
       save_specification_template: { Args: { p_store_id: string | null; p_template_id: string | null; p_template: Json | null; p_fields?: Json | null }; Returns: undefined }
       save_store_details: { Args: { p_store_id: string | null; p_store_name: string | null; p_phone: string | null; p_website: string | null; p_full_address: string | null; p_city: string | null; p_timezone: string | null; p_currency?: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_market_rate?: number | null }; Returns: undefined }
       search_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null; p_search: string | null; p_offset: number | null; p_limit: number | null }; Returns: { total: number; rows: (Database["public"]["Tables"]["expenses"]["Row"] & { category_name: string | null; approver_name: string | null })[] } }
       search_products: { Args: { p_store_id: string | null; p_search?: string | null; p_online_only?: boolean | null; p_first?: string[] | null; p_offset?: number | null; p_limit?: number | null; p_by_sku?: boolean | null }; Returns: { total: number; rows: { id: string; name: string; sku: string | null; image: string | null; price: number | null }[] } }
       seed_cms_categories_for_store: { Args: { p_store_id: string | null }; Returns: undefined }
+      set_cart_quantity: { Args: { p_line_id: string | null; p_quantity: number | null }; Returns: undefined }
       set_categories_active_bulk: { Args: { p_store_id: string | null; p_active_ids: string[] | null }; Returns: number }
       set_category_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
       set_collection_members: { Args: { p_store_id: string | null; p_collection_id: string | null; p_product_ids: string[] | null }; Returns: undefined }
@@ -1839,6 +1906,21 @@ export interface Database {
   operating_expenses: number; marketing_spend: number; commission: number; carrier_cost: number
   processor_fees: number; net_profit: number; net_margin_pct: number; cost_confidence: number
 } | null }
+      storefront_directory: { Args: Record<PropertyKey, never>; Returns: { cities: string[]; business_types: string[]; active_stores: number;
+  total_stores: number; total_orders: number } }
+      storefront_facet: { Args: { p_facet: string | null; p_filters?: Json | null }; Returns: { name: string; product_count: number; image: string | null }[] }
+      storefront_listings: { Args: { p_product_ids?: string[] | null; p_variant_ids?: string[] | null; p_slug?: string | null }; Returns: Database['public']['Views']['marketplace_products_view']['Row'][] }
+      storefront_products: { Args: { p_filters?: Json | null }; Returns: { total: number; products: Database['public']['Views']['marketplace_products_view']['Row'][] } }
+      storefront_stats: { Args: Record<PropertyKey, never>; Returns: { totalProducts: number; totalStores: number; totalCategories: number;
+  featuredProducts: number; inStockProducts: number } }
+      storefront_stores: { Args: { p_filters?: Json | null }; Returns: { total: number; stores: { id: string; store_name: string;
+  store_code: string; description: string | null; logo_url: string | null; business_type: string | null;
+  city: string | null; country: string | null; full_address: string | null; phone: string | null;
+  email: string | null; website: string | null; business_hours: Json; latitude: number | null;
+  longitude: number | null; distance_meters: number | null; timezone: string | null;
+  min_delivery_amount: number | null; min_pickup_amount: number | null; accept_orders_when_closed: boolean | null;
+  verified: boolean; product_count: number; total_orders: number; cover_url: string | null;
+  status: { is_open: boolean; can_accept_orders: boolean; next_open_time: string | null } }[] } }
       submit_agency_application: { Args: { p_applicant_name: string | null; p_applicant_email: string | null; p_business_name: string | null; p_country?: string | null; p_phone?: string | null; p_desired_slug?: string | null; p_business_details?: Json | null; p_terms_version?: string | null }; Returns: string }
       submit_contact_message: { Args: { p_name: string | null; p_email: string | null; p_subject: string | null; p_message: string | null; p_inquiry_type?: string | null; p_phone?: string | null; p_company?: string | null; p_source_url?: string | null }; Returns: undefined }
       sum_category_spending: { Args: { p_store_id: string | null; p_day: string | null }; Returns: ({ category_id: string | null; spent: number | null })[] }
