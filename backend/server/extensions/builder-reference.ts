@@ -13,7 +13,7 @@ There are no imports, timers, URL, btoa, crypto or global fetch. Limits: 64 MB, 
 {"type": "condition", "when": "order.total > 100"} ends the run unless it holds; it knows == != > >= < <= contains, and, or, not and brackets.
 {"type": "notify", "channel": "email" or "sms", "to": "customer" or "store", and "template": "vip_thanks" or "subject" and "message"}.
 {"type": "http", "url", "method", "headers", "body"}. {"type": "return", "value"}.
-Paths start with data, with the first word of the event's type (order, customer, payment), or with response (the last http answer). Texts take {{path}} and {{secrets.alias}}.`,
+Paths start with data, with the first word of the event's type (order, customer, payment), or with response (the last http answer). Texts take {{path}}. Secrets are connected for hosted handlers only: write one where a credential is needed.`,
   'Your own endpoint': `The event is POSTed as JSON with the header x-brellix-signature: t=<seconds>,v1=<hex HMAC-SHA256 of "<seconds>.<body>" under the signing secret>. The JSON answer is the output.`,
   'Store events': `${EXTENSION_TRIGGER_EVENTS.join(', ')}.
 Data of order.* (online orders): id, order_number, order_status, payment_status, total_amount, customer_id, customer_name, customer_email.
@@ -26,5 +26,5 @@ TaxProvider: tax.quote {currency, ship_to, lines [{item_code, quantity, amount}]
 EmailProvider: email.send {to, subject, text, html, fromName, replyTo, attachments}. SmsProvider: sms.send {to, text}.
 MarketingProvider: campaign.send {campaign, recipients}, and customer, order and cart events. SalesChannelProvider: product events.
 ShippingProvider (kind shipping_rates): shipping.rates returns {rates [{name, amount}]}; it is called in test runs only, not at checkout.`,
-  'Order checks': `Kind order_validate gets order.validate with the online order about to be placed. It returns {approved: true}, or {approved: false, reason}; the shopper reads the reason. fail_mode "open" lets the order through when the check fails, "closed" blocks it.`,
+  'Order checks': `Kind order_validate gets order.validate with the online order about to be placed: total, subtotal, tax, delivery_fee, fulfillment_method, lines [{sku, product_name, quantity, unit_price}] and the shopper's details. It returns {approved: true}, or {approved: false, reason}; the shopper reads the reason. fail_mode "open" lets the order through when the check fails, "closed" blocks it.`,
 }

@@ -49,7 +49,7 @@ async function openStore(routes?: Routes) {
   const client = backend.client(shop.token)
   const [variant] = await addProduct(backend, shop.id, {
     name: 'Tea',
-    variants: [{ name: 'Tin', price: 10, stock: 99 }],
+    variants: [{ name: 'Tin', price: 10, cost: 4, stock: 99 }],
   })
   return {
     shop,
@@ -112,9 +112,8 @@ test('a hosted automation is tested and switched on, and a sale sends its reques
   expect(JSON.stringify(runs)).not.toContain('very-secret')
   expect(
     await query(
-      `select from audit_logs where store_id = $1 and user_id = $2`,
+      `select from audit_log a where store_id = $1 and strpos(a::text, 'merchant_extensions') > 0`,
       store.shop.id,
-      store.shop.ownerId,
     ),
   ).not.toEqual([])
 })
@@ -234,7 +233,7 @@ test('selected providers carry mail, texts and product changes, and quote the ta
     tax_source: 'extension',
     tax_amount: 1.5,
   })
-  await store.sell({ total: 11.5, avalara_tax_amount: 1.5 })
+  await store.sell({ total: 11.5, tax_source: 'automatic', tax_amount: 1.5 })
   expect(await query('select tax_amount::float8 from sales where store_id = $1', store.shop.id)).toEqual([
     { tax_amount: 1.5 },
   ])

@@ -69,7 +69,7 @@ function fill(template: unknown, scope: object): unknown {
 }
 
 /** The event's data stands under `data`, and under the first word of its type: `order.total`. */
-function scopeOf({ event, extension, network }: RunContext) {
+function scopeOf({ event, extension }: RunContext) {
   const [subject = 'data'] = event.type.split('.')
   const nested = valueAt(event.data, subject)
   const record = typeof nested === 'object' && nested !== null ? nested : event.data
@@ -79,7 +79,6 @@ function scopeOf({ event, extension, network }: RunContext) {
     data: event.data,
     event,
     config: extension.config,
-    secrets: network.handles,
   }
 }
 
@@ -98,7 +97,7 @@ async function notify(step: z.output<typeof notifyStep>, scope: object, { backen
     [event.store_id, z.guid().safeParse(valueAt(event.data, isCustomer ? 'id' : 'customer_id')).data ?? null],
   )
   const wording = { subject: '{{store.name}}', ...(step.template && TEMPLATES[step.template]), ...step }
-  const words = { ...scope, secrets: null, store: { ...event.data, name: found?.name } }
+  const words = { ...scope, store: { ...event.data, name: found?.name } }
   const [subject, text] = [wording.subject, wording.message].map((part) => String(fill(part, words) ?? ''))
   if (event.environment === 'sandbox') return log(`Would notify the ${step.to} by ${step.channel}: ${text}`)
   const to =
