@@ -289,7 +289,9 @@ const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? 
 const page = await browser.newPage()
 await rm(folder, { recursive: true, force: true })
 await mkdir(folder, { recursive: true })
-for (const good of ['kettle-and-crane', 'coral-and-cane'].flatMap(readGoods)) {
+for (const good of ['kettle-and-crane', 'coral-and-cane', 'dunga-pantry', 'menengai-botanicals'].flatMap(
+  readGoods,
+)) {
   const picture = await page.evaluate(async (svg) => {
     const image = new Image()
     image.src = `data:image/svg+xml,${encodeURIComponent(svg)}`

@@ -30,38 +30,51 @@ const STORES = [
   },
 ] as const
 
-/** Opens both stores with everything that a new store starts with; answers their ids. */
-export async function openStores(inside: Queries, people: People): Promise<[string, string]> {
-  const ids = []
-  for (const { owner, name, code, address, city, ...store } of STORES) {
-    const [opened] = await inside.query<{ id: string }>(
-      `insert into stores (store_name, store_code, owner_id, business_type, description, email, phone, website, full_address,
+type StoreDetails = Record<
+  'name' | 'code' | 'description' | 'email' | 'phone' | 'website' | 'address' | 'city',
+  string
+> &
+  Record<'latitude' | 'longitude', number>
+
+/** Opens a store with everything that a new one starts with; answers its id. */
+export async function openStore(
+  inside: Queries,
+  ownerId: string,
+  { name, code, address, city, ...store }: StoreDetails,
+): Promise<string> {
+  const [opened] = await inside.query<{ id: string }>(
+    `insert into stores (store_name, store_code, owner_id, business_type, description, email, phone, website, full_address,
          address, city, country, currency, timezone, latitude, longitude, location_source, created_at)
        values ($1, $2, $3, 'retail', $4, $5, $6, $7, $8, $9, $10, 'Kenya', 'KES', 'Africa/Nairobi', $11, $12, 'manual',
          now() - interval '3 years') returning id`,
-      [
-        name,
-        code,
-        people[owner],
-        store.description,
-        store.email,
-        store.phone,
-        store.website,
-        `${address}, ${city}, Kenya`,
-        address,
-        city,
-        store.latitude,
-        store.longitude,
-      ],
-    )
-    if (!opened) throw new Error(`${name} was not opened`)
-    await inside.query(
-      `insert into store_currencies (store_id, currency_code, currency_name, currency_symbol, is_default) values ($1, 'KES', 'Kenyan Shilling', 'KSh', true)`,
-      [opened.id],
-    )
-    await inside.query(`select app.provision_store($1, 'retail')`, [opened.id])
-    ids.push(opened.id)
-  }
-  const [first = '', second = ''] = ids
-  return [first, second]
+    [
+      name,
+      code,
+      ownerId,
+      store.description,
+      store.email,
+      store.phone,
+      store.website,
+      `${address}, ${city}, Kenya`,
+      address,
+      city,
+      store.latitude,
+      store.longitude,
+    ],
+  )
+  if (!opened) throw new Error(`${name} was not opened`)
+  await inside.query(
+    `insert into store_currencies (store_id, currency_code, currency_name, currency_symbol, is_default) values ($1, 'KES', 'Kenyan Shilling', 'KSh', true)`,
+    [opened.id],
+  )
+  await inside.query(`select app.provision_store($1, 'retail')`, [opened.id])
+  return opened.id
+}
+
+export async function openStores(inside: Queries, people: People): Promise<[string, string]> {
+  const [first, second] = STORES
+  return [
+    await openStore(inside, people[first.owner], first),
+    await openStore(inside, people[second.owner], second),
+  ]
 }

@@ -197,6 +197,8 @@ create table product_reviews (
   store_id uuid not null,
   environment text not null default 'production',
   product_id uuid,
+  -- The order that a shopper reviewed, once.
+  order_id uuid unique,
   rating integer not null,
   status text not null default 'pending' check (status in ('pending', 'approved', 'rejected')),
   rejection_reason text,
@@ -246,6 +248,7 @@ alter table order_status_notes add constraint order_status_notes_order_id_fkey f
 alter table order_status_notes add constraint order_status_notes_preset_id_fkey foreign key (preset_id) references order_status_note_presets (id) on delete set null;
 alter table order_status_notes add constraint order_status_notes_thread_id_fkey foreign key (thread_id) references ecommerce_message_threads (id);
 alter table product_reviews add constraint product_reviews_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
+alter table product_reviews add constraint product_reviews_order_id_fkey foreign key (order_id) references online_orders (id) on delete set null;
 alter table product_reviews add constraint product_reviews_product_id_fkey foreign key (product_id) references products (id);
 alter table stock_reservations add constraint stock_reservations_variant_id_fkey foreign key (variant_id) references product_variants (id);
 alter table stock_reservations add constraint stock_reservations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;

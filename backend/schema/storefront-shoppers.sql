@@ -1,4 +1,4 @@
--- A shopper's own data on the storefront: profile, addresses, cart and wishlist.
+-- A shopper's own data on the storefront: profile, addresses, cart, wishlist and reviews.
 
 -- == keys and policies ==
 
@@ -136,7 +136,8 @@ begin
     order by place
   loop
     units := case when one.offer is null then 0 when not (one.offer ->> 'in_stock')::boolean then one.quantity
-      else least(one.quantity, floor((one.offer ->> 'available_stock')::numeric)) end;
+      else least(one.quantity, floor((one.offer ->> 'available_stock')::numeric)
+        + app.units_awaiting_payment(shopper, (one.offer ->> 'variant_id')::uuid)) end;
     if units < 1 then
       delete from shopping_carts where id = one.id;
       continue;
@@ -259,7 +260,28 @@ language sql security definer set search_path = public as $$
     and product_id = coalesce(p_product_id, product_id)
 $$;
 
+/** One pending review for a delivered order. It counts for a product only where the order had just that one. */
+create function submit_order_review(p_order_id uuid, p_rating integer, p_body text default null) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  shopper marketplace_customers := app.lock_shopper();
+  reviewed online_orders;
+begin
+  select * into reviewed from app.shopper_orders(shopper.id) where id = p_order_id;
+  if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
+  if reviewed.order_status <> 'delivered' then raise exception 'An order can be reviewed once it is delivered.'; end if;
+  if coalesce(p_rating, 0) not between 1 and 5 then raise exception 'Choose from 1 to 5 stars.'; end if;
+  if length(p_body) > 2000 then raise exception 'A review can have up to 2,000 characters.'; end if;
+
+  insert into product_reviews (store_id, order_id, product_id, rating, body, customer_name, verified_purchase)
+  select reviewed.store_id, reviewed.id, case when count(distinct product_id) = 1 then min(product_id::text)::uuid end,
+    p_rating, nullif(trim(p_body), ''), shopper.full_name, true
+  from online_order_items where order_id = reviewed.id
+  on conflict (order_id) do nothing;
+  if not found then raise exception 'You have already reviewed this order.'; end if;
+end $$;
+
 select app.callable('get_current_offers', true);
 select app.callable(name) from unnest(array['get_or_create_shopper_profile', 'save_shopper_address', 'get_shopper_cart',
   'add_to_cart', 'set_cart_quantity', 'clear_shopper_cart', 'get_shopper_wishlist', 'add_to_wishlist',
-  'remove_from_wishlist']) name;
+  'remove_from_wishlist', 'submit_order_review']) name;

@@ -26,6 +26,11 @@ export function scheduleDesktopShowFallback(): void {
   }, DESKTOP_SHOW_FALLBACK_MS)
 }
 
+/** Shoppers see the page at once, without the merchants' launch panel. */
+export function skipLaunchPanel(): void {
+  document.getElementById('mv-boot')?.remove()
+}
+
 /** Ends the launch panel once the program has rendered its first screen. */
 export function finishBoot(): void {
   if (bootFinished) return

@@ -3,14 +3,15 @@ import { lazy, StrictMode, Suspense, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { BrowserRouter, HashRouter } from 'react-router'
 import { appQueryClient } from '@/foundation/backend/query-client'
+import { loadOrReload } from '@/foundation/runtime/load-page'
 import { isNativeShell } from '@/foundation/runtime/shell-kind'
 import '@/ui/theme.css'
-import { finishBoot, scheduleDesktopShowFallback } from './launch'
+import { finishBoot, scheduleDesktopShowFallback, skipLaunchPanel } from './launch'
 import { MainRouter } from './main-router'
 import { RootErrorBoundary } from './root-error-boundary'
 import { getSurfaceMode, useHashRouting } from './surface'
 
-const ShopRoutes = lazy(() => import('@/storefront/shop-routes'))
+const ShopRoutes = lazy(() => loadOrReload(() => import('@/storefront/shop-routes')))
 
 /** One page serves one surface for as long as it lives. */
 function AppRoot() {
@@ -40,6 +41,7 @@ async function fitPhoneShell() {
   void shell.installKeyboardHandler()
 }
 
+if (getSurfaceMode() === 'shop') skipLaunchPanel()
 scheduleDesktopShowFallback()
 if (isNativeShell()) {
   document.documentElement.classList.add('mv-native')

@@ -4,8 +4,10 @@ import { BrowserRouter, Outlet, Route, Routes } from 'react-router'
 import { appQueryClient } from '@/foundation/backend/query-client'
 import { loadable } from '@/foundation/runtime/load-page'
 import { Toaster } from '@/ui/toaster'
+import { CartProvider } from './cart/cart-provider'
 import { StorefrontLayout } from './frame/storefront-layout'
 import type { ShopRoute } from './shop-route'
+import { WishlistProvider } from './wishlist/wishlist-provider'
 
 const PAGES = Object.values(
   import.meta.glob<ShopRoute[]>('./*/routes.ts', { eager: true, import: 'default' }),
@@ -31,22 +33,26 @@ function pageRoutes(bare: boolean) {
 export default function ShopRoutes() {
   return (
     <QueryClientProvider client={appQueryClient}>
-      <BrowserRouter>
-        <Routes>
-          {pageRoutes(true)}
-          <Route
-            element={
-              <StorefrontLayout>
-                <Outlet />
-              </StorefrontLayout>
-            }
-          >
-            {pageRoutes(false)}
-            <Route path="*" element={null} />
-          </Route>
-        </Routes>
-        <Toaster />
-      </BrowserRouter>
+      <CartProvider>
+        <WishlistProvider>
+          <BrowserRouter>
+            <Routes>
+              {pageRoutes(true)}
+              <Route
+                element={
+                  <StorefrontLayout>
+                    <Outlet />
+                  </StorefrontLayout>
+                }
+              >
+                {pageRoutes(false)}
+                <Route path="*" element={null} />
+              </Route>
+            </Routes>
+            <Toaster />
+          </BrowserRouter>
+        </WishlistProvider>
+      </CartProvider>
     </QueryClientProvider>
   )
 }

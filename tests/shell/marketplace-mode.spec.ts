@@ -6,7 +6,7 @@ test('the demo stores are sellers in the currency of the marketplace', async () 
   const service = connect(keys().service)
   const config = await service.from('deployment_config').select('branding').single()
   const sellers = await service.from('stores').select('currency').eq('listing_status', 'approved')
-  expect(sellers.data).toEqual(Array(2).fill({ currency: config.data?.branding.currency }))
+  expect(sellers.data).toEqual(Array(4).fill({ currency: config.data?.branding.currency }))
 })
 
 test('visitors ask to join, and sellers can advertise', async ({ page }) => {

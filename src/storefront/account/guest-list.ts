@@ -1,6 +1,6 @@
 import { backendClient } from '@/foundation/backend/backend-client'
-import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
+import type { MarketplaceProductViewRow } from '../catalogue/product-row'
 
 const OFFERS_TIMEOUT_MS = 5000
 
@@ -25,7 +25,7 @@ export function saveGuestList<Item>(key: string, items: Item[]): Item[] {
 /** Today's catalogue row for each item, null for one that is no longer on sale. Empty if the lookup fails. */
 export async function getCurrentOffers(
   items: { productId: string; variantId?: string }[],
-): Promise<(Row<'marketplace_products_view'> | null)[]> {
+): Promise<(MarketplaceProductViewRow | null)[]> {
   if (items.length === 0) return []
   const p_items = items.map((item) => ({ product_id: item.productId, variant_id: item.variantId ?? null }))
   try {

@@ -2,3 +2,11 @@ import type { Database } from '@/foundation/backend/database'
 
 /** One variant that is on sale. `final_price` is what the shopper is charged. */
 export type MarketplaceProductViewRow = Database['public']['Views']['marketplace_products_view']['Row']
+
+export const productPath = ({ product_slug }: { product_slug: string }) => `/product/${product_slug}`
+
+export const isOnSale = (product: MarketplaceProductViewRow) => product.final_price < product.online_price
+
+/** What tells this variant from the product's others; null for a product's only one. */
+export const variantLabel = ({ variant_name }: MarketplaceProductViewRow) =>
+  variant_name && variant_name !== 'Default' ? variant_name : null

@@ -1,0 +1,79 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, chromium } from '@playwright/test'
+import { openEmbedded } from '../../backend/server/database/embedded.ts'
+import { ensureClient } from '../client.ts'
+import { startServer } from '../server-process.ts'
+import { findChromium } from '../tools.ts'
+import fillInventory from './large-store/inventory.ts'
+import fillPricing from './large-store/pricing.ts'
+
+/** The demo, and a store with 20,000 listed products under 50 pricing rules. Answers one product's slug. */
+async function stock(folder: string): Promise<string> {
+  await (await startServer(folder)).stop()
+  const database = await openEmbedded(join(folder, 'database'))
+  try {
+    const [{ id: storeId } = { id: '' }] = await database.query<{ id: string }>(
+      `insert into stores (store_name, store_code, currency) values ('Long Corridor', 'LONG01', 'KES') returning id`,
+    )
+    await database.query(`select app.provision_store($1, 'retail')`, [storeId])
+    for (const fill of [fillInventory, fillPricing]) await fill({ database, storeId })
+    await database.script('analyze')
+    const [listed] = await database.query<{ product_slug: string }>(
+      'select product_slug from marketplace_products_view where store_id = $1 limit 1',
+      [storeId],
+    )
+    return listed?.product_slug ?? ''
+  } finally {
+    await database.close()
+  }
+}
+
+/** A first visit, with an empty cache: the time until the first product card is there, and what was loaded. */
+async function visit(browser: Browser, url: string): Promise<string> {
+  const page = await browser.newPage()
+  const scripts: Promise<number>[] = []
+  let slowest = 0
+  page.on('requestfinished', (request) => {
+    if (request.resourceType() === 'script')
+      scripts.push(request.sizes().then((sizes) => sizes.responseBodySize))
+    if (request.url().includes('/rest/')) slowest = Math.max(slowest, request.timing().responseEnd)
+  })
+  await page.goto(url, { waitUntil: 'commit' })
+  const shown = await page.waitForFunction(`document.querySelector('article') && performance.now()`)
+  const milliseconds = Number(await shown.jsonValue())
+  await page.waitForLoadState('networkidle')
+  const bytes = (await Promise.all(scripts)).reduce((sum, size) => sum + size, 0)
+  await page.close()
+  return `${milliseconds.toFixed(0)} ms, slowest request ${slowest.toFixed(0)} ms, ${(bytes / 1024).toFixed(0)} KB of JavaScript`
+}
+
+export async function benchStorefront(): Promise<string[]> {
+  ensureClient()
+  const folder = mkdtempSync(join(tmpdir(), 'merovant-bench-'))
+  const slug = await stock(folder)
+  const server = await startServer(folder)
+  const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
+  try {
+    const shop = server.address.replace(/\/\/[^:]+/, '//shop.localhost')
+    const pages = {
+      Home: '/',
+      List: '/products',
+      'List by price': '/products?sort=price_asc',
+      Search: '/search?q=lamp',
+      Product: `/product/${slug}`,
+      Store: '/store/long01',
+    }
+    // Warms up the browser and the server, which a shopper finds running.
+    await visit(browser, `${shop}/category/furniture`)
+    const lines = ['Targets: 1 s for each page, 220 KB gzipped for the home page']
+    for (const [name, path] of Object.entries(pages))
+      lines.push(`${name}: ${await visit(browser, shop + path)}`)
+    return lines
+  } finally {
+    await browser.close()
+    await server.stop()
+    rmSync(folder, { recursive: true, force: true })
+  }
+}

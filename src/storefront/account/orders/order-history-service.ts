@@ -1,0 +1,52 @@
+import { queryOptions } from '@tanstack/react-query'
+import { backendClient } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
+import { marketplaceOrderService } from '../../orders/marketplace-order-service'
+import { getCurrentOffers } from '../guest-list'
+import type { MarketplaceCustomer } from '../shopper-profile-service'
+import { type ShopOrderView, toShopOrderView } from './shop-order-view'
+
+export const TILES_PER_ORDER = 4
+
+async function getOrderHistory({ id, total_orders }: MarketplaceCustomer): Promise<ShopOrderView[]> {
+  const orders = await marketplaceOrderService.getCustomerOrders(id, { limit: 50 })
+  if (total_orders === 0 && orders.length > 0)
+    marketplaceOrderService.recalculateCustomerStats(id).catch(console.error)
+  return orders.map(toShopOrderView)
+}
+
+export const orderHistoryQuery = (profile: MarketplaceCustomer) =>
+  queryOptions({
+    queryKey: ['shopper', profile.id, 'order-history'],
+    queryFn: () => getOrderHistory(profile),
+    staleTime: 0,
+  })
+
+/** The catalogue's pictures for the orders' tiles, by order item id. */
+export function orderPicturesQuery(orders: ShopOrderView[]) {
+  const items = orders
+    .flatMap((order) => order.items.slice(0, TILES_PER_ORDER))
+    .flatMap(({ id, productId, variantId }) =>
+      productId ? { id, productId, variantId: variantId ?? undefined } : [],
+    )
+  return queryOptions({
+    queryKey: ['shopper', 'order-pictures', items],
+    queryFn: async () => {
+      const offers = await getCurrentOffers(items)
+      return Object.fromEntries(items.map(({ id }, index) => [id, offers[index]?.variant_image]))
+    },
+  })
+}
+
+export async function submitOrderReview(
+  orderId: string,
+  review: { rating: number; body: string },
+): Promise<void> {
+  unwrap(
+    await backendClient.rpc('submit_order_review', {
+      p_order_id: orderId,
+      p_rating: review.rating,
+      p_body: review.body,
+    }),
+  )
+}

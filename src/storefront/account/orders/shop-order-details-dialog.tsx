@@ -1,0 +1,135 @@
+import { Store } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { Link } from 'react-router'
+import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
+import { Badge } from '@/ui/badge'
+import { Button, buttonStyles } from '@/ui/button'
+import { DetailList } from '@/ui/detail-list'
+import { Dialog } from '@/ui/dialog'
+import { formatKes } from '../../frame/format-kes'
+import { OrderReviewForm, useOrderReviewForm } from './order-review-form'
+import { orderStatusStyle, paymentStatusStyle, type ShopOrderView } from './shop-order-view'
+
+function Section({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <section>
+      <h3 className="mb-3 font-semibold text-ink">{title}</h3>
+      {children}
+    </section>
+  )
+}
+
+function Facts({ order }: { order: ShopOrderView }) {
+  const status = orderStatusStyle(order.status)
+  const payment = paymentStatusStyle(order.paymentStatus)
+  const facts = {
+    'Order Status': <Badge tone={status.tone}>{status.label}</Badge>,
+    Payment: <Badge tone={payment.tone}>{payment.label}</Badge>,
+    Ordered: order.orderDate,
+    Total: (
+      <>
+        {formatKes(order.total)}
+        <span className="block font-normal text-ink-soft text-xs">
+          {order.paymentMethod && paymentMethodLabel(order.paymentMethod)}
+        </span>
+      </>
+    ),
+  }
+  return (
+    <dl className="grid grid-cols-2 gap-4 rounded-xl bg-canvas p-4 sm:grid-cols-4">
+      {Object.entries(facts).map(([label, value]) => (
+        <div key={label}>
+          <dt className="mb-1 text-ink-soft text-xs">{label}</dt>
+          <dd className="font-medium text-ink text-sm tabular-nums">{value}</dd>
+        </div>
+      ))}
+    </dl>
+  )
+}
+
+function Seller({ order }: { order: ShopOrderView }) {
+  const [isLogoBroken, setLogoBroken] = useState(false)
+  return (
+    <div className="flex items-center gap-3">
+      <div className="grid size-12 shrink-0 place-items-center overflow-hidden rounded-lg bg-canvas text-ink-soft">
+        {order.storeImage && !isLogoBroken ? (
+          <img
+            src={order.storeImage}
+            alt=""
+            className="size-full object-cover"
+            onError={() => setLogoBroken(true)}
+          />
+        ) : (
+          <Store aria-hidden="true" className="size-5" />
+        )}
+      </div>
+      <div className="min-w-0 flex-1">
+        <p className="font-medium text-ink">{order.store}</p>
+        <p className="text-ink-soft text-sm">Official Store</p>
+      </div>
+      <Link to={`/store/${order.storeSlug.toLowerCase()}`} className={buttonStyles()}>
+        Visit Store
+      </Link>
+    </div>
+  )
+}
+
+/** The "View Details" button of an order, with its dialog. */
+export function ShopOrderDetailsDialog({ order }: { order: ShopOrderView }) {
+  const [isOpen, setOpen] = useState(false)
+  const review = useOrderReviewForm(order.id)
+  const isDelivered = order.status === 'delivered'
+  return (
+    <>
+      <Button onClick={() => setOpen(true)}>View Details</Button>
+      <Dialog
+        open={isOpen}
+        onClose={() => setOpen(false)}
+        title="Order Details"
+        description={order.orderNumber}
+        bodyClassName="flex flex-col gap-7"
+      >
+        {/* Takes the first focus, which would otherwise scroll down to the review. */}
+        <div data-autofocus tabIndex={-1} className="outline-none">
+          <Facts order={order} />
+        </div>
+        <Section title="Delivery">
+          <DetailList
+            items={[
+              { label: 'Delivery Address', value: order.deliveryAddress },
+              isDelivered
+                ? { label: 'Delivered On', value: order.deliveryDate ?? '—' }
+                : { label: 'Estimated Delivery', value: order.estimatedDelivery },
+            ]}
+          />
+        </Section>
+        <Section title="Store">
+          <Seller order={order} />
+        </Section>
+        <Section title="Items">
+          <ul className="divide-y divide-line-soft text-sm">
+            {order.items.map((item) => (
+              <li key={item.id} className="flex justify-between gap-4 py-2.5 first:pt-0">
+                <div>
+                  <p className="font-medium text-ink">{item.name}</p>
+                  <p className="text-ink-soft">Qty: {item.quantity}</p>
+                </div>
+                <p className="whitespace-nowrap text-ink tabular-nums">
+                  {formatKes(item.price * item.quantity)}
+                </p>
+              </li>
+            ))}
+          </ul>
+          <p className="flex justify-between border-line border-t pt-3 font-semibold text-ink tabular-nums">
+            <span>Order Total</span> <span>{formatKes(order.total)}</span>
+          </p>
+        </Section>
+        {isDelivered && (
+          <Section title="Rate Your Experience">
+            <OrderReviewForm form={review} />
+          </Section>
+        )}
+      </Dialog>
+    </>
+  )
+}

@@ -1,0 +1,67 @@
+import type { Database } from '@/foundation/backend/database'
+import type { Tone } from '@/ui/badge'
+
+type ShopperOrder = Database['public']['Functions']['get_shopper_orders']['Returns'][number]
+type StatusStyle = { label: string; tone: Tone }
+
+const ORDER_STATUS_STYLES: Record<string, StatusStyle> = {
+  delivered: { label: 'Delivered', tone: 'success' },
+  shipped: { label: 'In Transit', tone: 'brand' },
+  processing: { label: 'Processing', tone: 'warning' },
+  confirmed: { label: 'Confirmed', tone: 'brand' },
+  cancelled: { label: 'Cancelled', tone: 'danger' },
+}
+const PAYMENT_STATUS_STYLES: Record<string, StatusStyle> = {
+  paid: { label: 'Paid', tone: 'success' },
+  pending: { label: 'Pending', tone: 'warning' },
+  failed: { label: 'Failed', tone: 'danger' },
+  refunded: { label: 'Refunded', tone: 'brand' },
+  partially_refunded: { label: 'Partially refunded', tone: 'brand' },
+}
+
+export const orderStatusStyle = (status: string): StatusStyle =>
+  ORDER_STATUS_STYLES[status] ?? { label: 'Pending', tone: 'neutral' }
+
+export const paymentStatusStyle = (status: string): StatusStyle =>
+  PAYMENT_STATUS_STYLES[status] ?? { label: 'Unknown', tone: 'neutral' }
+
+const dateOf = (time: string) => new Date(time).toLocaleDateString()
+
+/** The address may be stored as an object, as JSON text or as plain text. */
+export function deliveryAddressOf(stored: unknown): string {
+  if (typeof stored === 'string') {
+    try {
+      return deliveryAddressOf(JSON.parse(stored))
+    } catch {
+      return stored || 'N/A'
+    }
+  }
+  const { address, address_line1 }: Record<string, unknown> = Object(stored)
+  return String(address || address_line1 || 'N/A')
+}
+
+export const toShopOrderView = (order: ShopperOrder) => ({
+  id: order.id,
+  orderNumber: order.order_number,
+  items: order.items.map((item) => ({
+    id: item.id,
+    productId: item.product_id,
+    variantId: item.variant_id,
+    name: item.product_name,
+    quantity: item.quantity,
+    price: item.unit_price,
+  })),
+  total: order.total_amount,
+  status: order.order_status,
+  paymentStatus: order.payment_status,
+  orderDate: dateOf(order.created_at),
+  deliveryDate: order.delivered_at && dateOf(order.delivered_at),
+  estimatedDelivery: order.estimated_delivery || 'TBD',
+  store: order.store_name || 'Unknown Store',
+  storeSlug: order.store_code || order.store_id,
+  storeImage: order.logo_url,
+  deliveryAddress: deliveryAddressOf(order.shipping_address),
+  paymentMethod: order.payment_method,
+})
+
+export type ShopOrderView = ReturnType<typeof toShopOrderView>

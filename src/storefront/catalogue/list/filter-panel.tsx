@@ -1,0 +1,120 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import type { ReactNode } from 'react'
+import { Button } from '@/ui/button'
+import { Checkbox } from '@/ui/checkbox'
+import { Input } from '@/ui/input'
+import { LocationFilter } from '../../location/location-filter'
+import { useShopperLocation } from '../../location/use-shopper-location'
+import { brandsQuery, categoriesQuery } from '../product-service'
+import type { ProductList } from './use-product-list'
+
+function Group({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <fieldset className="min-w-0 space-y-2.5">
+      <legend className="font-semibold">{title}</legend>
+      {children}
+    </fieldset>
+  )
+}
+
+interface ChoicesProps {
+  title: string
+  offered: string[] | undefined
+  chosen: string[]
+  onChange: (chosen: string[]) => void
+}
+
+function Choices({ title, offered = [], chosen, onChange }: ChoicesProps) {
+  // A chosen name stays listed though nothing bears it, so that it can be unticked.
+  const names = [...new Set([...offered, ...chosen])]
+  if (names.length === 0) return null
+  return (
+    <Group title={title}>
+      <div className="-m-1 grid max-h-72 gap-2 overflow-y-auto p-1 pointer-coarse:gap-0">
+        {names.map((name) => (
+          <Checkbox
+            key={name}
+            label={name}
+            checked={chosen.includes(name)}
+            onCheckedChange={(on) => onChange(on ? [...chosen, name] : chosen.filter((one) => one !== name))}
+          />
+        ))}
+      </div>
+    </Group>
+  )
+}
+
+export function FilterPanel({ list, onUpdatePrice }: { list: ProductList; onUpdatePrice: () => void }) {
+  const { categories, inStockOnly, go, refine } = list
+  const shopper = useShopperLocation()
+  const categoryFacet = useQuery({ ...categoriesQuery(inStockOnly), placeholderData: keepPreviousData })
+  const brandFacet = useQuery({
+    ...brandsQuery({ categories, inStockOnly }),
+    placeholderData: keepPreviousData,
+  })
+  const price = { type: 'number', min: 0, inputMode: 'decimal', leading: 'KES' } as const
+  return (
+    <div className="space-y-7">
+      <Group title="Location">
+        <Checkbox
+          label="Show nearby products"
+          checked={list.nearby}
+          onCheckedChange={(nearby) => {
+            go({ nearby })
+            if (nearby && !shopper.hasLocation) shopper.detectLocation()
+          }}
+        />
+        {list.nearby && (
+          <>
+            <LocationFilter />
+            <Checkbox
+              label="Delivery available only"
+              checked={list.deliveryOnly}
+              onCheckedChange={(deliveryOnly) => refine({ deliveryOnly })}
+            />
+          </>
+        )}
+      </Group>
+      <Choices
+        title="Category"
+        offered={categoryFacet.data?.map(({ category_name }) => category_name)}
+        chosen={categories}
+        onChange={(chosen) => go({ categories: chosen })}
+      />
+      <Group title="Price Range">
+        <div className="flex gap-2">
+          <Input
+            {...price}
+            aria-label="Minimum price"
+            placeholder="Min"
+            value={list.minPrice}
+            onValueChange={(minPrice) => refine({ minPrice })}
+          />
+          <Input
+            {...price}
+            aria-label="Maximum price"
+            placeholder="Max"
+            value={list.maxPrice}
+            onValueChange={(maxPrice) => refine({ maxPrice })}
+          />
+        </div>
+        <Button className="w-full" onClick={onUpdatePrice}>
+          Update Price
+        </Button>
+      </Group>
+      <Group title="Status">
+        <Checkbox
+          label="In Stock Only"
+          checked={inStockOnly}
+          onCheckedChange={(on) => refine({ inStockOnly: on })}
+        />
+      </Group>
+      <Choices
+        title="Brands"
+        offered={brandFacet.data?.map(({ brand }) => brand)}
+        chosen={list.brands}
+        onChange={(brands) => refine({ brands })}
+      />
+    </div>
+  )
+}

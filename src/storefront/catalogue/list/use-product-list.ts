@@ -1,0 +1,54 @@
+import { useState } from 'react'
+import { useSearchParams } from 'react-router'
+import { useDebouncedValue } from '@/ui/use-debounced-value'
+import { useNearbyFilters } from '../../location/use-shopper-location'
+import { type MarketplaceProductFilters, PRODUCTS_PER_PAGE } from '../product-service'
+import { type ListAddress, readListAddress, writeListAddress } from './list-address'
+
+const NO_REFINEMENTS = { brands: [] as string[], minPrice: '', maxPrice: '', inStockOnly: true }
+
+const amount = (text: string) => (text === '' ? undefined : Number(text))
+
+export type ProductList = ReturnType<typeof useProductList>
+
+/** The product list's state, and the catalogue filters that it comes to. Any change returns to page 1. */
+export function useProductList() {
+  const [params, setParams] = useSearchParams()
+  const address = readListAddress(params)
+  const [refinements, setRefinements] = useState({ ...NO_REFINEMENTS, deliveryOnly: false })
+  const near = useNearbyFilters()
+  const { brands, minPrice, maxPrice, inStockOnly, deliveryOnly } = refinements
+
+  function go(changes: Partial<ListAddress>, replace = false) {
+    setParams(writeListAddress({ ...address, page: 1, ...changes }), { replace })
+  }
+  function refine(changes: Partial<typeof refinements>) {
+    setRefinements({ ...refinements, ...changes })
+    if (address.page > 1) go({})
+  }
+
+  const filters: MarketplaceProductFilters = {
+    query: useDebouncedValue(address.search),
+    categories: address.categories,
+    brands,
+    minPrice: amount(useDebouncedValue(minPrice)),
+    maxPrice: amount(useDebouncedValue(maxPrice)),
+    inStockOnly,
+    sortBy: address.sort,
+    offset: (address.page - 1) * PRODUCTS_PER_PAGE,
+    ...(address.nearby && { ...near, deliveryOnly }),
+  }
+  return {
+    ...address,
+    ...refinements,
+    filters,
+    isNear: address.nearby && near !== null,
+    activeCount: address.categories.length + brands.length + [minPrice, maxPrice].filter(Boolean).length,
+    go,
+    refine,
+    clearAll() {
+      setRefinements({ ...NO_REFINEMENTS, deliveryOnly })
+      go({ search: '', categories: [], sort: 'popular' })
+    },
+  }
+}

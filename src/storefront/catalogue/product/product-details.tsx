@@ -1,0 +1,58 @@
+import { useQuery } from '@tanstack/react-query'
+import { getPublishedSpecifications } from '@/services/specifications/specifications-service'
+import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/accordion'
+import type { MarketplaceProductViewRow } from '../product-row'
+import { catalogueQuery } from '../product-service'
+
+const SECTIONS = 'product-details'
+
+const specificationsQuery = ({ store_id, variant_id }: MarketplaceProductViewRow) =>
+  catalogueQuery(['specifications', variant_id], () => getPublishedSpecifications(store_id, variant_id))
+
+export function ProductDetails({ product }: { product: MarketplaceProductViewRow }) {
+  const { data: sheets = [] } = useQuery(specificationsQuery(product))
+  const rows = [
+    { id: 'brand', field_name: 'Brand', value: product.product_brand || 'N/A' },
+    { id: 'sku', field_name: 'SKU', value: product.sku },
+    { id: 'condition', field_name: 'Condition', value: product.condition },
+    ...sheets.flatMap(({ field_values }) => field_values),
+  ]
+  return (
+    <Accordion className="border-line-soft border-y [&_summary]:py-4">
+      <AccordionItem name={SECTIONS}>
+        <AccordionTrigger>Description</AccordionTrigger>
+        <AccordionContent>
+          <p className="whitespace-pre-line">
+            {product.online_description ||
+              product.product_description ||
+              'No detailed description available.'}
+          </p>
+        </AccordionContent>
+      </AccordionItem>
+      <AccordionItem name={SECTIONS}>
+        <AccordionTrigger>Specifications</AccordionTrigger>
+        <AccordionContent>
+          <dl className="space-y-2">
+            {rows.map(({ id, field_name, value }) => (
+              <div key={id} className="grid grid-cols-2 gap-4">
+                <dt className="text-ink-faint capitalize">{field_name.replaceAll('_', ' ')}</dt>
+                <dd className="wrap-anywhere text-ink">{value}</dd>
+              </div>
+            ))}
+          </dl>
+        </AccordionContent>
+      </AccordionItem>
+      <AccordionItem name={SECTIONS}>
+        <AccordionTrigger>Shipping & Delivery</AccordionTrigger>
+        <AccordionContent>
+          <p className="font-medium text-ink">Standard Delivery</p>
+          <p>
+            Estimated delivery 2-5 business days. Shipping costs calculated at checkout based on your
+            location.
+          </p>
+          {product.store_location && <p className="mt-2">Ships from {product.store_location}</p>}
+        </AccordionContent>
+      </AccordionItem>
+    </Accordion>
+  )
+}

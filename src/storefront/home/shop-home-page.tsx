@@ -1,0 +1,127 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { PackageSearch } from 'lucide-react'
+import { Link } from 'react-router'
+import { formatCount } from '@/foundation/text/plural'
+import { buttonStyles } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { EmptyState } from '@/ui/empty-state'
+import { Skeleton } from '@/ui/skeleton'
+import { ProductGrid } from '../catalogue/product-grid'
+import { ProductImage } from '../catalogue/product-image'
+import {
+  categoriesQuery,
+  featuredProductsQuery,
+  newArrivalsQuery,
+  productsQuery,
+} from '../catalogue/product-service'
+import { categoryPath } from '../frame/category-groups'
+import { SectionHeading } from '../frame/section-heading'
+import { PAGE_WIDTH } from '../frame/shop-styles'
+import { useShopTitle } from '../frame/use-shop-title'
+import { LocationFilter } from '../location/location-filter'
+import { formatKilometres } from '../location/shopper-position'
+import { useNearbyFilters } from '../location/use-shopper-location'
+import { HomeHero } from './home-hero'
+import { StoreSpotlight } from './store-spotlight'
+
+const TILES = 8
+
+function Collections() {
+  const { data: categories, isPending } = useQuery(categoriesQuery(true))
+  if (!isPending && !categories?.length) return null
+  return (
+    <section>
+      <SectionHeading title="Collections" link={{ label: 'View all categories', to: '/products' }} />
+      <div className="grid grid-cols-4 gap-x-3 gap-y-5 sm:gap-x-5 lg:grid-cols-8">
+        {isPending &&
+          Array.from({ length: TILES }, (_, n) => n).map((n) => (
+            <Skeleton key={n} className="mb-13 aspect-square h-auto rounded-full" />
+          ))}
+        {categories?.slice(0, TILES).map(({ category_name, product_count, image }) => (
+          <Link
+            key={category_name}
+            to={categoryPath(category_name)}
+            className="focus-ring group min-w-0 rounded-xl text-center text-xs motion-safe:animate-rise sm:text-sm"
+          >
+            <ProductImage
+              src={image}
+              alt=""
+              className="mb-3 aspect-square w-full rounded-full transition-transform motion-safe:group-hover:scale-105"
+            />
+            <h3 className="font-medium">{category_name}</h3>
+            <p className="text-ink-faint">{formatCount(product_count, 'Item')}</p>
+          </Link>
+        ))}
+      </div>
+    </section>
+  )
+}
+
+function NearYou() {
+  const near = useNearbyFilters()
+  const query = useQuery({
+    ...productsQuery({ ...near, inStockOnly: true, sortBy: 'distance', limit: 8 }),
+    enabled: near !== null,
+    placeholderData: keepPreviousData,
+  })
+  return (
+    <section className="space-y-6">
+      <LocationFilter className="justify-center" />
+      {near && (
+        <div>
+          <SectionHeading
+            title="Near You"
+            description={`Products from stores within ${formatKilometres(near.radiusMeters)}`}
+            link={{ label: 'View All Nearby', to: '/products?location=true' }}
+          />
+          <ProductGrid
+            query={query}
+            products={query.data?.products}
+            placeholders={4}
+            empty={<EmptyState title="No products found" description="Try a wider radius or another city." />}
+          />
+        </div>
+      )}
+    </section>
+  )
+}
+
+export default function ShopHomePage() {
+  const featured = useQuery(featuredProductsQuery)
+  const arrivals = useQuery(newArrivalsQuery)
+  useShopTitle()
+  return (
+    <>
+      <HomeHero />
+      <div className={cn(PAGE_WIDTH, 'space-y-12 py-10 sm:space-y-16 sm:py-16')}>
+        <Collections />
+        <StoreSpotlight />
+        <NearYou />
+        {featured.data?.length !== 0 && (
+          <section>
+            <SectionHeading title="Featured" />
+            <ProductGrid query={featured} products={featured.data} placeholders={4} />
+          </section>
+        )}
+        <section>
+          <SectionHeading
+            eyebrow="Fresh In"
+            title="Latest Arrivals"
+            description="Stay ahead of the curve with our newest additions. Handpicked daily for the discerning shopper."
+          />
+          <ProductGrid
+            query={arrivals}
+            products={arrivals.data}
+            placeholders={4}
+            empty={<EmptyState icon={<PackageSearch />} title="No products found" />}
+          />
+          <p className="mt-10 text-center">
+            <Link to="/products" className={cn(buttonStyles({ size: 'lg' }), 'rounded-full')}>
+              View All Products
+            </Link>
+          </p>
+        </section>
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,50 @@
+import { expect, expectAccessible, test } from '../support/fixtures.ts'
+import { onHost } from '../support/servers.ts'
+
+test('a shopper picks a town and finds only the store near it', async ({ page }) => {
+  await page.goto(onHost('shop', '/stores'))
+  await expect(page.getByRole('heading', { name: 'Kettle & Crane' })).toBeVisible()
+  await page.getByRole('button', { name: 'Set Location' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Kisumu' }).click()
+  await page.getByRole('button', { name: 'Apply Location Filter' }).click()
+  const cards = page.getByRole('main').getByRole('link')
+  await expect(cards).toHaveText([/3\.5km away.*Dunga Pantry/])
+
+  await page.goto(onHost('shop'))
+  await expect(page.getByText('Products from stores within 10.0km')).toBeVisible()
+  await expect(page.getByRole('status', { name: 'Loading products' })).toHaveCount(0)
+  await expectAccessible(page)
+  await page.getByRole('link', { name: 'View All Nearby' }).click()
+  await expect(page.getByText('10 Items', { exact: true })).toBeVisible()
+  await expect(page.getByRole('article').filter({ hasText: 'Dunga Pantry' })).toHaveCount(10)
+  await page.getByLabel('Beverages').click()
+  await expect(page.getByRole('article')).toHaveCount(2)
+  await page.goBack()
+  await expect(page.getByRole('article')).toHaveCount(10)
+})
+
+test('a suggestion leads to the product, whose other variant goes into the cart', async ({ page }) => {
+  await page.goto(onHost('shop', '/product/gone'))
+  await expect(page.getByText('Product not found')).toBeVisible()
+  await expect(page).toHaveURL(/\/products$/)
+  await page.getByLabel('Search for products').pressSequentially('shea butter')
+  await expect(page.getByRole('article')).toHaveText([/Nilotica Shea Butter/])
+
+  await page.getByLabel('Search the marketplace').fill('baobab face')
+  await page.getByRole('search').getByRole('link', { name: /30 ml/ }).click()
+  await page.getByRole('navigation', { name: 'Variants' }).getByRole('link', { name: '60 ml' }).click()
+  await expect(page.getByText('KES 3,150')).toBeVisible()
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Increase quantity' }).click()
+  await page.getByRole('button', { name: 'Add to Bag' }).click()
+  await expect(page.getByRole('button', { name: 'Cart 2' })).toBeVisible()
+})
+
+test('a list that fails to load says so and recovers', async ({ page }) => {
+  await page.route('**/rpc/storefront_products', (route) => route.abort())
+  await page.goto(onHost('shop', '/category/health-beauty'))
+  await expect(page.getByText('Unable to load products')).toBeVisible()
+  await page.unrouteAll()
+  await page.getByRole('button', { name: 'Try Again' }).click()
+  await expect(page.getByRole('article').filter({ hasText: 'Lemongrass Soap' })).toBeVisible()
+})

@@ -1,0 +1,64 @@
+import { connect, expect, expectAccessible, keys, openStore, test } from '../support/fixtures.ts'
+import { onHost } from '../support/servers.ts'
+import { shelve } from '../support/shop.ts'
+
+test.use({ deploymentMode: 'marketplace' })
+
+test("a guest's bag and wishlist survive signing up, which leads back to the checkout", async ({ page }) => {
+  const store = await openStore('Lamu Baskets')
+  const { product } = (await shelve(store, [{ name: 'Kiondo', price: 900 }]))('Kiondo')
+  const service = connect(keys().service)
+  await service
+    .from('stores')
+    .update({ marketplace_status: 'active', listing_status: 'approved' })
+    .eq('id', store.id)
+    .throwOnError()
+  await service.from('products').update({ is_online_enabled: true }).eq('id', product).throwOnError()
+  const listings = await connect().rpc('storefront_listings', { p_product_ids: [product] })
+  const main = page.getByRole('main')
+  const dialog = page.getByRole('dialog')
+
+  await page.goto(onHost('shop', `/product/${listings.data?.[0]?.product_slug}`))
+  await main.getByRole('button', { name: 'Add to wishlist' }).first().click()
+  await page.getByRole('banner').getByRole('button', { name: 'Wishlist' }).click()
+  await dialog.getByRole('button', { name: 'Add to Bag' }).click()
+  await expect(page.getByText('Kiondo has been added to your cart')).toBeVisible()
+  await page.goto(onHost('shop', '/cart'))
+  await main.getByRole('button', { name: 'Increase quantity' }).click()
+  await expect(main.getByText('KES 2,000')).toBeVisible()
+  await expectAccessible(page)
+
+  await page.goto(onHost('shop', '/login?redirect=%2Fcheckout'))
+  await page.getByLabel('Email Address').fill(store.email.replace('owner', 'shopper'))
+  await page.getByLabel('Password', { exact: true }).fill(store.password)
+  await page.getByRole('button', { name: 'Sign In' }).click()
+  await expect(page.getByRole('alert').filter({ hasText: 'Invalid' })).toBeVisible()
+  await page.getByRole('button', { name: 'Create Account' }).click()
+  await page.getByLabel('Full Name').fill('Amina Otieno')
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Create Account' }).click()
+  await expect(main.getByText('KES 1,800').first()).toBeVisible()
+  await expect(page).toHaveURL(/\/checkout$/)
+
+  await page.goto(onHost('shop', '/account?tab=wishlist'))
+  await expect(main.getByRole('heading', { name: 'Hello, Amina' })).toBeVisible()
+  await expect(main.getByText('You have 1 item in your collection')).toBeVisible()
+  await page.getByRole('banner').getByRole('button', { name: 'Cart' }).click()
+  await expect(dialog.getByLabel('Quantity', { exact: true })).toHaveText('2')
+  await dialog.getByRole('button', { name: 'Close' }).click()
+
+  await main.getByRole('button', { name: 'Addresses' }).click()
+  await main.getByRole('button', { name: 'Add New' }).click()
+  await dialog.getByLabel('Phone Number').fill('0700123456')
+  await dialog.getByLabel('Street Address').fill('1 Moi Avenue')
+  await dialog.getByLabel('City').fill('Mombasa')
+  await dialog.getByRole('button', { name: 'Save Address' }).click()
+  await expect(main.getByText('Mombasa, Kenya')).toBeVisible()
+  await expectAccessible(page)
+
+  // Nothing of the account stays behind for the device's next user.
+  await main.getByRole('button', { name: 'Sign Out' }).click()
+  await page.getByRole('link', { name: 'Continue as Guest' }).click()
+  await page.getByRole('banner').getByRole('button', { name: 'Cart' }).click()
+  await expect(dialog.getByText('Your bag is empty')).toBeVisible()
+})
