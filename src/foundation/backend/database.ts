@@ -960,15 +960,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'mv_connect_applications_applicant_user_id_fkey'; columns: ["applicant_user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }]
       }
       mv_connect_clients: {
-        Row: { agency_id: string | null; allowed_scopes: string[]; applicant_user_id: string | null; client_id: string; client_secret_hash: string | null; country: string | null; created_at: string; description: string | null; is_active: boolean; logo_url: string | null; name: string; redirect_uris: string[]; secret_hash: string | null; status: string | null; webhook_events: string[] | null; webhook_url: string | null; website: string | null }
-        Insert: { agency_id?: string | null; allowed_scopes: string[]; applicant_user_id?: string | null; client_id: string; client_secret_hash?: string | null; country?: string | null; created_at?: string; description?: string | null; is_active?: boolean; logo_url?: string | null; name: string; redirect_uris: string[]; secret_hash?: string | null; status?: string | null; webhook_events?: string[] | null; webhook_url?: string | null; website?: string | null }
-        Update: { agency_id?: string | null; allowed_scopes?: string[]; applicant_user_id?: string | null; client_id?: string; client_secret_hash?: string | null; country?: string | null; created_at?: string; description?: string | null; is_active?: boolean; logo_url?: string | null; name?: string; redirect_uris?: string[]; secret_hash?: string | null; status?: string | null; webhook_events?: string[] | null; webhook_url?: string | null; website?: string | null }
+        Row: { agency_id: string | null; allowed_scopes: string[]; applicant_user_id: string | null; client_id: string; client_secret_hash: string | null; country: string | null; created_at: string; description: string | null; is_active: boolean; logo_url: string | null; name: string; redirect_uris: string[]; status: string | null; webhook_events: string[] | null; webhook_url: string | null; website: string | null }
+        Insert: { agency_id?: string | null; allowed_scopes: string[]; applicant_user_id?: string | null; client_id: string; client_secret_hash?: string | null; country?: string | null; created_at?: string; description?: string | null; is_active?: boolean; logo_url?: string | null; name: string; redirect_uris: string[]; status?: string | null; webhook_events?: string[] | null; webhook_url?: string | null; website?: string | null }
+        Update: { agency_id?: string | null; allowed_scopes?: string[]; applicant_user_id?: string | null; client_id?: string; client_secret_hash?: string | null; country?: string | null; created_at?: string; description?: string | null; is_active?: boolean; logo_url?: string | null; name?: string; redirect_uris?: string[]; status?: string | null; webhook_events?: string[] | null; webhook_url?: string | null; website?: string | null }
         Relationships: [{ foreignKeyName: 'mv_connect_clients_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'mv_connect_clients_applicant_user_id_fkey'; columns: ["applicant_user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }]
       }
       mv_connect_sessions: {
-        Row: { client_id: string | null; connected_at: string | null; environment: string; last_used_at: string | null; pair_id: string | null; revoke_reason: string | null; revoked_at: string | null; scopes: string[] | null; session_id: string | null; store_id: string | null }
-        Insert: { client_id?: string | null; connected_at?: string | null; environment?: string; last_used_at?: string | null; pair_id?: string | null; revoke_reason?: string | null; revoked_at?: string | null; scopes?: string[] | null; session_id?: string | null; store_id?: string | null }
-        Update: { client_id?: string | null; connected_at?: string | null; environment?: string; last_used_at?: string | null; pair_id?: string | null; revoke_reason?: string | null; revoked_at?: string | null; scopes?: string[] | null; session_id?: string | null; store_id?: string | null }
+        Row: { client_id: string | null; connected_at: string; environment: string; last_used_at: string | null; pair_id: string | null; revoke_reason: string | null; revoked_at: string | null; scopes: string[] | null; session_id: string; store_id: string | null; webhook_endpoint_id: string | null }
+        Insert: { client_id?: string | null; connected_at?: string; environment?: string; last_used_at?: string | null; pair_id?: string | null; revoke_reason?: string | null; revoked_at?: string | null; scopes?: string[] | null; session_id?: string; store_id?: string | null; webhook_endpoint_id?: string | null }
+        Update: { client_id?: string | null; connected_at?: string; environment?: string; last_used_at?: string | null; pair_id?: string | null; revoke_reason?: string | null; revoked_at?: string | null; scopes?: string[] | null; session_id?: string; store_id?: string | null; webhook_endpoint_id?: string | null }
         Relationships: [{ foreignKeyName: 'mv_connect_sessions_client_id_fkey'; columns: ["client_id"]; isOneToOne: false; referencedRelation: 'mv_connect_clients'; referencedColumns: ["client_id"] }, { foreignKeyName: 'mv_connect_sessions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       newsletter_subscribers: {
@@ -1557,6 +1557,7 @@ export interface Database {
   new_prices: Record<string, number>
 } }
       compute_promotion_discount: { Args: { p_promotion_id: string | null; p_store_id: string | null; p_cart: Json | null }; Returns: { eligible: boolean; discount: number; reason: string; type: string } }
+      connect_agency_mark: { Args: { p_store_id: string | null }; Returns: { name: string; logo: string | null } | null }
       contact_set_priority: { Args: { p_id: string | null; p_priority: string | null; p_status?: string | null }; Returns: undefined }
       convert_inquiry_to_thread: { Args: { p_inquiry_id: string | null }; Returns: (Database['public']['Tables']['ecommerce_message_threads']['Row'])[] }
       count_campaign_reach: { Args: { p_store_id: string | null; p_campaign_ids: string[] | null }; Returns: string[] }
@@ -1594,6 +1595,12 @@ export interface Database {
   customers: { date: string; new: number; returning: number }[]
   finance: { date: string; revenue: number; expenses: number }[]
 } }
+      dev_application_approve: { Args: { p_application_id: string | null; p_client_id: string | null; p_scopes: string[] | null }; Returns: { client_id: string; client_secret: string } }
+      dev_application_reject: { Args: { p_application_id: string | null; p_reason: string | null }; Returns: undefined }
+      dev_client_ack_secret: { Args: { p_client_id: string | null }; Returns: undefined }
+      dev_client_rotate_secret: { Args: { p_client_id: string | null }; Returns: { client_id: string; client_secret: string } }
+      dev_client_set_active: { Args: { p_client_id: string | null; p_active: boolean | null }; Returns: undefined }
+      dev_client_update: { Args: { p_client_id: string | null; p_name?: string | null; p_description?: string | null; p_logo_url?: string | null; p_website?: string | null; p_country?: string | null; p_redirect_uris?: string[] | null; p_allowed_scopes?: string[] | null; p_webhook_url?: string | null }; Returns: undefined }
       ensure_order_thread: { Args: { p_store_id: string | null; p_order_id: string | null }; Returns: string }
       ensure_store_currency: { Args: { p_store_id: string | null; p_currency_code: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_exchange_rate?: number | null; p_is_auto_conversion?: boolean | null; p_auto_conversion_rate?: number | null; p_is_default?: boolean | null; p_is_active?: boolean | null }; Returns: undefined }
       find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: { id: string; name: string | null; email: string; role: string | null; status: string }[] }
@@ -1635,6 +1642,7 @@ export interface Database {
   net_debit: number; net_debit_by_type: Record<string, number>; closing_net_debit: number
 }[] }
       get_messaging_stats: { Args: { p_owner_id: string | null; p_side: string | null }; Returns: { totalThreads: number; activeThreads: number; resolvedThreads: number; avgResponseTime: number; customerSatisfaction: number; unreadMessages: number; unreadInInbox: number }[] }
+      get_my_connect_pending_secret: { Args: { p_client_id: string | null }; Returns: string }
       get_online_order_analytics: { Args: { p_store_id: string | null; p_start: string | null; p_end: string | null }; Returns: { totalOrders: number; totalRevenue: number; averageOrderValue: number; conversionRate: number; statusCounts: Record<string, number>; topProducts: { product_id: string | null; name: string; quantity: number; revenue: number }[] } }
       get_online_order_stats: { Args: { p_store_id: string | null; p_order_status?: string | null; p_payment_status?: string | null; p_from?: string | null; p_to?: string | null }; Returns: { total: number; awaiting: number; paid_revenue: number; refunded: number }[] }
       get_or_create_shopper_profile: { Args: Record<PropertyKey, never>; Returns: Database['public']['Tables']['marketplace_customers']['Row'] }
