@@ -304,6 +304,24 @@ test('a shopper reads their own orders only, and their first order fills their p
   ).toEqual([{ total_orders: 1, total_spent: 1000, address_line1: '1 Moi Ave' }])
 })
 
+test('the stock that an unpaid order holds is not taken off its own shopper’s cart', async () => {
+  const seller = await openSeller()
+  const { token } = await openSeller()
+  const shopper = backend.client(token)
+  const product = await value('select product_id from product_variants where id = $1', seller.item.variant_id)
+  await shopper
+    .rpc('add_to_cart', {
+      p_product_id: String(product),
+      p_variant_id: String(seller.item.variant_id),
+      p_quantity: 3,
+      p_session_id: 'tab',
+    })
+    .throwOnError()
+  await openCheckout(token).place([{ ...seller.item, quantity: 3 }])
+  expect(await seller.stock()).toBe(2)
+  expect((await shopper.rpc('get_shopper_cart')).data).toMatchObject([{ quantity: 3 }])
+})
+
 const band = (max_amount: number | null, commission_value: number) => ({
   max_amount,
   commission_type: 'percentage',
@@ -373,4 +391,27 @@ test('outside a marketplace the orders are the stores’ own', async () => {
   await checkout.pay(await checkout.place([seller.item]))
   expect(await seller.orders()).toMatchObject([{ payment_status: 'paid', marketplace_order_group_id: null }])
   expect([await seller.split(), await seller.books()]).toEqual([undefined, {}])
+})
+
+test('a store’s order check blocks the orders that it refuses', async () => {
+  const seller = await openSeller()
+  const steps = [
+    { type: 'condition', when: 'order.subtotal > 1500' },
+    { type: 'return', value: { approved: false, reason: 'One each, {{order.contact.fullName}}.' } },
+  ]
+  const extension = {
+    name: 'Limit',
+    tier: 'declarative',
+    kind: 'order_validate',
+    enabled: true,
+    definition: { steps },
+  }
+  const body = { storeId: seller.id, action: 'create', extension }
+  await backend.client(seller.token).functions.invoke('extensions-manage', { body })
+  expect(await openCheckout().place([{ ...seller.item, quantity: 2 }])).toMatchObject({
+    message: 'One each, Wanjiru.',
+  })
+  expect(await seller.orders()).toEqual([])
+  await openCheckout().place([seller.item])
+  expect(await seller.orders()).toHaveLength(1)
 })
