@@ -20,6 +20,8 @@ export async function benchConnect(): Promise<string[]> {
         .from('mv_connect_applications')
         .select('*')
         .order('created_at', { ascending: false })
+    // The first request reads the database's catalogue.
+    await all().limit(1)
     const lines: string[] = []
     for (const [name, request] of Object.entries({ Pending: all().eq('status', 'pending'), All: all() })) {
       const began = performance.now()

@@ -1,7 +1,5 @@
 import { Hono } from 'hono'
-
 import { ask } from '../assistant/ask.ts'
-
 import { taxRoutes } from '../avalara/routes.ts'
 import type { Backend } from '../backend.ts'
 import { connectRoutes } from '../connect/routes.ts'

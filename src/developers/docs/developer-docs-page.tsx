@@ -31,7 +31,7 @@ function Section({ title, children }: { title: string; children: ReactNode }) {
 
 function Example({ children }: { children: string }) {
   return (
-    <pre className="whitespace-pre-wrap rounded-lg bg-ink p-4 font-mono text-surface text-xs leading-5 [overflow-wrap:anywhere]">
+    <pre className="whitespace-pre-wrap rounded-lg bg-ink p-4 font-mono text-surface text-xs leading-5 break-all">
       {children}
     </pre>
   )
