@@ -22,7 +22,7 @@ interface Escrow {
 type Session = Pick<Stripe.Checkout.Session, 'id' | 'url' | 'status'> & { payment_intent: string | null }
 type Intent = Pick<Stripe.PaymentIntent, 'id' | 'status'>
 
-function ask<Answer>(backend: Backend, path: string, form?: Record<string, string>, key?: string) {
+async function ask<Answer>(backend: Backend, path: string, form?: Record<string, string>, key?: string) {
   const bearer = backend.settings.platformStripeKey
   if (!bearer) {
     throw new HttpError(
