@@ -5,12 +5,13 @@ import { toastError } from '@/ui/toast'
 
 interface CopyButtonProps {
   text: string
+  title?: string
   copiedLabel?: string
   /** Keeps saying that it has copied, instead of for two seconds. */
   stays?: boolean
 }
 
-export function CopyButton({ text, copiedLabel = 'Copied', stays = false }: CopyButtonProps) {
+export function CopyButton({ text, title, copiedLabel = 'Copied', stays = false }: CopyButtonProps) {
   const [copied, setCopied] = useState<string | null>(null)
   useEffect(() => {
     if (copied === null || stays) return
@@ -27,7 +28,7 @@ export function CopyButton({ text, copiedLabel = 'Copied', stays = false }: Copy
     }
   }
   return (
-    <Button size="sm" icon={copied === text ? <Check /> : <Copy />} onClick={copy}>
+    <Button size="sm" title={title} icon={copied === text ? <Check /> : <Copy />} onClick={copy}>
       {copied === text ? copiedLabel : 'Copy'}
     </Button>
   )
