@@ -304,6 +304,24 @@ test('a shopper reads their own orders only, and their first order fills their p
   ).toEqual([{ total_orders: 1, total_spent: 1000, address_line1: '1 Moi Ave' }])
 })
 
+test('the stock that an unpaid order holds is not taken off its own shopper’s cart', async () => {
+  const seller = await openSeller()
+  const { token } = await openSeller()
+  const shopper = backend.client(token)
+  const product = await value('select product_id from product_variants where id = $1', seller.item.variant_id)
+  await shopper
+    .rpc('add_to_cart', {
+      p_product_id: String(product),
+      p_variant_id: String(seller.item.variant_id),
+      p_quantity: 3,
+      p_session_id: 'tab',
+    })
+    .throwOnError()
+  await openCheckout(token).place([{ ...seller.item, quantity: 3 }])
+  expect(await seller.stock()).toBe(2)
+  expect((await shopper.rpc('get_shopper_cart')).data).toMatchObject([{ quantity: 3 }])
+})
+
 const band = (max_amount: number | null, commission_value: number) => ({
   max_amount,
   commission_type: 'percentage',

@@ -120,6 +120,7 @@ create table integration_settings (
   twilio_configured boolean generated always as (twilio_account_sid_vault_id is not null) stored,
   resend_configured boolean generated always as (resend_api_key_vault_id is not null) stored,
   avalara_configured boolean generated always as (avalara_license_key_vault_id is not null) stored,
+  gemini_configured boolean generated always as (gemini_api_key_vault_id is not null) stored,
   shippo_configured boolean generated always as (shippo_token_vault_id is not null) stored,
   constraint integration_settings_store_id_key unique (store_id)
 );

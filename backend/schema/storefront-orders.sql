@@ -83,6 +83,8 @@ begin
       v.variant_attributes, i.quantity, i.position
     from jsonb_to_recordset(items) i (variant_id uuid, quantity integer, position integer)
     join marketplace_products_view v on v.variant_id = i.variant_id and v.store_id = store
+    -- Lets the planner look the few variants up instead of reading the store's catalogue.
+    where v.variant_id = any (array(select (e ->> 'variant_id')::uuid from jsonb_array_elements(items) e))
   )
   select coalesce(jsonb_agg(to_jsonb(w) || jsonb_build_object('unit_price', round(p.price, 2),
       'total_price', round(p.price, 2) * w.quantity) order by w.position), '[]'),
@@ -338,6 +340,14 @@ create function app.is_payable(checkout app.shop_checkouts) returns boolean lang
   select checkout.status = 'open' and coalesce(sum(total_amount) = checkout.amount
     and bool_and(order_status <> 'cancelled' and payment_status in ('pending', 'failed')), false)
   from app.orders_of_checkout(checkout.id)
+$$;
+
+/** What a shopper's own unpaid orders have taken out of stock: for their cart it is still there. */
+create function app.units_awaiting_payment(shopper uuid, variant uuid) returns numeric
+language sql stable set search_path = public as $$
+  select coalesce(sum(i.quantity), 0) from app.shop_checkouts c
+  join app.checkout_orders l on l.checkout_id = c.id join online_order_items i on i.order_id = l.order_id
+  where c.shopper_id = shopper and c.status = 'open' and i.variant_id = variant
 $$;
 
 /** Cancels the orders of an unpaid checkout, which gives their stock back. The shopper was never told of them. */

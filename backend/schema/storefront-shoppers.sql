@@ -136,7 +136,8 @@ begin
     order by place
   loop
     units := case when one.offer is null then 0 when not (one.offer ->> 'in_stock')::boolean then one.quantity
-      else least(one.quantity, floor((one.offer ->> 'available_stock')::numeric)) end;
+      else least(one.quantity, floor((one.offer ->> 'available_stock')::numeric)
+        + app.units_awaiting_payment(shopper, (one.offer ->> 'variant_id')::uuid)) end;
     if units < 1 then
       delete from shopping_carts where id = one.id;
       continue;

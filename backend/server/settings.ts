@@ -23,6 +23,8 @@ export interface Settings {
   smtpUrl: string | null
   /** The key to the language model service; without one the assistant is off. */
   assistantKey: string | null
+  /** The key to the picture and video generator, for stores without one of their own. */
+  mediaKey: string | null
   /** The key to the stock-photo service; without one the search is off. */
   photosKey: string | null
   /** The key to the storefront generator's administration interface. */
@@ -184,6 +186,7 @@ export function readSettings(env: Environment): Settings {
     deploymentMode: deploymentMode(env.DEPLOYMENT_MODE),
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
     assistantKey: env.ASSISTANT_KEY || null,
+    mediaKey: env.GEMINI_KEY || null,
     photosKey: env.PEXELS_KEY || null,
     quarroKey: env.QUARRO_KEY || null,
     outboundLoopback: flag('OUTBOUND_LOOPBACK', env.OUTBOUND_LOOPBACK || 'off'),

@@ -62,6 +62,7 @@ export interface DialogProps {
   ignoresEscape?: boolean
   /** 'alertdialog' for a question that the work waits for. */
   role?: 'dialog' | 'alertdialog'
+  closeLabel?: string
   className?: string
   bodyClassName?: string
 }
@@ -81,6 +82,7 @@ export function Dialog({
   guarded = false,
   ignoresEscape = false,
   role = 'dialog',
+  closeLabel = 'Close',
   className,
   bodyClassName,
 }: DialogProps) {
@@ -149,7 +151,7 @@ export function Dialog({
               )}
             </div>
             <Radix.Close asChild>
-              <IconButton label="Close" icon={<X />} size="sm" className="-mr-1.5" />
+              <IconButton label={closeLabel} icon={<X />} size="sm" className="-mr-1.5" />
             </Radix.Close>
           </header>
           {onSubmit ? (

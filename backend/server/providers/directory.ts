@@ -15,6 +15,7 @@ export const PROVIDERS = {
     url: 'https://rest.avatax.com',
     sandboxUrl: 'https://sandbox-rest.avatax.com',
   },
+  gemini: { label: 'The media generator', url: 'https://generativelanguage.googleapis.com' },
   intuit_consent: { label: 'QuickBooks', url: 'https://appcenter.intuit.com' },
   intuit_revoke: { label: 'QuickBooks', url: 'https://developer.api.intuit.com' },
   intuit_token: { label: 'QuickBooks', url: 'https://oauth.platform.intuit.com' },

@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import { connectedAppRoutes } from '../api-keys/connected-apps.ts'
+import { ask } from '../assistant/ask.ts'
 import { taxRoutes } from '../avalara/routes.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
@@ -20,6 +21,7 @@ export function publicApiRoutes(backend: Backend): Hono {
   app.route('/v1/tax', taxRoutes(backend))
   app.route('/v1/connect', connectedAppRoutes(backend))
   app.post('/v1/assistant/generate', (c) => generate(backend, c.req.raw))
+  app.post('/v1/assistant/ask', (c) => ask(backend, c.req.raw))
 
   app.onError((error, c) => {
     const refusal = httpErrorOf(error)

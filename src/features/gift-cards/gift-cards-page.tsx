@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { formatCount } from '@/foundation/text/plural'
+import { AiDraftsBanner } from '@/shared/assistant/ai-drafts-banner'
 import { DeletedEmptyState, DeletedFilterSelect } from '@/shared/deleted/recently-deleted'
 import { QueryState } from '@/shared/lists/query-state'
 import { type ListState, useListState } from '@/shared/lists/use-list-state'
@@ -169,6 +170,7 @@ export default function GiftCardsPage() {
       <Figures deleted={deleted} />
       <Tabs label="Gift cards" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="cards" className="flex flex-col gap-3">
+          <AiDraftsBanner targetTable="gift_cards" invalidates={[['gift-cards']]} />
           <Filters list={list} />
           <QueryState query={query} errorTitle="Failed to load gift cards">
             {() => (

@@ -1,14 +1,14 @@
-import { use } from 'react'
-import { AssistantContext } from '@/services/assistant/assistant-panel'
+import { useAssistantPanel } from '@/services/assistant/assistant-panel'
 import { useAssistantDisplayName } from '@/services/assistant/use-assistant-display-name'
+import { useAssistantEnabled } from '@/services/assistant/use-assistant-enabled'
 import type { CampaignAssistantPrompt } from '@/services/marketing/campaign-prompts'
 import { Button } from '@/ui/button'
 
-/** Questions that open the assistant's panel. Renders nothing where there is no panel to open. */
+/** Questions that open the assistant's panel. Renders nothing where the assistant is switched off. */
 export function AssistantPrompts({ prompts }: { prompts: CampaignAssistantPrompt[] }) {
-  const panel = use(AssistantContext)
+  const panel = useAssistantPanel()
   const name = useAssistantDisplayName()
-  if (!panel) return null
+  if (!useAssistantEnabled()) return null
   return (
     <div className="flex flex-wrap items-center gap-2">
       <span className="text-ink-soft text-sm">{`Ask ${name}:`}</span>

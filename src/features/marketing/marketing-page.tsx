@@ -6,6 +6,7 @@ import {
   CAMPAIGN_ASSISTANT_PROMPTS,
   PROMOTION_ASSISTANT_PROMPTS,
 } from '@/services/marketing/campaign-prompts'
+import { AiDraftsBanner } from '@/shared/assistant/ai-drafts-banner'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
@@ -18,7 +19,7 @@ import { CampaignCards } from './campaigns/campaign-cards'
 import { CAMPAIGN_TYPES } from './campaigns/campaign-form'
 import { useCampaignActions } from './campaigns/use-campaign-actions'
 import { MarketingGuidancePanel } from './guidance/marketing-guidance-panel'
-import { campaignsQuery, marketingFiguresQuery, promotionsQuery } from './marketing-service'
+import { campaignsQuery, MARKETING_KEYS, marketingFiguresQuery, promotionsQuery } from './marketing-service'
 import { type OfferFilters, OffersTab } from './offers-tab'
 import { PROMOTION_TYPES } from './promotions/promotion-form'
 import { PromotionList } from './promotions/promotion-list'
@@ -93,7 +94,8 @@ export default function MarketingPage() {
             {(page) => <CampaignCards campaigns={page} {...campaignActions.rowActions} />}
           </OffersTab>
         </TabPanel>
-        <TabPanel value="promotions">
+        <TabPanel value="promotions" className="flex flex-col gap-3">
+          <AiDraftsBanner targetTable="promotions" invalidates={MARKETING_KEYS} />
           <OffersTab
             label="promotions"
             purpose="A promotion is an offer that shoppers get at checkout. Create one with the button above."

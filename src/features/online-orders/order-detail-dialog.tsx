@@ -20,6 +20,12 @@ import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { formatAddressLines } from './address-lines'
 import { OrderItems } from './order-items'
 
+/** A storefront order may have a position and no street. */
+const pinOf = (address: unknown) =>
+  address && typeof address === 'object' && 'latitude' in address && 'longitude' in address
+    ? `${address.latitude}, ${address.longitude}`
+    : null
+
 interface OrderDetailDialogProps {
   order: OnlineOrder
   isOpeningThread: boolean
@@ -49,6 +55,7 @@ export function OrderDetailDialog({
         ? 'Pickup: the customer collects this order.'
         : formatAddressLines(order.shipping_address).join('\n') || 'No shipping address on this order.',
     ],
+    ['Delivery location', pinOf(order.shipping_address)],
     ['Billing address', formatAddressLines(order.billing_address).join('\n')],
     ['Notes', order.notes],
   ].filter(([, text]) => text)

@@ -1,11 +1,12 @@
 import { AppWindow, ExternalLink, Settings } from 'lucide-react'
-import { use, useState } from 'react'
+import { useState } from 'react'
 import { Link } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
-import { useBranding } from '@/foundation/deployment/use-branding'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { useCurrentStore } from '@/foundation/store/use-store'
-import { AssistantContext, getAssistantName } from '@/services/assistant/assistant-panel'
+import { useAssistantPanel } from '@/services/assistant/assistant-panel'
+import { useAssistantDisplayName } from '@/services/assistant/use-assistant-display-name'
+import { useAssistantEnabled } from '@/services/assistant/use-assistant-enabled'
 import { AssistantAvatar } from '@/shared/avatars/assistant-avatar'
 import { buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -43,12 +44,9 @@ function BuilderLink() {
 }
 
 function AssistantButton() {
-  const { branding, flags } = useDeploymentConfig()
-  const { branding: host, isAgency } = useBranding()
-  const panel = use(AssistantContext)
-  const isOff = isAgency && host.assistant_enabled === false
-  if (!panel || !flags['assistant.enabled'] || isOff) return null
-  const text = `Ask ${getAssistantName(branding)}`
+  const panel = useAssistantPanel()
+  const text = `Ask ${useAssistantDisplayName()}`
+  if (!useAssistantEnabled()) return null
   return (
     <button
       type="button"

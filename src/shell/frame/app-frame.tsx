@@ -1,10 +1,14 @@
 import { useEffect, useRef, useState } from 'react'
 import { Outlet, useLocation, useNavigationType } from 'react-router'
+import { AssistantLauncher } from '@/features/assistant/assistant-launcher'
+import { AssistantPanelProvider } from '@/features/assistant/assistant-panel-provider'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { PRODUCT_NAME } from '@/foundation/deployment/branding'
 import { useRouteDocumentTitle } from '@/foundation/deployment/use-document-title'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { startAccountingQueue } from '@/services/accounting/posting-queue'
+import { useAssistantPanel } from '@/services/assistant/assistant-panel'
+import { useAssistantEnabled } from '@/services/assistant/use-assistant-enabled'
 import { AppErrorBoundary } from '@/shared/navigation/app-error-boundary'
 import { cn } from '@/ui/cn'
 import { preloadToasts } from '@/ui/toaster'
@@ -42,6 +46,8 @@ function AppLayoutBody({ isSidebarExpanded, setIsSidebarExpanded }: AppLayoutBod
   const { pathname } = useLocation()
   const { storeId } = useCurrentStore()
   const scrolling = usePageScroll()
+  const { isLauncherHidden } = useAssistantPanel()
+  const hasLauncher = useAssistantEnabled() && !isLauncherHidden
   useEffect(preloadLinkedPages, [])
   return (
     <>
@@ -64,7 +70,11 @@ function AppLayoutBody({ isSidebarExpanded, setIsSidebarExpanded }: AppLayoutBod
         <div
           {...scrolling}
           tabIndex={-1}
-          className="main-content relative min-h-0 flex-1 overflow-y-auto p-4 pb-[calc(1rem+var(--safe-bottom))] outline-none sm:p-6 print:overflow-visible"
+          className={cn(
+            'main-content relative min-h-0 flex-1 overflow-y-auto p-4 pb-[calc(1rem+var(--safe-bottom))] outline-none sm:p-6 print:overflow-visible',
+            // Room to scroll a page's last controls out from under the assistant's launcher.
+            hasLauncher && 'pb-[calc(4.5rem+var(--safe-bottom))] sm:pb-18',
+          )}
         >
           {/* A new store begins with new pages: nothing typed for one reaches another. */}
           <AppErrorBoundary resetKey={`${pathname} ${storeId}`}>
@@ -72,6 +82,7 @@ function AppLayoutBody({ isSidebarExpanded, setIsSidebarExpanded }: AppLayoutBod
           </AppErrorBoundary>
         </div>
       </main>
+      <AssistantLauncher />
     </>
   )
 }
@@ -87,6 +98,13 @@ export default function AppFrame() {
   useScanToSale()
   useEffect(startAccountingQueue, [])
 
-  if (permissions.loading || (isLoading && !isInitialized)) return <AppLayoutSkeleton />
-  return <AppLayoutBody isSidebarExpanded={isSidebarExpanded} setIsSidebarExpanded={setIsSidebarExpanded} />
+  return (
+    <AssistantPanelProvider>
+      {permissions.loading || (isLoading && !isInitialized) ? (
+        <AppLayoutSkeleton />
+      ) : (
+        <AppLayoutBody isSidebarExpanded={isSidebarExpanded} setIsSidebarExpanded={setIsSidebarExpanded} />
+      )}
+    </AssistantPanelProvider>
+  )
 }

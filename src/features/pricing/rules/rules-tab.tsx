@@ -1,6 +1,7 @@
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { byPriority, type PricingRule, priorityOf } from '@/services/pricing/pricing-rules'
 import { PricingService } from '@/services/pricing/pricing-service'
+import { AiDraftsBanner } from '@/shared/assistant/ai-drafts-banner'
 import { useListState } from '@/shared/lists/use-list-state'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { SearchField } from '@/ui/search-field'
@@ -82,6 +83,7 @@ export function RulesTab({ rules, list, onEdit }: RulesTabProps) {
 
   return (
     <div ref={list.topRef} className="flex flex-col gap-3">
+      <AiDraftsBanner targetTable="pricing_rules" invalidates={[['pricing', 'rules']]} />
       <Toolbar>
         <SearchField
           label="Search rules"

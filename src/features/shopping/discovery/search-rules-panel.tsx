@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { plural } from '@/foundation/text/plural'
+import { AiDraftsBanner } from '@/shared/assistant/ai-drafts-banner'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Badge } from '@/ui/badge'
@@ -121,6 +122,7 @@ export function SearchRulesPanel() {
         )
         return (
           <div ref={list.topRef} className="flex flex-col gap-3">
+            <AiDraftsBanner targetTable="search_rules" invalidates={[['search-rules']]} />
             <div className="flex items-start justify-between gap-3 max-sm:flex-col">
               <div>
                 <h2 className="font-semibold">Search Rules</h2>

@@ -1,0 +1,159 @@
+-- What the assistant's tools read and write (backend/server/assistant). They are called under the asker's role, check
+-- the rights that the same rows need elsewhere, and only then sum past row-level security.
+
+-- == keys and policies ==
+
+-- == procedures ==
+
+/** The start of a period of whole days in the store's zone that ends today. */
+create function app.days_back(store uuid, days integer) returns timestamptz language sql stable as $$
+  select (date_trunc('day', now() at time zone zone) - (days - 1) * interval '1 day') at time zone zone
+  from app.store_time_zone(store) zone
+$$;
+
+/** Every day of the period with its sales, and the totals of this period and of the one before it. */
+create function app.assistant_sales(store uuid, days integer) returns jsonb
+language plpgsql stable security definer set search_path = public
+set plan_cache_mode = force_custom_plan set jit = off as $$
+declare
+  zone text := app.store_time_zone(store);
+  first_day date := (app.days_back(store, days) at time zone zone)::date;
+begin
+  perform app.require(store, 'view_sales', 'view_reports', 'view_dashboard');
+  return (
+    with daily as (
+      select (created_at at time zone zone)::date as day, sum(total) as revenue,
+        sum(total) filter (where channel = 'pos') as in_store, sum(total) filter (where channel = 'online') as online,
+        count(*) filter (where channel = 'pos') as sales, count(*) filter (where channel = 'online') as orders
+      from app.counted_sales(store, app.days_back(store, 2 * days), null, 'all') group by 1
+    )
+    select jsonb_build_object(
+      'revenue', coalesce(sum(revenue) filter (where day >= first_day), 0),
+      'in_store_sales', coalesce(sum(sales) filter (where day >= first_day), 0),
+      'online_orders', coalesce(sum(orders) filter (where day >= first_day), 0),
+      'revenue_of_period_before', coalesce(sum(revenue) filter (where day < first_day), 0),
+      'rows', (
+        select jsonb_agg(jsonb_build_object('day', first_day + n, 'revenue', coalesce(d.revenue, 0),
+          'in_store', coalesce(d.in_store, 0), 'online', coalesce(d.online, 0), 'sales', coalesce(d.sales, 0),
+          'orders', coalesce(d.orders, 0)) order by n)
+        from generate_series(0, days - 1) n left join daily d on d.day = first_day + n))
+    from daily);
+end $$;
+
+/**
+ * Active products with their stock. What they sold is added for those who see sales, and the margin for those who
+ * see reports.
+ */
+create function app.assistant_products(store uuid, days integer, pick text, search text, most integer) returns jsonb
+language plpgsql stable security definer set search_path = public
+set plan_cache_mode = force_custom_plan set jit = off set work_mem = '32MB' as $$
+declare
+  sees_sales boolean := app.may(store, 'view_sales', 'view_reports', 'view_dashboard');
+  sees_margin boolean := app.may(store, 'view_reports');
+begin
+  perform app.require(store);
+  if pick in ('best_selling', 'not_selling') then
+    perform app.require(store, 'view_sales', 'view_reports', 'view_dashboard');
+  end if;
+  return (
+    with sold as (
+      select variant_id, sum(quantity) as units, sum(revenue) as revenue
+      from app.sold_lines(store, app.days_back(store, days), null, 'all') where sees_sales group by 1
+    ), catalog as (
+      select p.id, p.name, min(v.price) as price, coalesce(sum(t.stock), 0) as stock,
+        bool_or(t.stock > 0 and t.stock <= t.threshold) as is_low, coalesce(sum(s.units), 0) as units,
+        coalesce(sum(s.revenue), 0) as revenue, min(app.percent(v.price - v.cost_price, v.price)) as margin
+      from products p
+      join product_variants v on v.store_id = store and v.product_id = p.id and v.deleted_at is null
+      left join inventory_tracking t on t.variant_id = v.id
+      left join sold s on s.variant_id = v.id
+      where p.store_id = store and p.deleted_at is null and p.is_active
+        and (search is null or strpos(lower(p.name), lower(search)) > 0)
+      group by p.id
+    ), picked as (
+      select *, row_number() over (order by case pick when 'best_selling' then -revenue
+        when 'not_selling' then -stock * price when 'low_stock' then stock end, name) as place
+      from catalog
+      where case pick when 'best_selling' then units > 0 when 'not_selling' then units = 0 and stock > 0
+        when 'low_stock' then is_low when 'out_of_stock' then stock <= 0 else true end
+    )
+    select jsonb_build_object('matching_products', count(*), 'units_in_stock', coalesce(sum(stock), 0),
+      'rows', coalesce(jsonb_agg(jsonb_strip_nulls(jsonb_build_object('id', id, 'product', left(name, 120),
+        'price', price, 'stock', stock, 'units', case when sees_sales then units end,
+        'revenue', case when sees_sales then revenue end,
+        'margin_percent', case when sees_margin then round(margin, 1) end)) order by place)
+        filter (where place <= most), '[]'))
+    from picked);
+end $$;
+
+/** Customers by what they spent in the period. No contact details: they would be sent to the model's provider. */
+create function app.assistant_customers(store uuid, days integer, search text, most integer) returns jsonb
+language plpgsql stable security definer set search_path = public
+set plan_cache_mode = force_custom_plan set jit = off as $$
+declare
+  since timestamptz := app.days_back(store, days);
+begin
+  perform app.require(store, 'view_customers', 'view_reports');
+  return (
+    with bought as (
+      select customer_id, sum(total) as spent, count(*) as purchases
+      from app.counted_sales(store, since, null, 'all') where customer_id is not null group by 1
+    ), ranked as (
+      select c.id, c.name, c.created_at, coalesce(b.spent, 0) as spent, coalesce(b.purchases, 0) as purchases,
+        row_number() over (order by b.spent desc nulls last, c.name) as place
+      from customers c left join bought b on b.customer_id = c.id
+      where c.deleted_at is null and c.environment = 'production'
+        and (c.store_id = store
+          or c.id in (select l.customer_id from customer_stores l where l.store_id = store and l.status = 'active'))
+        and (search is null or strpos(lower(c.name), lower(search)) > 0)
+    )
+    select jsonb_build_object('matching_customers', count(*), 'new', count(*) filter (where created_at >= since),
+      'buying', count(*) filter (where purchases > 0),
+      'rows', coalesce(jsonb_agg(jsonb_build_object('id', id, 'customer', left(name, 120), 'spent', spent,
+        'purchases', purchases) order by place) filter (where place <= most), '[]'))
+    from ranked);
+end $$;
+
+/** `app.propose` for a person, who needs the right to make such a row by hand. */
+create function app.assistant_draft(store uuid, kind text, fields jsonb, rationale text) returns uuid
+language plpgsql security definer set search_path = public as $$
+declare
+  targets uuid[] := array(
+    select jsonb_array_elements_text(coalesce(fields -> 'target_ids', fields -> 'target_product_ids'))::uuid);
+  known uuid[];
+begin
+  perform app.require(store, case kind when 'promotions' then 'view_campaigns' when 'gift_cards' then 'view_gift_cards'
+    when 'pricing_rules' then 'view_pricing_rules' else 'manage_discovery' end, 'approve_ai_actions');
+  known := case fields ->> 'applies_to'
+    when 'category' then array(select id from categories where store_id = store and id = any (targets))
+    when 'collection' then
+      array(select id from product_collections where store_id = store and deleted_at is null and id = any (targets))
+    else array(select id from products where store_id = store and deleted_at is null and id = any (targets)) end;
+  if not targets <@ known then raise exception 'Not all of these ids belong to the store.'; end if;
+  return app.propose(store, kind, fields, rationale);
+end $$;
+
+/**
+ * Stores a question with its answer and returns the conversation's id. Only the asker's own conversation is continued:
+ * in another's, its owner would see figures that were read with other rights.
+ */
+create function app.record_exchange(
+  store uuid, asker uuid, conversation uuid, question text, answer jsonb, has_store_text boolean
+) returns uuid language plpgsql set search_path = public as $$
+declare
+  talk assistant_conversations;
+begin
+  update assistant_conversations
+  set message_count = message_count + 2, last_message_at = now(), saw_store_text = saw_store_text or has_store_text
+  where id = conversation and store_id = store and user_id = asker returning * into talk;
+  if not found then
+    insert into assistant_conversations (store_id, user_id, title, message_count, last_message_at, saw_store_text)
+    values (store, asker, left(regexp_replace(question, '\s+', ' ', 'g'), 80), 2, now(), has_store_text)
+    returning * into talk;
+  end if;
+  insert into assistant_messages (store_id, conversation_id, seq, role, content, citations, charts, actions) values
+    (store, talk.id, talk.message_count - 1, 'user', question, null, null, null),
+    (store, talk.id, talk.message_count, 'assistant', answer ->> 'answer', answer -> 'citations', answer -> 'charts',
+      answer -> 'actions');
+  return talk.id;
+end $$;

@@ -1,0 +1,250 @@
+import { afterAll, expect, test } from 'vitest'
+import { openTestBackend } from '../../testing/backend.ts'
+import { runJobs } from '../../testing/jobs.ts'
+import { openScriptedModel, type Turn, toolResultsOf } from '../../testing/language-model.ts'
+import { addPastSale, addProduct } from '../../testing/past-sales.ts'
+import { addEmployee, openShop } from '../../testing/shops.ts'
+import type { Inquiry } from './tool.ts'
+
+const backend = await openTestBackend()
+const model = await openScriptedModel(backend)
+afterAll(() => Promise.all([model.close(), backend.close()]))
+
+type Answer = Pick<Inquiry, 'charts' | 'actions'> & {
+  answer: string
+  conversation_id: string
+  error?: object
+}
+
+const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString()
+const results = (request: number) => toolResultsOf(model.asked[request])
+const rows = <Row>(sql: string, ...values: unknown[]) => backend.database.query<Row>(sql, values)
+
+async function openTeaShop() {
+  const shop = await openShop(backend, 'Corner')
+  await rows(`select app.provision_store($1, 'retail')`, shop.id)
+  const [tea] = await addProduct(backend, shop.id, {
+    name: 'Tea',
+    variants: [{ name: 'Tin', price: 50, cost: 20 }],
+  })
+  if (!tea) throw new Error('no product')
+
+  async function ask(turns: Turn[], { token = shop.token, ...fields }: Record<string, unknown> = {}) {
+    model.script(...turns)
+    const response = await backend.fetch('http://merovant.test/v1/assistant/ask', {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', 'x-auth-token': String(token) },
+      body: JSON.stringify({ question: 'How are sales?', store_id: shop.id, ...fields }),
+    })
+    return { status: response.status, ...((await response.json()) as Answer) }
+  }
+  async function decide(decision: 'approve' | 'reject', draftId = '', token = shop.token) {
+    const [proposal] = await rows<{ id: string }>(
+      'select id from ai_action_proposals where target_id = $1',
+      draftId,
+    )
+    return backend
+      .client(token)
+      .rpc(`ai_${decision}_proposal`, { p_id: proposal?.id ?? '', p_store_id: shop.id })
+  }
+  return { shop, tea, ask, decide, owner: backend.client(shop.token) }
+}
+
+const chartOf = (dataset: string, ...columns: string[]) => ({
+  show_chart: { dataset, kind: 'line', title: 'Sales', columns },
+})
+const PROMOTION = {
+  draft_promotion: { name: 'Ten off', type: 'discount', value: 10, rationale: 'A slow week' },
+}
+
+test('a chart of sales agrees with the sales history, and the conversation is stored and continued', async () => {
+  const { shop, tea, ask, owner } = await openTeaShop()
+  await addPastSale(backend, shop.id, { at: daysAgo(1), variant: tea, quantity: 2 })
+  await addPastSale(backend, shop.id, { at: daysAgo(3), variant: tea })
+  await addPastSale(backend, shop.id, { at: daysAgo(2), variant: tea, online: {} })
+  await addPastSale(backend, shop.id, { at: daysAgo(2), variant: tea, online: { payment: 'pending' } })
+
+  const first = await ask([{ read_sales: { days: 7 } }, chartOf('sales_1', 'in_store', 'online'), 'Steady.'])
+  const sum = (key: string) => first.charts[0]?.rows.reduce((total, row) => total + Number(row[key]), 0)
+  const { data: history } = await owner.rpc('sales_by_user', { p_store_id: shop.id, p_filter: {} })
+  expect(first.charts).toMatchObject([{ xKey: 'day', valueFormat: 'currency', rows: { length: 7 } }])
+  expect([sum('in_store'), history?.[0]?.total_sales, sum('online')]).toEqual([150, 150, 50])
+
+  const recentTurns = [
+    { role: 'user', content: 'How are sales?' },
+    { role: 'assistant', content: 'Steady.' },
+  ]
+  await ask(['Tea.'], { question: 'Why?', recentTurns, conversation_id: first.conversation_id })
+  expect(model.asked[0]?.messages).toEqual([...recentTurns, { role: 'user', content: 'Why?' }])
+  expect((await owner.from('assistant_conversations').select()).data).toMatchObject([
+    { title: 'How are sales?', message_count: 4 },
+  ])
+  expect((await owner.from('assistant_messages').select().order('seq')).data).toMatchObject([
+    { role: 'user' },
+    { content: 'Steady.', charts: first.charts },
+    { content: 'Why?' },
+    { content: 'Tea.' },
+  ])
+})
+
+test('a question reads and drafts only what its asker may', async () => {
+  const { shop, tea, ask } = await openTeaShop()
+  await addPastSale(backend, shop.id, { at: daysAgo(1), variant: tea })
+  const tried = [
+    { read_products: {}, read_sales: {}, read_customers: {}, ...PROMOTION },
+    chartOf('products_1', 'margin_percent'),
+    'Done.',
+  ]
+  const outcomeFor = async (token: string) => {
+    const { charts } = await ask(tried, { token })
+    return {
+      figures: Object.keys(JSON.parse(String(results(1)[0]?.content)).rows[0])
+        .sort()
+        .join(' '),
+      refused: results(1).map((result) => result.is_error ?? false),
+      charts: charts.length,
+    }
+  }
+  expect(await outcomeFor(await addEmployee(backend, shop, 'cashier'))).toEqual({
+    figures: 'id price product revenue stock units',
+    refused: [false, false, false, true],
+    charts: 0,
+  })
+  expect(await outcomeFor(await addEmployee(backend, shop, 'staff'))).toEqual({
+    figures: 'id price product stock',
+    refused: [false, true, false, true],
+    charts: 0,
+  })
+  expect(await outcomeFor(shop.token)).toMatchObject({ refused: [false, false, false, false], charts: 1 })
+  expect(await ask([], { token: (await openShop(backend, 'Rival')).token })).toMatchObject({ status: 403 })
+})
+
+test('a conversation is seen by its asker and by those who manage the settings, and only its asker adds to it', async () => {
+  const { shop, ask } = await openTeaShop()
+  const [cashier, manager] = [
+    await addEmployee(backend, shop, 'cashier'),
+    await addEmployee(backend, shop, 'manager'),
+  ]
+  const { conversation_id } = await ask(['For the cashier.'], { token: cashier })
+  await ask(['For the owner.'], { conversation_id })
+  const seenBy = async (token: string) => {
+    const { data } = await backend.client(token).from('assistant_messages').select().eq('role', 'assistant')
+    return data?.map(({ content }) => content).sort()
+  }
+  await backend.client(manager).from('assistant_conversations').delete().eq('id', conversation_id)
+  expect(await seenBy(manager)).toEqual([])
+  expect(await seenBy(cashier)).toEqual(['For the cashier.'])
+  expect(await seenBy(shop.token)).toEqual(['For the cashier.', 'For the owner.'])
+})
+
+test('the till ignores a drafted discount until the owner approves it', async () => {
+  const { shop, ask, decide, owner } = await openTeaShop()
+  const manager = await addEmployee(backend, shop, 'manager')
+  const id = (await ask([PROMOTION, 'Drafted.'], { token: manager })).actions[0]?.id ?? ''
+  const refusal = async () =>
+    (
+      await rows<{ refusal: string | null }>(
+        `select (app.judge_promotion(p, '{}')).refusal from promotions p where id = $1`,
+        id,
+      )
+    )[0]?.refusal
+  expect(await refusal()).toBe('This promotion is not active.')
+
+  await runJobs(backend)
+  const [{ email } = { email: '' }] = await rows<{ email: string }>(
+    'select email from users where id = $1',
+    shop.ownerId,
+  )
+  expect(backend.mails.filter(({ to }) => to === email)).toMatchObject([
+    { subject: 'A promotion is waiting for your approval' },
+  ])
+
+  expect((await owner.from('promotions').update({ status: 'active' }).eq('id', id)).error?.code).toBe('42501')
+  expect((await decide('approve', id, manager)).error?.code).toBe('42501')
+  expect((await decide('approve', id)).data).toMatchObject({ action: 'create_promotion' })
+  expect(await refusal()).toBeNull()
+  expect((await decide('reject', id)).error?.message).toBe('This suggestion was already approved.')
+})
+
+test('an approved gift card posts its liability once; a rejected one posts nothing', async () => {
+  const { shop, ask, decide, owner } = await openTeaShop()
+  const card = (value: number) => ({ draft_gift_card: { value, issued_to: 'Ada', rationale: 'Thanks' } })
+  const [kept, dropped] = (await ask([card(25), card(40), 'Drafted.'])).actions.map(({ id }) => id)
+  const posted = () => rows(`select reference_id from journal_entries where store_id = $1`, shop.id)
+  const switchedOn = await owner.rpc('update_gift_card', {
+    p_store_id: shop.id,
+    p_gift_card_id: kept ?? '',
+    p_changes: { status: 'active' },
+  })
+  expect([switchedOn.error?.code, await posted()]).toEqual(['42501', []])
+
+  for (const _ of [1, 2]) expect((await decide('approve', kept)).error).toBeNull()
+  await decide('reject', dropped)
+  expect(await posted()).toEqual([{ reference_id: kept }])
+  expect((await owner.from('gift_cards').select().is('deleted_at', null)).data).toMatchObject([
+    { status: 'active', balance: 25 },
+  ])
+})
+
+test('drafted rules stay off, even when restored after a rejection, and name only the store’s products', async () => {
+  const { shop, tea, ask, decide, owner } = await openTeaShop()
+  const rules = (productId: string) => ({
+    draft_pricing_rule: {
+      name: 'Markdown',
+      rule_type: 'percentage',
+      discount_value: 20,
+      applies_to: 'product',
+      target_ids: [productId],
+      rationale: 'Slow',
+    },
+    draft_search_rule: {
+      query_pattern: 'tea',
+      action: 'pin',
+      target_product_ids: [productId],
+      rationale: 'Ours',
+    },
+  })
+  expect((await ask([rules((await openTeaShop()).tea.productId), 'No.'])).actions).toEqual([])
+  const [pricing = '', search = ''] = (await ask([rules(tea.productId), 'Drafted.'])).actions.map(
+    ({ id }) => id,
+  )
+  const switchedOn = await owner.rpc('save_pricing_rule', {
+    p_store_id: shop.id,
+    p_rule_id: pricing,
+    p_changes: { is_active: true },
+  })
+  expect(switchedOn.error?.code).toBe('42501')
+  await decide('approve', pricing)
+  expect(await rows(`select cardinality(app.shopper_rules($1, null, null)) as live`, shop.id)).toEqual([
+    { live: 1 },
+  ])
+
+  await decide('reject', search)
+  await owner.rpc('restore_row', { p_table: 'search_rules', p_store_id: shop.id, p_id: search })
+  expect((await owner.from('search_rules').update({ is_active: true }).eq('id', search)).error?.code).toBe(
+    '42501',
+  )
+})
+
+test('a draft whose last day has passed is not approved', async () => {
+  const { ask, decide } = await openTeaShop()
+  const past = { ...PROMOTION.draft_promotion, start_date: '2020-01-01', end_date: '2020-01-31' }
+  const id = (await ask([{ draft_promotion: past }, 'Drafted.'])).actions[0]?.id
+  expect((await decide('approve', id)).error?.message).toContain('ended on 2020-01-31')
+  expect((await decide('reject', id)).error).toBeNull()
+})
+
+test('a failing or endless model is reported, with what was done before', async () => {
+  const { ask } = await openTeaShop()
+  expect(await ask([])).toMatchObject({ status: 502 })
+  expect((await ask([PROMOTION])).answer).toContain('- A promotion is drafted')
+  expect(await ask(Array(20).fill({ read_sales: {} }))).toMatchObject({ status: 502 })
+  expect(model.asked).toHaveLength(8)
+
+  backend.settings.assistantKey = null
+  expect(await ask(['Hello.'])).toMatchObject({
+    status: 503,
+    error: { message: expect.stringContaining('ASSISTANT_KEY') },
+  })
+  backend.settings.assistantKey = 'test-key'
+})

@@ -1,0 +1,129 @@
+import * as z from 'zod'
+import { formatCount } from '../../../../src/foundation/text/plural.ts'
+import type { Queries } from '../../database/database.ts'
+import { HttpError } from '../../edge-function.ts'
+import { count, days, defineTemplate, type Plan, type RunContext } from '../template.ts'
+
+function bestSellers({ backend, storeId }: RunContext, window: number, most: number, onlineOnly: boolean) {
+  return backend.database.query<{ id: string; name: string; units: number }>(
+    `select p.id, p.name, s.units::float8 from app.units_sold($1, $2) s join products p on p.id = s.product_id
+     where s.units > 0 and p.deleted_at is null and p.is_active and (p.is_online_enabled or not $4)
+     order by s.units desc, p.id limit $3`,
+    [storeId, window, most, onlineOnly],
+  )
+}
+
+async function membersOf({ backend, storeId }: RunContext, collectionId: string) {
+  const [found] = await backend.database.query<{ name: string; members: string[] }>(
+    `select name, to_jsonb(app.collection_members(c)) as members from product_collections c
+     where id = $1 and store_id = $2 and deleted_at is null`,
+    [collectionId, storeId],
+  )
+  if (!found) throw new HttpError('not_found', 'The collection of this workflow no longer exists.', 404)
+  return found
+}
+
+const setMembers = (storeId: string, collectionId: string, ids: string[]) => (inside: Queries) =>
+  inside.query('select set_collection_members($1, $2, $3::uuid[])', [storeId, collectionId, ids])
+
+const nothingSold = (window: number): Plan => ({
+  outcome: 'skipped',
+  summary: `Nothing sold in the last ${formatCount(window, 'day')}, so there is nothing to go by.`,
+  basis: { window_days: window, units_sold: 0 },
+})
+
+const unitsOf = (products: { units: number }[]) => products.reduce((sum, { units }) => sum + units, 0)
+
+export const rotateCollection = (usualDays: number) =>
+  defineTemplate({
+    condition: { window_days: days(usualDays) },
+    action: { collection_id: z.guid(), size: count(12) },
+    async plan(context, { window_days }, { collection_id, size }) {
+      const { name, members } = await membersOf(context, collection_id)
+      const best = await bestSellers(context, window_days, size, true)
+      if (!best[0]) return nothingSold(window_days)
+      const ids = best.map(({ id }) => id)
+      const added = ids.filter((id) => !members.includes(id)).length
+      const removed = members.filter((id) => !ids.includes(id)).length
+      const basis = { window_days, units_sold: unitsOf(best), best_seller: best[0].name, added, removed }
+      if (ids.join() === members.join()) {
+        return { outcome: 'evaluated', summary: `"${name}" already shows what sells best.`, basis }
+      }
+      return {
+        outcome: 'acted',
+        summary: `"${name}" now shows ${formatCount(ids.length, 'best seller')}: ${added} added, ${removed} removed.`,
+        basis,
+        apply: setMembers(context.storeId, collection_id, ids),
+      }
+    },
+  })
+
+export const retireStaleMembers = defineTemplate({
+  condition: { days_without_sale: days(60) },
+  action: { collection_id: z.guid(), min_size: count(4) },
+  async plan(context, { days_without_sale }, { collection_id, min_size }) {
+    const { name, members } = await membersOf(context, collection_id)
+    const stale = await context.backend.database.query<{ id: string }>(
+      `select id from products where id = any ($3::uuid[]) and created_at < app.now() - make_interval(days => $2)
+         and id not in (select product_id from app.units_sold($1, $2))
+       order by array_position($3::uuid[], id) desc`,
+      [context.storeId, days_without_sale, members],
+    )
+    const leaving = stale.slice(0, Math.max(0, members.length - min_size)).map(({ id }) => id)
+    const basis = {
+      days_without_sale,
+      members: members.length,
+      stale: stale.length,
+      removed: leaving.length,
+      min_size,
+    }
+    if (leaving.length === 0) {
+      const summary = stale.length
+        ? `"${name}" is at its minimum size.`
+        : `Nothing in "${name}" has gone stale.`
+      return { outcome: 'evaluated', summary, basis }
+    }
+    return {
+      outcome: 'acted',
+      summary: `Removed ${formatCount(leaving.length, 'product')} that stopped selling from "${name}".`,
+      basis,
+      apply: setMembers(
+        context.storeId,
+        collection_id,
+        members.filter((id) => !leaving.includes(id)),
+      ),
+    }
+  },
+})
+
+export const tagTopSellers = defineTemplate({
+  condition: { window_days: days(30) },
+  action: { tag: z.string().trim().min(1).max(40).default('Bestseller'), size: count(10) },
+  async plan(context, { window_days }, { tag, size }) {
+    const best = await bestSellers(context, window_days, size, false)
+    if (best.length === 0) return nothingSold(window_days)
+    const values = [context.storeId, tag, best.map(({ id }) => id)]
+    const wrong = `store_id = $1 and deleted_at is null and coalesce($2 = any (tags), false) <> (id = any ($3::uuid[]))`
+    const changing = await context.backend.database.query<{ gains: boolean }>(
+      `select id = any ($3::uuid[]) as gains from products where ${wrong}`,
+      values,
+    )
+    const tagged = changing.filter(({ gains }) => gains).length
+    const basis = { window_days, units_sold: unitsOf(best), tagged, untagged: changing.length - tagged }
+    if (changing.length === 0) {
+      return { outcome: 'evaluated', summary: `The best sellers already carry "${tag}".`, basis }
+    }
+    return {
+      outcome: 'acted',
+      summary: `Put "${tag}" on ${formatCount(tagged, 'product')} and took it off ${basis.untagged}.`,
+      basis,
+      apply: (inside) =>
+        inside.query(
+          `update products set updated_at = now(), tags = case when id = any ($3::uuid[])
+             then array_append(tags, $2) else array_remove(tags, $2) end
+           where ${wrong}`,
+          values,
+        ),
+    }
+  },
+})

@@ -1,0 +1,116 @@
+import { useQuery } from '@tanstack/react-query'
+import { ArrowLeft } from 'lucide-react'
+import { useState } from 'react'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import {
+  type AssistantConversation,
+  deleteAssistantConversation,
+  getAssistantMessages,
+} from '@/services/assistant/assistant-conversations'
+import { EmptyState } from '@/ui/empty-state'
+import { FailedState } from '@/ui/failed-state'
+import { IconButton } from '@/ui/icon-button'
+import { SearchField } from '@/ui/search-field'
+import { Skeleton } from '@/ui/skeleton'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import type { AssistantMessage } from '../ask-service'
+import { ConversationRow } from './conversation-row'
+import { downloadTranscript, pastChatsQuery } from './history-service'
+
+interface AssistantHistoryPanelProps {
+  assistantName: string
+  activeConversationId: string | null
+  /** Gives the list a head of its own, with a way back. */
+  onBack?: () => void
+  onOpen: (conversationId: string, messages: AssistantMessage[]) => void
+}
+
+export function AssistantHistoryPanel({
+  assistantName,
+  activeConversationId,
+  onBack,
+  onOpen,
+}: AssistantHistoryPanelProps) {
+  const { storeId } = useCurrentStore()
+  const timeZone = useStoreTimezone()
+  const chats = useQuery({ ...pastChatsQuery(storeId ?? ''), enabled: storeId !== null })
+  const [search, setSearch] = useState('')
+  const { confirm, dialog } = useConfirmDialog()
+  const open = useStoreMutation({ mutationFn: getAssistantMessages, errorToast: 'Could not open this chat' })
+  const download = useStoreMutation({
+    mutationFn: downloadTranscript,
+    errorToast: 'Could not download the transcript',
+  })
+  const remove = useStoreMutation({
+    mutationFn: deleteAssistantConversation,
+    invalidates: [['assistant-chats']],
+    errorToast: 'Could not delete this chat',
+  })
+  const askToDelete = async ({ id, title }: AssistantConversation) => {
+    const message = `"${title}" and its messages will be permanently deleted. Download the transcript first if you want to keep it.`
+    if (await confirm({ title: 'Delete this chat?', message, confirmLabel: 'Delete', tone: 'danger' }))
+      remove.mutate(id)
+  }
+
+  const busyId = open.pendingInput ?? download.pendingInput?.conversation.id ?? remove.pendingInput
+  const sought = search.trim().toLowerCase()
+  const found = chats.data?.filter(({ title }) => (title ?? '').toLowerCase().includes(sought))
+
+  function list() {
+    if (!found && chats.error) return <FailedState error={chats.error} onRetry={() => chats.refetch()} />
+    if (!found) return [1, 2, 3, 4].map((row) => <Skeleton key={row} className="mb-2 h-11" />)
+    if (!found.length && sought)
+      return (
+        <EmptyState
+          title="No chats match that search"
+          description="Try a different word from the chat title."
+        />
+      )
+    if (!found.length) {
+      const description = `Your conversations with ${assistantName} are saved here automatically.`
+      return <EmptyState title="No saved chats yet" description={description} />
+    }
+    return (
+      <ul>
+        {found.map((conversation) => {
+          const { id } = conversation
+          return (
+            <ConversationRow
+              key={id}
+              conversation={conversation}
+              isActive={id === activeConversationId}
+              isBusy={id === busyId}
+              onOpen={() => !busyId && open.mutate(id, { onSuccess: (messages) => onOpen(id, messages) })}
+              onDownload={(format) =>
+                !busyId && download.mutate({ conversation, format, assistantName, timeZone })
+              }
+              onDelete={() => askToDelete(conversation)}
+            />
+          )
+        })}
+      </ul>
+    )
+  }
+
+  return (
+    <div className="flex min-h-0 flex-1 flex-col gap-2 p-2">
+      {onBack && (
+        <div className="flex items-center gap-1">
+          <IconButton size="sm" label="Back to chat" icon={<ArrowLeft />} onClick={onBack} />
+          <h3 className="font-semibold text-sm">Past chats</h3>
+        </div>
+      )}
+      <SearchField
+        label="Search chats"
+        placeholder="Search chats…"
+        className="shrink-0 sm:w-full"
+        value={search}
+        onValueChange={setSearch}
+      />
+      <div className="min-h-0 flex-1 overflow-y-auto">{list()}</div>
+      {dialog}
+    </div>
+  )
+}

@@ -1,0 +1,55 @@
+import type { Row } from '@/foundation/backend/records'
+import { formatCount } from '@/foundation/text/plural'
+
+/** What a draft is, in words. */
+export interface ProposalDetail {
+  title: string
+  recipient?: string | null
+  meta: string | null
+}
+
+const money = (amount: number | string | null) => `$${(Number(amount) || 0).toFixed(2)}`
+
+export function describeGiftCard(
+  card: Pick<Row<'gift_cards'>, 'value' | 'issued_to' | 'type' | 'minimum_purchase_amount'>,
+): ProposalDetail {
+  return {
+    title: [money(card.value), card.type, 'gift card'].filter(Boolean).join(' '),
+    recipient: card.issued_to || null,
+    meta: card.minimum_purchase_amount ? `min purchase ${money(card.minimum_purchase_amount)}` : null,
+  }
+}
+
+type PromotionDraft = Pick<Row<'promotions'>, 'name' | 'type' | 'value' | 'min_purchase'>
+
+function offerText({ type, value }: PromotionDraft): string {
+  if (type === 'discount' || type === 'percentage') return `${value}% off`
+  if (type === 'fixed') return `${money(value)} off`
+  return type === 'bogo' ? 'buy-one-get-one' : (type ?? '')
+}
+
+export function describePromotion(promotion: PromotionDraft): ProposalDetail {
+  const offer = offerText(promotion)
+  return {
+    title: promotion.name || offer,
+    meta: promotion.min_purchase ? `${offer} · over ${money(promotion.min_purchase)}` : offer,
+  }
+}
+
+const SEARCH_ACTIONS: Record<string, string> = { pin: 'Show first', bury: 'Push down' }
+
+export function describeSearchRule(
+  rule: Pick<Row<'search_rules'>, 'query_pattern' | 'match_type' | 'action' | 'target_product_ids'>,
+): ProposalDetail {
+  const reach = rule.match_type === 'exact' ? 'exact search only' : 'any search containing it'
+  return {
+    title: `${SEARCH_ACTIONS[rule.action] ?? 'Boost'} for "${rule.query_pattern}"`,
+    meta: `${formatCount(rule.target_product_ids.length, 'product')} · ${reach}`,
+  }
+}
+
+export function describePricingRule(
+  rule: Pick<Row<'pricing_rules'>, 'name' | 'rule_type' | 'discount_value'>,
+): ProposalDetail {
+  return { title: rule.name || 'Pricing rule', meta: `${rule.rule_type}: ${rule.discount_value}` }
+}

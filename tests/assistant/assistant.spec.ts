@@ -1,0 +1,106 @@
+import { readFile } from 'node:fs/promises'
+import { extractText } from 'unpdf'
+import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
+import { hireCashier } from '../support/shop.ts'
+
+const CHART = {
+  id: 'revenue',
+  kind: 'line',
+  title: 'Revenue by day',
+  xKey: 'day',
+  series: [{ key: 'revenue', label: 'Revenue' }],
+  rows: [900, 1500, 1200].map((revenue, index) => ({ day: `2025-03-0${index + 1}`, revenue })),
+  valueFormat: 'currency',
+  currency: 'USD',
+}
+
+test('a past chat is reopened with its chart, downloaded as a PDF and deleted', async ({ page }) => {
+  const store = await openStore()
+  const service = connect(keys().service)
+  const conversation_id = crypto.randomUUID()
+  await service
+    .from('assistant_conversations')
+    .insert({ id: conversation_id, store_id: store.id, title: 'How are sales?', message_count: 2 })
+    .throwOnError()
+  const said = { store_id: store.id, conversation_id }
+  await service
+    .from('assistant_messages')
+    .insert([
+      { ...said, seq: 1, role: 'user', content: 'How are sales?' },
+      { ...said, seq: 2, role: 'assistant', content: 'Sales are **steady**.', charts: [CHART] },
+    ])
+    .throwOnError()
+
+  await signIn(page, store, '/dashboard?assistant=Any+news')
+  const panel = page.getByRole('dialog', { name: 'Ask Zov' })
+  await expect(panel.getByLabel('Your question')).toHaveValue('Any news')
+  await expect(page).toHaveURL(/dashboard$/)
+  await panel.getByLabel('Your question').press('Enter')
+  await expect(panel).toContainText('The assistant is not connected')
+
+  await panel.getByRole('button', { name: /^How are sales\? 2 messages/ }).click()
+  await expect(panel.getByRole('figure', { name: CHART.title })).toContainText('Mar 2')
+  await expectAccessible(page)
+
+  await panel.getByLabel('Download transcript: How are sales?').click()
+  const downloading = page.waitForEvent('download')
+  await page.getByRole('menuitem', { name: 'PDF (with charts)' }).click()
+  const download = await downloading
+  const bytes = await readFile(await download.path())
+  expect(download.suggestedFilename()).toBe('how-are-sales.pdf')
+  expect((await extractText(new Uint8Array(bytes))).text[0]).toContain('Sales are steady.')
+  expect(bytes.toString('latin1')).toContain('/Width 1440')
+
+  await panel.getByLabel('Delete chat: How are sales?').click()
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  await expect(panel).toContainText('No saved chats yet')
+
+  await panel.getByLabel('Minimize assistant').click()
+  await page.getByLabel('Reopen Zov').click()
+  await expect(panel).toContainText('Sales are steady.')
+})
+
+test('a drafted promotion waits above the list: a manager can’t approve it, the owner can', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const service = connect(keys().service)
+  const manager = await hireCashier(store)
+  await service
+    .from('user_stores')
+    .update({ role: 'manager' })
+    .match({ store_id: store.id, role: 'cashier' })
+    .throwOnError()
+  const id = crypto.randomUUID()
+  await service
+    .from('promotions')
+    .insert({
+      id,
+      store_id: store.id,
+      name: 'Ten off',
+      type: 'discount',
+      value: '10',
+      min_purchase: 50,
+      status: 'draft',
+      start_date: '2025-01-01',
+      end_date: '2099-01-01',
+    })
+    .throwOnError()
+  await service
+    .from('ai_action_proposals')
+    .insert({ store_id: store.id, target_table: 'promotions', target_id: id, rationale: 'A slow week.' })
+    .throwOnError()
+  const banner = page.getByRole('region', { name: 'AI suggestions' })
+
+  await signIn(page, manager, '/marketing?tab=promotions')
+  await expect(banner).toContainText('10% off · over $50.00')
+  await expect(banner).toContainText('Needs approval permission')
+
+  await signIn(page, store, '/marketing?tab=promotions')
+  await expect(page.getByTitle('1 AI suggestion awaiting review')).toBeVisible()
+  await banner.getByRole('button', { name: 'Approve' }).click()
+  await expect(page.getByText('Approved — the item is now live.')).toBeVisible()
+  await expect(banner).toBeHidden()
+  await expect(page.getByRole('tabpanel')).toContainText('Ten off')
+  await expect(page.getByTitle('1 AI suggestion awaiting review')).toBeHidden()
+})
