@@ -169,9 +169,15 @@ end $$;
 create function app.storefront_prices(
   store uuid, product_ids uuid[] default null, shopper uuid default null, order_currency text default null
 ) returns table (variant_id uuid, product_id uuid, base_price numeric, price numeric, rule_id uuid, rule_name text)
-language sql stable security definer set search_path = public as $$
+language plpgsql stable security definer set search_path = public set plan_cache_mode = force_custom_plan as $$
+begin
+  -- Planned for each call: a few products are found by their keys, a whole store is scanned.
+  return query
   with rules as materialized (
     select * from unnest(app.shopper_rules(store, shopper, order_currency)) with ordinality
+  ), winners as materialized (
+    -- The best rule for each target, so that pricing a whole store is a join instead of a search per product.
+    select r.applies_to, target, min(r.ordinality) as place from rules r, unnest(r.target_ids) target group by 1, 2
   )
   select v.id, p.id, own.base, least(own.base, best.price),
     case when best.price < own.base then best.id end, case when best.price < own.base then best.name end
@@ -180,15 +186,15 @@ language sql stable security definer set search_path = public as $$
   cross join lateral (
     select coalesce(nullif(p.online_price, 0), v.price) as list,
       app.online_price(v.price, p.online_price, p.online_sale_price) as base) own
-  left join lateral (
-    select r.id, r.name, round(greatest(0, case r.rule_type
+  left join winners by_product on by_product.applies_to = 'product' and by_product.target = p.id
+  left join winners by_category on by_category.applies_to = 'category' and by_category.target = p.category_id
+  left join rules r on r.ordinality
+    = least(by_product.place, by_category.place, (select min(ordinality) from rules where applies_to = 'all'))
+  cross join lateral (
+    select r.id, r.name, case when r.id is not null then round(greatest(0, case r.rule_type
       when 'percentage' then own.list * (1 - r.discount_value / 100)
       when 'fixed_amount' then own.list - r.discount_value
       when 'fixed_price' then r.discount_value
-      else own.base end), 2) as price
-    from rules r
-    where r.applies_to = 'all' or (r.applies_to = 'product' and p.id = any (r.target_ids))
-      or (r.applies_to = 'category' and p.category_id = any (r.target_ids))
-    order by r.ordinality limit 1) best on true
-  where p.store_id = store and p.deleted_at is null and (product_ids is null or p.id = any (product_ids))
-$$;
+      else own.base end), 2) end as price) best
+  where p.store_id = store and p.deleted_at is null and (product_ids is null or p.id = any (product_ids));
+end $$;

@@ -1,9 +1,9 @@
 import { QueryClientProvider } from '@tanstack/react-query'
-import { lazy, StrictMode, Suspense, useState } from 'react'
+import { StrictMode, Suspense, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { BrowserRouter, HashRouter } from 'react-router'
 import { appQueryClient } from '@/foundation/backend/query-client'
-import { loadOrReload } from '@/foundation/runtime/load-page'
+import { loadable } from '@/foundation/runtime/load-page'
 import { isNativeShell } from '@/foundation/runtime/shell-kind'
 import '@/ui/theme.css'
 import { finishBoot, scheduleDesktopShowFallback, skipLaunchPanel } from './launch'
@@ -11,7 +11,11 @@ import { MainRouter } from './main-router'
 import { RootErrorBoundary } from './root-error-boundary'
 import { getSurfaceMode, useHashRouting } from './surface'
 
-const ShopRoutes = lazy(() => loadOrReload(() => import('@/storefront/shop-routes')))
+const ShopRoutes = loadable(async () => {
+  const shop = await import('@/storefront/shop-routes')
+  await shop.preloadShopPage(window.location.pathname)
+  return shop
+})
 
 /** One page serves one surface for as long as it lives. */
 function AppRoot() {
@@ -41,20 +45,27 @@ async function fitPhoneShell() {
   void shell.installKeyboardHandler()
 }
 
-if (getSurfaceMode() === 'shop') skipLaunchPanel()
 scheduleDesktopShowFallback()
 if (isNativeShell()) {
   document.documentElement.classList.add('mv-native')
   fitPhoneShell().catch(() => undefined)
 }
 
-const root = document.getElementById('root')
-if (root) {
-  createRoot(root).render(
-    <StrictMode>
-      <AppRoot />
-    </StrictMode>,
-  )
+function render() {
+  const root = document.getElementById('root')
+  if (root) {
+    createRoot(root).render(
+      <StrictMode>
+        <AppRoot />
+      </StrictMode>,
+    )
+  }
 }
+
+if (getSurfaceMode() === 'shop') {
+  skipLaunchPanel()
+  // React holds back what has suspended for 300 ms. After a failure, rendering tries again and reports it.
+  ShopRoutes.load().then(render, render)
+} else render()
 // In the second frame from here the first screen has been painted.
 requestAnimationFrame(() => requestAnimationFrame(finishBoot))

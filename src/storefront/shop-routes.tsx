@@ -1,6 +1,6 @@
 import { QueryClientProvider } from '@tanstack/react-query'
 import { Suspense } from 'react'
-import { BrowserRouter, Outlet, Route, Routes } from 'react-router'
+import { BrowserRouter, matchPath, Outlet, Route, Routes } from 'react-router'
 import { appQueryClient } from '@/foundation/backend/query-client'
 import { loadable } from '@/foundation/runtime/load-page'
 import { Toaster } from '@/ui/toaster'
@@ -14,6 +14,11 @@ const PAGES = Object.values(
 )
   .flat()
   .map(({ path, load, bare = false }) => ({ path, bare, Page: loadable(load) }))
+
+/** Fetches the script of the page at this path, so that the first render needs no fallback. */
+export async function preloadShopPage(pathname: string): Promise<void> {
+  await PAGES.find(({ path }) => matchPath(path, pathname))?.Page.load()
+}
 
 function pageRoutes(bare: boolean) {
   return PAGES.filter((page) => page.bare === bare).map(({ path, Page }) => (

@@ -37,7 +37,8 @@ test('a suggestion leads to the product, whose other variant goes into the cart'
   await expectAccessible(page)
   await page.getByRole('button', { name: 'Increase quantity' }).click()
   await page.getByRole('button', { name: 'Add to Bag' }).click()
-  await expect(page.getByRole('button', { name: 'Cart 2' })).toBeVisible()
+  await page.getByRole('button', { name: 'Cart 2' }).click()
+  await expect(page.getByRole('dialog', { name: 'Your Bag' })).toContainText('KES 6,300')
 })
 
 test('a list that fails to load says so and recovers', async ({ page }) => {

@@ -53,6 +53,11 @@ export default async function addSellers({ backend }: Demo): Promise<void> {
          from product_variants v, app.write_stock(v, '{"stock": 24, "threshold": 5}') restocked where v.store_id = $1`,
         [store],
       )
+      await inside.query(
+        `insert into store_operating_hours (store_id, day_of_week, open_time, close_time)
+         select $1, day, '06:00', '23:00' from generate_series(0, 6) day`,
+        [store],
+      )
       return { store, products }
     })
     await hangPictures(backend, store, products)

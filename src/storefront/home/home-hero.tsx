@@ -6,7 +6,7 @@ import { EYEBROW, PAGE_WIDTH } from '../frame/shop-styles'
 import './home-hero.css'
 
 const FIRST_PICTURE: string = import.meta.env.VITE_SHOP_HERO_IMAGE_1 ?? '/shop/hero-chair.webp'
-const SECOND_PICTURE: string = import.meta.env.VITE_SHOP_HERO_IMAGE_2 ?? '/shop/hero-kettle.webp'
+const SECOND_PICTURE: string = import.meta.env.VITE_SHOP_HERO_IMAGE_2 ?? '/shop/hero-coffee.webp'
 const PICTURE = 'aspect-4/5 w-full rounded-xl object-cover'
 
 export function HomeHero() {
