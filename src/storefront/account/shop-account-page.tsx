@@ -115,14 +115,15 @@ function Account({ userId }: { userId: string }) {
   const [tab, setTab] = useTabParam(TABS)
   // The page leaves for the sign-in when the session ends.
   const signOut = useAppMutation({ mutationFn: signOutShopper })
-  const item = 'justify-start lg:h-11'
+  const item =
+    'max-lg:h-auto max-lg:flex-col max-lg:justify-start max-lg:gap-1 max-lg:whitespace-normal max-lg:px-0 max-lg:py-2 max-lg:text-xs lg:h-11 lg:justify-start'
   return (
     <QueryState query={query} loading={LOADING} errorTitle="Failed to load customer profile">
       {(profile) => (
         <>
           <Greeting profile={profile} />
           <div className="mt-5 grid grid-cols-1 items-start gap-6 lg:mt-8 lg:grid-cols-[14rem_minmax(0,1fr)] lg:gap-12">
-            <nav aria-label="Account" className="flex flex-wrap gap-1 lg:flex-col">
+            <nav aria-label="Account" className="grid grid-cols-5 gap-1 lg:grid-cols-1">
               {TABS.map(({ value, label, icon }) => (
                 <Button
                   key={value}

@@ -36,8 +36,8 @@ export function deliveryAddressOf(stored: unknown): string {
       return stored || 'N/A'
     }
   }
-  const { address, address_line1 }: Record<string, unknown> = Object(stored)
-  return String(address || address_line1 || 'N/A')
+  const { address, address_line1, line1, street }: Record<string, unknown> = Object(stored)
+  return String(address || address_line1 || line1 || street || 'N/A')
 }
 
 export const toShopOrderView = (order: ShopperOrder) => ({
