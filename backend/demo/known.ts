@@ -19,6 +19,7 @@ export const DEMO_PEOPLE = {
   operator: { email: 'operator@demo.test', name: 'Ruth Maina', does: 'runs the platform' },
   agency: { email: 'agency@demo.test', name: 'Amani Mwangi', does: 'owns an agency, at /agency' },
   client: { email: 'client@demo.test', name: 'Neema Chebet', does: 'owns a client store of that agency' },
+  builder: { email: 'builder@demo.test', name: 'Amina Hassan', does: 'builds apps that connect to stores' },
   shopper: { email: 'shopper@demo.test', name: 'Peter Ndungu', does: 'buys online' },
 }
 export type DemoPerson = keyof typeof DEMO_PEOPLE

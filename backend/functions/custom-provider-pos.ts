@@ -1,5 +1,5 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
-import { callExtension, selectedExtension } from '../server/integrations/extensions.ts'
+import { callExtension, selectedExtension } from '../server/extensions/providers.ts'
 import { chargeOf, notePaid, noteRequest } from '../server/payments/money.ts'
 import { payingStoreOfCaller } from '../server/payments/store.ts'
 

@@ -392,3 +392,26 @@ test('outside a marketplace the orders are the stores’ own', async () => {
   expect(await seller.orders()).toMatchObject([{ payment_status: 'paid', marketplace_order_group_id: null }])
   expect([await seller.split(), await seller.books()]).toEqual([undefined, {}])
 })
+
+test('a store’s order check blocks the orders that it refuses', async () => {
+  const seller = await openSeller()
+  const steps = [
+    { type: 'condition', when: 'order.subtotal > 1500' },
+    { type: 'return', value: { approved: false, reason: 'One each, {{order.contact.fullName}}.' } },
+  ]
+  const extension = {
+    name: 'Limit',
+    tier: 'declarative',
+    kind: 'order_validate',
+    enabled: true,
+    definition: { steps },
+  }
+  const body = { storeId: seller.id, action: 'create', extension }
+  await backend.client(seller.token).functions.invoke('extensions-manage', { body })
+  expect(await openCheckout().place([{ ...seller.item, quantity: 2 }])).toMatchObject({
+    message: 'One each, Wanjiru.',
+  })
+  expect(await seller.orders()).toEqual([])
+  await openCheckout().place([seller.item])
+  expect(await seller.orders()).toHaveLength(1)
+})

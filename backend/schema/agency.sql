@@ -132,7 +132,12 @@ create table agency_extensions (
   is_sync boolean,
   fail_mode text,
   install_by_default boolean default false,
-  surface jsonb
+  surface jsonb,
+  -- Null: every store event, for an app that provides no interface.
+  trigger_event text,
+  code text,
+  endpoint_secret_vault_id uuid,
+  manifest jsonb
 );
 
 create table agency_integrations (

@@ -9,6 +9,8 @@ create table app.tax_quotes (
   subtotal numeric not null,
   tax_amount numeric not null,
   quoted_at timestamptz not null default now(),
+  -- Set where the store's own tax provider quoted instead.
+  extension_id uuid,
   unique (store_id, tax_amount, digest)
 );
 
@@ -25,11 +27,13 @@ alter table app.tax_documents add foreign key (sale_id) references sales (id) on
 
 -- == procedures ==
 
-/** The day's quote of this tax for these goods at this subtotal, while Avalara is on. */
+/** The day's quote of this tax for these goods at this subtotal, while whoever quoted it is in use. */
 create function app.tax_quote_for(store uuid, products text[], amount numeric, tax numeric) returns uuid
 language sql stable set search_path = public as $$
-  select q.id from app.tax_quotes q join integration_settings s on s.store_id = q.store_id
-  where q.store_id = store and s.avalara_enabled and q.tax_amount = tax and q.quoted_at > app.now() - interval '1 day'
+  select q.id from app.tax_quotes q left join integration_settings s on s.store_id = q.store_id
+  where q.store_id = store and q.tax_amount = tax and q.quoted_at > app.now() - interval '1 day'
+    and case when q.extension_id is null then s.avalara_enabled
+      else q.extension_id in (select id from app.selected_extension(store, 'TaxProvider')) end
     and q.item_codes @> products and q.item_codes <@ products and abs(q.subtotal - amount) <= 0.01 * cardinality(products)
   order by q.quoted_at desc limit 1
 $$;
@@ -40,7 +44,7 @@ begin
   insert into app.tax_documents (sale_id, document)
   select sale.id, q.document || jsonb_build_object('discount', (totals -> 'promotion_discount')::numeric
     + (totals -> 'campaign_discount')::numeric + (totals -> 'automation_discount')::numeric)
-  from app.tax_quotes q where q.id = (totals ->> 'tax_quote_id')::uuid;
+  from app.tax_quotes q where q.id = (totals ->> 'tax_quote_id')::uuid and q.extension_id is null;
   if found then
     perform app.enqueue('avalara.record-sale', jsonb_build_object('saleId', sale.id), store => sale.store_id);
   end if;

@@ -103,50 +103,6 @@ create table inventory_sync_log (
   created_at timestamptz not null default now()
 );
 
-create table merchant_extensions (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production',
-  name text not null,
-  manifest jsonb,
-  enabled boolean not null,
-  tier text not null check (tier in ('function', 'declarative')),
-  kind text not null check (kind in ('automation', 'shipping_rates', 'payment_adapter', 'order_validate')),
-  trigger_event text,
-  provides text,
-  execution text not null check (execution in ('hosted', 'remote')),
-  code text,
-  definition jsonb,
-  endpoint_url text,
-  endpoint_secret_vault_id uuid,
-  is_sync boolean not null,
-  fail_mode text default 'open' check (fail_mode in ('open', 'closed')),
-  timeout_ms integer,
-  secret_refs jsonb default '[]',
-  disabled_reason text
-);
-
-create table extension_runs (
-  id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
-  extension_id uuid,
-  status text check (status in ('ok', 'skipped', 'error', 'timeout')),
-  trigger text,
-  duration_ms integer,
-  error text,
-  output jsonb,
-  log jsonb,
-  created_at timestamptz not null default now()
-);
-
-create table store_provider_selection (
-  store_id uuid not null,
-  environment text not null default 'production',
-  extension_id uuid,
-  interface text not null,
-  primary key (store_id, environment, interface)
-);
-
 create table merchant_ingestion_logs (
   id uuid primary key default gen_random_uuid(),
   store_id uuid,
@@ -263,10 +219,6 @@ alter table extension_usage add constraint extension_usage_store_id_fkey foreign
 alter table google_ads_settings add constraint google_ads_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table inventory_sync_log add constraint inventory_sync_log_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table inventory_sync_log add constraint inventory_sync_log_variant_id_fkey foreign key (variant_id) references product_variants (id);
-alter table merchant_extensions add constraint merchant_extensions_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table extension_runs add constraint extension_runs_extension_id_fkey foreign key (extension_id) references merchant_extensions (id);
-alter table store_provider_selection add constraint store_provider_selection_extension_id_fkey foreign key (extension_id) references merchant_extensions (id);
-alter table store_provider_selection add constraint store_provider_selection_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table merchant_ingestion_logs add constraint merchant_ingestion_logs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table merchant_ingestion_sources add constraint merchant_ingestion_sources_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table meta_ads_settings add constraint meta_ads_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
@@ -278,16 +230,9 @@ alter table store_payment_authorizations add constraint store_payment_authorizat
 create index on channel_sync_logs (store_id, created_at desc);
 create index on inventory_sync_log (store_id, created_at desc);
 create index on inventory_sync_log (variant_id);
-create index on merchant_extensions (store_id);
-create index on extension_runs (extension_id);
-create index on store_provider_selection (extension_id);
 create index on merchant_ingestion_logs (store_id, created_at desc);
 create index on merchant_ingestion_sources (store_id, created_at desc);
 create index on channel_item_status (store_id);
 create index on channel_item_status (channel_id);
-
-select app.members('merchant_extensions');
-select app.hide('merchant_extensions', 'code', 'endpoint_secret_vault_id', 'secret_refs');
-select app.members('store_provider_selection');
 
 -- == procedures ==

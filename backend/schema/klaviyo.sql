@@ -25,7 +25,7 @@ create index on newsletter_subscribers (store_id) where (status = 'subscribed') 
 select app.consumes('klaviyo.forward', $$
   select store_id, type from integration_settings, unnest('{customer.created, customer.updated, order.created,
     order.paid, order.fulfilled, order.cancelled, order.refunded, payment.succeeded, cart.abandoned}'::text[]) type
-  where klaviyo_enabled$$);
+  where klaviyo_enabled and not exists (select from app.selected_extension(store_id, 'MarketingProvider'))$$);
 
 create function app.queue_for_klaviyo(store uuid, event_type text, record uuid) returns void
 language sql set search_path = public as $$

@@ -4,14 +4,6 @@
 
 -- == procedures ==
 
-/** The enabled extension that a store has chosen for an interface such as 'MarketingProvider'. */
-create function app.selected_extension(store uuid, wanted text) returns setof merchant_extensions
-language sql stable set search_path = public as $$
-  select e.* from store_provider_selection s
-  join merchant_extensions e on e.id = s.extension_id and e.enabled and e.store_id = s.store_id
-  where s.store_id = store and s.interface = wanted and s.environment = 'production'
-$$;
-
 /** Whether `campaign-sync` would find a provider to hand a campaign to. */
 create function store_marketing_delivery_status(p_store_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$

@@ -4,6 +4,7 @@ import { cors } from 'hono/cors'
 import { signingSecretRoutes } from './api-keys/signing-secret.ts'
 import { authRoutes } from './auth/routes.ts'
 import type { Backend } from './backend.ts'
+import { pendingSecretRoutes } from './connect/pending-secret.ts'
 import { functionRoutes } from './functions.ts'
 import { outboxRoutes } from './mail/outbox.ts'
 import { publicApiRoutes } from './public/routes.ts'
@@ -30,6 +31,7 @@ export function createApp(backend: Backend): Hono {
   for (const path of ['/rest/*', '/catalog-cache'])
     app.use(path, (c, next) => (isLocal(c) ? next() : packed(c, next)))
   app.route('/rest/v1', signingSecretRoutes(backend))
+  app.route('/rest/v1', pendingSecretRoutes(backend))
   app.route('/rest/v1', restRoutes(backend))
   app.route('/auth/v1', authRoutes(backend))
   app.route('/storage/v1', storageRoutes(backend))

@@ -6,6 +6,7 @@ import { useAuth } from '@/foundation/auth/use-auth'
 import { installGlobalErrorCapture } from '@/foundation/backend/system-errors'
 import { BrandingProvider } from '@/foundation/deployment/branding-provider'
 import { DeploymentConfigProvider } from '@/foundation/deployment/deployment-config-provider'
+import { isDeveloperPortalHost } from '@/foundation/deployment/developer-portal'
 import { CurrencyProvider } from '@/foundation/money/currency-provider'
 import { loadable } from '@/foundation/runtime/load-page'
 import { StoreProvider } from '@/foundation/store/store-provider'
@@ -15,7 +16,6 @@ import { Toaster } from '@/ui/toaster'
 import { AppFrame } from './app-layout'
 import { OnboardingProvider } from './onboarding-provider'
 import { StoreRefreshOnUserChange } from './store-refresh-on-user-change'
-import { isDeveloperPortalHost } from './surface'
 
 const SurfaceRoutes = loadable(() => import('./surface-routes'))
 const LoginPage = loadable(() => import('./sign-in/login-page'))

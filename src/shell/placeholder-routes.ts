@@ -2,16 +2,11 @@ import { PERMISSIONS } from '@/foundation/auth/permissions'
 import type { AreaRoutes } from '@/shared/navigation/area-routes'
 
 const load = () => import('./frame/area-to-come-page')
-const loadStandalone = () => import('./public-to-come-page')
 
 /** Paths whose area isn't built. An entry is ignored as soon as an area's `routes.ts` declares the same path. */
 export default {
   backOffice: [
     { path: 'advertisements', permission: PERMISSIONS.VIEW_ADVERTISING, load },
     { path: 'marketplace-promos', permission: PERMISSIONS.VIEW_ECOMMERCE, load },
-  ],
-  standalone: [
-    { path: '/connect/authorize', load: loadStandalone },
-    { path: '/developers/*', load: loadStandalone },
   ],
 } satisfies AreaRoutes

@@ -2,6 +2,7 @@ import { type ReactNode, Suspense, useEffect } from 'react'
 import { Navigate, Route, Routes, useLocation } from 'react-router'
 import { ProtectedRoute } from '@/foundation/auth/protected-route'
 import { useAuth } from '@/foundation/auth/use-auth'
+import { isDeveloperPortalHost } from '@/foundation/deployment/developer-portal'
 import { B2BGate } from '@/foundation/deployment/feature-gates'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { AppLayout } from './app-layout'
@@ -22,7 +23,7 @@ import {
   SiteFrame,
   SiteIntegrationsPage,
 } from './pages'
-import { isAppOnlyHost, isDeveloperPortalHost } from './surface'
+import { isAppOnlyHost } from './surface'
 
 /** Around the public site: sends people to the application where the site isn't for them. */
 function PublicRootRoute() {

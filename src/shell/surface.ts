@@ -5,8 +5,6 @@ export function getSurfaceMode(): 'pos' | 'shop' {
   return host().startsWith('shop.') ? 'shop' : 'pos'
 }
 
-export const isDeveloperPortalHost = () => host().startsWith('developers.')
-
 /** Hosts that serve only the application, not the public site. */
 export const isAppOnlyHost = () =>
   /^(app\.|localhost$|127\.|10\.|192\.168\.|\[::1\]$)/.test(host()) ||

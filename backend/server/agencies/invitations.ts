@@ -1,7 +1,6 @@
-import { randomBytes } from 'node:crypto'
 import { z } from 'zod'
 import { parseEmail } from '../auth/accounts.ts'
-import { hashOfLink } from '../auth/codes.ts'
+import { hashOfLink, makeToken } from '../auth/codes.ts'
 import { limitMails } from '../auth/limits.ts'
 import type { Backend } from '../backend.ts'
 import { type EdgeCall, parseBody, requireUserId } from '../edge-function.ts'
@@ -12,7 +11,7 @@ import { agencySender } from './agency-sender.ts'
 
 /** Mails an open invitation with a new link, which replaces the last. Only the link's hash is stored. */
 export async function mailInvitation(backend: Backend, invitationId: string): Promise<void> {
-  const token = randomBytes(32).toString('base64url')
+  const token = makeToken()
   const [invitation] = await backend.database.query<{
     agency_id: string
     email: string

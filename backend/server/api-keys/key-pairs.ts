@@ -8,8 +8,19 @@ const SCOPES: Record<KeyType, string[]> = { secret: ['read', 'write'], publishab
 /** Keys are long and random, so a fast hash is enough. */
 export const hashOfKey = (key: string) => createHash('sha256').update(key).digest('hex')
 
+interface Grant {
+  scopes: Record<KeyType, string[]>
+  /** The connected app that the pair is for. */
+  source: string | null
+}
+
 /** Run it in a transaction. Only its answer ever holds the keys' text. */
-export async function createKeyPair(inside: Queries, storeId: string, environment: KeyEnvironment) {
+export async function createKeyPair(
+  inside: Queries,
+  storeId: string,
+  environment: KeyEnvironment,
+  { scopes, source }: Grant = { scopes: SCOPES, source: null },
+) {
   const [store] = await inside.query<{ prefix: string | null; now: string }>(
     `select a.brand ->> 'key_prefix' as prefix, to_json(now()) as now
      from stores s left join agencies a on a.id = s.agency_id where s.id = $1`,
@@ -21,8 +32,9 @@ export async function createKeyPair(inside: Queries, storeId: string, environmen
     const key =
       keyStart(store?.prefix || DEFAULT_KEY_PREFIX, type, environment) + randomBytes(24).toString('hex')
     await inside.query(
-      `insert into api_keys (id, store_id, pair_id, environment, name, key_hash, scope, key_type, scopes, permissions)
-       values ($1, $2, $3, $4, $5, $6, 'store', $7, string_to_array($8, ','), '{}')`,
+      `insert into api_keys (id, store_id, pair_id, environment, name, key_hash, scope, key_type, scopes, permissions,
+         oauth_source)
+       values ($1, $2, $3, $4, $5, $6, 'store', $7, string_to_array($8, ','), '{}', $9)`,
       [
         id,
         storeId,
@@ -31,10 +43,11 @@ export async function createKeyPair(inside: Queries, storeId: string, environmen
         `${environment} ${type} key`,
         hashOfKey(key),
         type,
-        SCOPES[type].join(),
+        scopes[type].join(),
+        source,
       ],
     )
-    return { id, api_key: key, scopes: SCOPES[type] }
+    return { id, api_key: key, scopes: scopes[type] }
   }
   return {
     pair_id: pairId,
@@ -58,10 +71,16 @@ export function listKeyPairs(inside: Queries, storeId: string) {
   )
 }
 
-export async function revokeKeyPair(inside: Queries, storeId: string, pairId: string): Promise<boolean> {
-  const [row] = await inside.query<{ found: boolean }>(
-    `select app.revoke_key_pair($1, $2, 'merchant_disconnected') as found`,
-    [storeId, pairId],
-  )
+export async function revokeKeyPair(
+  inside: Queries,
+  storeId: string,
+  pairId: string,
+  reason: 'merchant_disconnected' | 'user_disconnected' = 'merchant_disconnected',
+): Promise<boolean> {
+  const [row] = await inside.query<{ found: boolean }>(`select app.revoke_key_pair($1, $2, $3) as found`, [
+    storeId,
+    pairId,
+    reason,
+  ])
   return row?.found === true
 }

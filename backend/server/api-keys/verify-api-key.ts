@@ -25,10 +25,12 @@ interface StoredKey {
 export async function verifyApiKey({ database }: Backend, request: Request, needs: Needs) {
   const text = request.headers.get('authorization')?.match(/^Bearer\s+(\S+)$/i)?.[1] ?? ''
   const [key] = await database.query<StoredKey>(
-    `select k.id, k.store_id, k.environment, k.key_type, to_json(k.scopes) as scopes,
+    `select k.id, k.store_id, k.environment, k.key_type,
+       to_json(array(select one from unnest(k.scopes) one where c.client_id is null or one = any (c.allowed_scopes))) as scopes,
        s.is_active is false or exists (select from app.merchant_stores m where m.id = s.id and m.is_suspended) as is_closed
      from api_keys k join stores s on s.id = k.store_id
-     where k.key_hash = $1 and k.is_active and coalesce(k.expires_at > app.now(), true)`,
+       left join mv_connect_sessions n on n.pair_id = k.pair_id left join mv_connect_clients c on c.client_id = n.client_id
+     where k.key_hash = $1 and k.is_active and c.is_active is not false and coalesce(k.expires_at > app.now(), true)`,
     [hashOfKey(text)],
   )
   if (!key) throw new HttpError('invalid_api_key', 'The API key is missing, revoked or expired.', 401)

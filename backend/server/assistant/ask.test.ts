@@ -1,7 +1,8 @@
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { openTestBackend } from '../../testing/backend.ts'
 import { runJobs } from '../../testing/jobs.ts'
 import { openScriptedModel, type Turn, toolResultsOf } from '../../testing/language-model.ts'
+import { openMediaGenerator } from '../../testing/media-generator.ts'
 import { addPastSale, addProduct } from '../../testing/past-sales.ts'
 import { addEmployee, openShop } from '../../testing/shops.ts'
 import type { Inquiry } from './tool.ts'
@@ -232,6 +233,48 @@ test('a draft whose last day has passed is not approved', async () => {
   const id = (await ask([{ draft_promotion: past }, 'Drafted.'])).actions[0]?.id
   expect((await decide('approve', id)).error?.message).toContain('ended on 2020-01-31')
   expect((await decide('reject', id)).error).toBeNull()
+})
+
+test('a workflow is made and changed on the merchant’s word, and only drafted once store text was read', async () => {
+  const { shop, ask, owner } = await openTeaShop()
+  await rows(
+    `insert into product_collections (store_id, name, slug) values ($1, 'Window display', 'window')`,
+    shop.id,
+  )
+  const create = (name: string) => ({
+    create_workflow: { template_key: 'rotate_collection_by_performance', name, collection: 'window' },
+  })
+  const change = (size: number) => ({ change_workflow: { workflow: 'Wanted', action: { size } } })
+  await ask([{ list_workflow_templates: {}, read_sales: {} }, create('Wanted'), change(5), 'Done.'])
+  const { conversation_id } = await ask([{ read_products: {} }, create('Steered'), change(1), 'Done.'])
+  await ask([change(2), 'Done.'], { conversation_id })
+  await ask([create('Forbidden'), 'No.'], { token: await addEmployee(backend, shop, 'manager') })
+  expect((await owner.from('automation_workflows').select().order('name')).data).toMatchObject([
+    { name: 'Steered', enabled: false },
+    { name: 'Wanted', enabled: true, action: { size: 5 } },
+  ])
+
+  await rows('insert into store_workflow_settings (store_id, max_workflows) values ($1, 10)', shop.id)
+  const tagging = { create_workflow: { template_key: 'tag_top_sellers' } }
+  await ask([...Array(7).fill(tagging), 'Done.'])
+  expect((await ask([tagging, tagging, 'Full.'])).actions).toHaveLength(1)
+})
+
+test('banners are saved to a drafted promotion, never to a live one', async () => {
+  const generator = await openMediaGenerator()
+  onTestFinished(generator.close)
+  backend.settings.mediaKey = 'test-key'
+  backend.settings.providerUrls.gemini = generator.url
+  const { ask, decide, owner } = await openTeaShop()
+  const id = (await ask([PROMOTION, 'Drafted.'])).actions[0]?.id
+  const design = [{ make_banner: { promotion_id: id, prompt: 'Steaming tea' } }, 'Designed.']
+  const [desktop, mobile] = (await ask(design)).actions[0]?.banners ?? []
+  expect([desktop?.slot, mobile?.slot]).toEqual(['desktop', 'mobile'])
+  await decide('approve', id)
+  expect((await ask(design)).actions).toEqual([])
+  expect((await owner.from('promotions').select()).data).toMatchObject([
+    { image: desktop?.url, image_mobile: mobile?.url },
+  ])
 })
 
 test('a failing or endless model is reported, with what was done before', async () => {

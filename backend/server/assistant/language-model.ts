@@ -39,8 +39,9 @@ export async function askModel(
   backend: Backend,
   payerId: string,
   request: ModelRequest,
+  ownKey?: string | null,
 ): Promise<ModelAnswer> {
-  const key = requireModelKey(backend)
+  const key = ownKey ?? requireModelKey(backend)
   await limit(backend, `assistant:${payerId.toLowerCase()}`, REQUESTS_AN_HOUR, 60)
   const answer = await askProvider<Partial<Message> | null>(backend, 'assistant', '/v1/messages', {
     headers: { 'x-api-key': key, 'anthropic-version': '2023-06-01' },
@@ -50,7 +51,11 @@ export async function askModel(
       ...request,
     } satisfies MessageCreateParamsNonStreaming,
     timeoutMs: TIMEOUT_MS,
-  }).catch(withoutReason('The assistant could not answer. Please try again later.'))
+  }).catch((error: unknown) => {
+    // Why a merchant's own key is refused is theirs to know.
+    if (ownKey) throw error
+    return withoutReason('The assistant could not answer. Please try again later.')(error)
+  })
   return {
     content: Array.isArray(answer?.content) ? answer.content : [],
     stop_reason: answer?.stop_reason ?? null,

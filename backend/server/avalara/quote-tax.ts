@@ -2,6 +2,7 @@ import type { AddressResolutionModel } from 'avatax/lib/models/AddressResolution
 import type { TransactionModel } from 'avatax/lib/models/TransactionModel.js'
 import * as z from 'zod'
 import type { Backend } from '../backend.ts'
+import { quoteOwnTax } from '../extensions/own-tax.ts'
 import { logFailure } from '../log.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import { avalaraAccountOf } from './account.ts'
@@ -51,8 +52,10 @@ select s.currency, (now() at time zone coalesce(nullif(s.timezone, ''), 'UTC')):
    from avalara_tax_code_map where store_id = s.id or store_id is null) as codes
 from stores s where s.id = $1`
 
-/** Asks Avalara for a cart's tax and remembers the quote, against which the sale is held. */
+/** Asks the store's own provider, else Avalara, for a cart's tax and remembers the quote, against which the sale is held. */
 export async function quoteTax(backend: Backend, storeId: string, cart: z.output<typeof quoteSchema>) {
+  const own = await quoteOwnTax(backend, storeId, cart, TIMEOUT_MS)
+  if (own) return own
   const account = await avalaraAccountOf(backend, storeId)
   const [store] = await backend.database.query<StoreFacts>(STORE_FACTS, [storeId])
   if (!account?.isEnabled || !store) return MANUAL_TAX

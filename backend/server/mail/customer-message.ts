@@ -1,4 +1,5 @@
 import type { Backend } from '../backend.ts'
+import { callExtension, selectedExtension } from '../extensions/providers.ts'
 import { resendSenderOf, sendWithResend } from '../messages/resend.ts'
 import { type Letter, renderMail } from './mail-template.ts'
 import { storeLogoForMail } from './store-logo.ts'
@@ -14,7 +15,7 @@ export async function sendCustomerMessage(
   storeId: string,
   message: CustomerMessage,
   identity?: Parameters<Backend['sendMail']>[1],
-): Promise<'resend' | 'platform'> {
+): Promise<string> {
   const [store] = await backend.database.query<{ store_name: string; email: string | null }>(
     'select store_name, email from stores where id = $1',
     [storeId],
@@ -23,6 +24,12 @@ export async function sendCustomerMessage(
   const replyTo = store.email?.trim() || undefined
   const logo = await storeLogoForMail(backend.database, storeId)
   const mail = renderMail({ ...message, from: store.store_name, logo, replyTo })
+  const extension = await selectedExtension(backend, storeId, 'EmailProvider')
+  if (extension) {
+    const id = identity && `${storeId}-${identity.id}`
+    await callExtension(backend, extension, { id, type: 'email.send', store_id: storeId, data: mail })
+    return extension.name
+  }
   const sender = await resendSenderOf(backend, storeId)
   if (sender) await sendWithResend(backend, sender, mail, identity && `${storeId}-${identity.id}`)
   else await backend.sendMail(mail, identity)

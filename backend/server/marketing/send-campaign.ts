@@ -1,7 +1,7 @@
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
+import { callExtension, selectedExtension } from '../extensions/providers.ts'
 import { readConnectorSettings } from '../integrations/connector-settings.ts'
-import { callExtension, selectedExtension } from '../integrations/extensions.ts'
 import { type CampaignOffer, sendKlaviyoCampaign } from '../klaviyo/campaigns.ts'
 
 interface Delivery {

@@ -2,8 +2,8 @@ import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import type { JobContext } from '../jobs/job.ts'
 import { type CustomerMessage, sendCustomerMessage } from '../mail/customer-message.ts'
+import { sendCustomerText } from './customer-text.ts'
 import { type Channel, fillTemplate, readTemplates, type Trigger } from './templates.ts'
-import { sendSms } from './twilio.ts'
 
 interface TemplateMessage {
   trigger: Trigger
@@ -43,10 +43,7 @@ export async function sendTemplate(
   const body = fillTemplate(template.body, values)
 
   async function deliver(): Promise<string> {
-    if (channel === 'sms') {
-      await sendSms(backend, storeId, to, body)
-      return 'twilio'
-    }
+    if (channel === 'sms') return sendCustomerText(backend, storeId, to, body)
     const subject = fillTemplate(template.subject ?? '', values)
     const text = [...body.split(/\n{2,}/), ...(appendix?.text ?? [])]
     const identity = job && { id: `job${job.jobId}`, date: job.enqueuedAt }

@@ -10,6 +10,8 @@ const PROCEDURES = {
   observability: `operator_audit_stats status_daily_uptime list_system_errors system_error_summary
     resolve_system_error platform_get_throttle_config platform_set_throttle_config platform_throttle_metrics
     platform_saturation_metrics`,
+  platform_config: `dev_application_approve dev_application_reject dev_client_update dev_client_set_active
+    dev_client_rotate_secret`,
   operator_admin: 'list_operator_admins super_admin_role_set super_admin_role_clear',
   merchant_admin:
     'operator_list_merchants operator_store_stats merchant_enforcement_set brellix_agencies_overview',

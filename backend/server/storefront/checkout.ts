@@ -7,6 +7,7 @@ import type {
 } from '../../../src/storefront/orders/checkout-types.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
+import { checkOrder } from '../extensions/order-check.ts'
 import { withoutReason } from '../providers/provider-error.ts'
 import {
   canTakePayments,
@@ -37,6 +38,25 @@ export async function quoteCheckout(
   return { ...quote, can_pay: canTakePayments(backend) }
 }
 
+/** Puts each store's share to that store's order checks. A store sees nothing of the other shares. */
+async function checkShares(
+  backend: Backend,
+  key: string,
+  request: MultiStoreOrderRequest,
+  userId: string | null,
+) {
+  const shares = await backend.database.query<{ store_id: string; share: object }>(
+    `select share ->> 'store_id' as store_id, share - '{status,threshold,delivery,refusal}'::text[] as share
+     from jsonb_array_elements(app.quote_checkout($1::text::jsonb, ${SHOPPER}) -> 'stores') share
+     where share ->> 'refusal' is null
+       and not exists (select from app.shop_checkouts
+         where request_key = $3 and status = 'paid' and request -> 'items' = $1::text::jsonb -> 'items')`,
+    [JSON.stringify(request), userId, key],
+  )
+  const { items: _, ...details } = request
+  for (const { store_id, share } of shares) await checkOrder(backend, store_id, { ...details, ...share })
+}
+
 export async function placeCheckout(
   backend: Backend,
   key: string,
@@ -53,6 +73,7 @@ export async function placeCheckout(
       withoutReason('We could not check your earlier payment attempt. Please try again in a moment.'),
     )
   }
+  await checkShares(backend, key, request, userId)
   const reference = makePaymentReference()
   const placed = await valueOfCall<Omit<MultiStoreOrderResult, 'reference' | 'public_key'>>(
     backend,

@@ -33,7 +33,8 @@ export async function createEndpoint(
 export async function subscribersOf(queries: Queries, storeId: string, type: string): Promise<string[]> {
   const rows = await queries.query<{ id: string }>(
     `select id from webhook_endpoints
-     where store_id = $1 and enabled and deleted_at is null and events && array['*', $2::text]`,
+     where store_id = $1 and enabled and deleted_at is null and events && array['*', $2::text]
+       and not app.withholds_events(id)`,
     [storeId, type],
   )
   return rows.map(({ id }) => id)

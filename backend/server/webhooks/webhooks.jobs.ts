@@ -13,7 +13,7 @@ export const deliverJob = defineJob({
   run: async ({ eventId, endpointId, failures }, { backend }) => {
     const { database } = backend
     const owed = await database.query(
-      `select from webhook_endpoints p where p.id = $2 and p.enabled and not exists (
+      `select from webhook_endpoints p where p.id = $2 and p.enabled and not app.withholds_events(p.id) and not exists (
          select from webhook_deliveries d
          where d.store_id = p.store_id and d.event_id = $1 and d.endpoint_id = p.id and d.success)`,
       [eventId, endpointId],

@@ -37,6 +37,8 @@ export default function AcceptTeamInvitePage() {
       eyebrow="Team invitation"
       title={`Join the ${brandName} team`}
       subtitle="Set a password to activate your account."
+      // A member without a store has no page in the back office to land on.
+      signInPath="/login?redirect=/agency"
       done={accept.isSuccess && `You have joined the ${brandName} team. Sign in to get started.`}
     >
       <Form form={form} className="gap-5">

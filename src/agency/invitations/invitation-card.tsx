@@ -19,11 +19,12 @@ interface Props {
   subtitle: string
   /** What to say once the invitation is accepted; false until then. */
   done: string | false
+  signInPath?: string
   children: ReactNode
 }
 
 /** The three states of an invitation page: a link without a token, the form, and done. */
-export function InvitationCard({ eyebrow, title, subtitle, done, children }: Props) {
+export function InvitationCard({ eyebrow, title, subtitle, done, signInPath = '/login', children }: Props) {
   const { token, brandName } = useInvitation()
   const frame = { eyebrow, documentTitle: `Invitation · ${brandName}` }
   if (!token)
@@ -42,7 +43,7 @@ export function InvitationCard({ eyebrow, title, subtitle, done, children }: Pro
           {done}
         </p>
         {/* A full page load, so that nothing read before joining stays cached. */}
-        <AuthButton type="button" onClick={() => window.location.assign('/login')}>
+        <AuthButton type="button" onClick={() => window.location.assign(signInPath)}>
           Sign in
         </AuthButton>
       </AuthLayout>

@@ -75,8 +75,9 @@ export default function AssistantPanel() {
           className="fixed inset-0 z-50 bg-ink/40 motion-safe:animate-appear"
         />
       )}
-      <div
-        role="dialog"
+      <section
+        // Compact, it is no dialog: an open one would keep the till from taking scans.
+        role={isExpanded ? 'dialog' : undefined}
         aria-label={`Ask ${name}`}
         className={cn(
           'flex overflow-hidden rounded-xl bg-surface shadow-pop motion-safe:animate-rise',
@@ -162,7 +163,7 @@ export default function AssistantPanel() {
             </>
           )}
         </div>
-      </div>
+      </section>
     </>
   )
 }

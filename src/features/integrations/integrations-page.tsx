@@ -68,6 +68,7 @@ export default function IntegrationsPage() {
             <Suspense fallback={<FormSkeleton />}>
               <open.Section
                 storeId={storeId}
+                sectionId={open.id}
                 view={views[open.id] ?? 'connection'}
                 onViewChange={(view) => setViews({ ...views, [open.id]: view })}
                 oauth={oauth}

@@ -10,6 +10,8 @@ export type SectionView = (typeof SECTION_VIEWS)[number]['id']
 /** What the page hands to the open section. */
 export interface SectionProps {
   storeId: string
+  /** The id of the open tab, for a component that serves several. */
+  sectionId: string
   /** For a `SubTabBar` of `SECTION_VIEWS`. The page keeps it, so that it survives a visit to another section. */
   view: SectionView
   onViewChange: (view: SectionView) => void

@@ -1,4 +1,4 @@
-import { BookOpen, KeyRound, Landmark, type LucideIcon, Mail, Megaphone, Truck } from 'lucide-react'
+import { BookOpen, KeyRound, Landmark, type LucideIcon, Mail, Megaphone, Puzzle, Truck } from 'lucide-react'
 import { type ComponentType, lazy } from 'react'
 import type { DeploymentFlags } from '@/foundation/deployment/deployment-flags'
 import type { SectionProps } from './section-props'
@@ -41,5 +41,11 @@ export const SECTIONS: IntegrationSectionTab[] = [
     name: 'Accounting',
     icon: BookOpen,
     Section: lazy(() => import('./accounting/accounting-section')),
+  },
+  {
+    id: 'extensions',
+    name: 'Extensions',
+    icon: Puzzle,
+    Section: lazy(() => import('./extensions/extensions-section')),
   },
 ]

@@ -1,13 +1,18 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
+import { AGENCY_APP_SECTION } from './extensions/agency-apps/agency-app-tab-id'
+import { useAgencyAppTabs } from './extensions/agency-apps/use-agency-app-tabs'
 import { SECTIONS } from './sections'
 
 /** The tabs and the open one. It follows `?section=`, and stays open when that leaves the URL. */
 export function useSection() {
   const { flags } = useDeploymentConfig()
   const [parameters, setParameters] = useSearchParams()
-  const tabs = SECTIONS.filter(({ flag }) => !flag || flags[flag])
+  const apps = useAgencyAppTabs()
+  const tabs = SECTIONS.filter(({ flag }) => !flag || flags[flag]).flatMap((tab) =>
+    tab.id === 'extensions' ? [...apps.tabs, tab] : tab,
+  )
   const named = parameters.get('section')
   const requested = named === 'developer' ? 'api-keys' : named
   const [selected, setSelected] = useState(requested)
@@ -16,7 +21,8 @@ export function useSection() {
     setFollowed(requested)
     if (requested !== null) setSelected(requested)
   }
-  const open = tabs.find(({ id }) => id === selected) ?? tabs[0]
+  const isAwaited = apps.isPending && selected?.startsWith(AGENCY_APP_SECTION)
+  const open = isAwaited ? undefined : (tabs.find(({ id }) => id === selected) ?? tabs[0])
 
   function select(id: string) {
     setSelected(id)
@@ -30,7 +36,7 @@ export function useSection() {
     if (open && selected !== null && selected !== open.id) select(open.id)
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: a flag that changes adds or removes a tab.
-  useEffect(() => correctUrl(), [tabs.length])
+  useEffect(() => correctUrl(), [tabs.length, isAwaited])
 
   return { tabs, open, select, show: setSelected }
 }

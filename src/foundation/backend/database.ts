@@ -168,9 +168,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'agency_domains_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       agency_extensions: {
-        Row: { agency_id: string | null; endpoint_url: string | null; execution: string | null; fail_mode: string | null; id: string; install_by_default: boolean | null; is_sync: boolean | null; kind: string | null; name: string | null; provides: string | null; surface: Json | null; tier: string | null }
-        Insert: { agency_id?: string | null; endpoint_url?: string | null; execution?: string | null; fail_mode?: string | null; id?: string; install_by_default?: boolean | null; is_sync?: boolean | null; kind?: string | null; name?: string | null; provides?: string | null; surface?: Json | null; tier?: string | null }
-        Update: { agency_id?: string | null; endpoint_url?: string | null; execution?: string | null; fail_mode?: string | null; id?: string; install_by_default?: boolean | null; is_sync?: boolean | null; kind?: string | null; name?: string | null; provides?: string | null; surface?: Json | null; tier?: string | null }
+        Row: { agency_id: string | null; code: string | null; endpoint_secret_vault_id: string | null; endpoint_url: string | null; execution: string | null; fail_mode: string | null; id: string; install_by_default: boolean | null; is_sync: boolean | null; kind: string | null; manifest: Json | null; name: string | null; provides: string | null; surface: Json | null; tier: string | null; trigger_event: string | null }
+        Insert: { agency_id?: string | null; code?: string | null; endpoint_secret_vault_id?: string | null; endpoint_url?: string | null; execution?: string | null; fail_mode?: string | null; id?: string; install_by_default?: boolean | null; is_sync?: boolean | null; kind?: string | null; manifest?: Json | null; name?: string | null; provides?: string | null; surface?: Json | null; tier?: string | null; trigger_event?: string | null }
+        Update: { agency_id?: string | null; code?: string | null; endpoint_secret_vault_id?: string | null; endpoint_url?: string | null; execution?: string | null; fail_mode?: string | null; id?: string; install_by_default?: boolean | null; is_sync?: boolean | null; kind?: string | null; manifest?: Json | null; name?: string | null; provides?: string | null; surface?: Json | null; tier?: string | null; trigger_event?: string | null }
         Relationships: [{ foreignKeyName: 'agency_extensions_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       agency_integrations: {
@@ -711,10 +711,10 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'extension_audit_findings_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       extension_runs: {
-        Row: { created_at: string; duration_ms: number | null; environment: string; error: string | null; extension_id: string | null; id: string; log: Json | null; output: Json | null; status: string | null; trigger: string | null }
-        Insert: { created_at?: string; duration_ms?: number | null; environment?: string; error?: string | null; extension_id?: string | null; id?: string; log?: Json | null; output?: Json | null; status?: string | null; trigger?: string | null }
-        Update: { created_at?: string; duration_ms?: number | null; environment?: string; error?: string | null; extension_id?: string | null; id?: string; log?: Json | null; output?: Json | null; status?: string | null; trigger?: string | null }
-        Relationships: [{ foreignKeyName: 'extension_runs_extension_id_fkey'; columns: ["extension_id"]; isOneToOne: false; referencedRelation: 'merchant_extensions'; referencedColumns: ["id"] }]
+        Row: { created_at: string; duration_ms: number | null; environment: string; error: string | null; event_id: string | null; extension_id: string; id: string; log: Json | null; output: Json | null; status: string; store_id: string; subject: string | null; trigger: string | null }
+        Insert: { created_at?: string; duration_ms?: number | null; environment?: string; error?: string | null; event_id?: string | null; extension_id: string; id?: string; log?: Json | null; output?: Json | null; status: string; store_id: string; subject?: string | null; trigger?: string | null }
+        Update: { created_at?: string; duration_ms?: number | null; environment?: string; error?: string | null; event_id?: string | null; extension_id?: string; id?: string; log?: Json | null; output?: Json | null; status?: string; store_id?: string; subject?: string | null; trigger?: string | null }
+        Relationships: [{ foreignKeyName: 'extension_runs_store_id_extension_id_fkey'; columns: ["store_id","extension_id"]; isOneToOne: false; referencedRelation: 'merchant_extensions'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'extension_runs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       extension_usage: {
         Row: { environment: string; id: string; store_id: string }
@@ -894,10 +894,10 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'merchant_applications_applicant_user_id_fkey'; columns: ["applicant_user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'merchant_applications_reviewed_by_fkey'; columns: ["reviewed_by"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }, { foreignKeyName: 'merchant_applications_selected_category_id_fkey'; columns: ["selected_category_id"]; isOneToOne: false; referencedRelation: 'categories'; referencedColumns: ["id"] }, { foreignKeyName: 'merchant_applications_template_id_fkey'; columns: ["template_id"]; isOneToOne: false; referencedRelation: 'merchant_onboarding_templates'; referencedColumns: ["id"] }]
       }
       merchant_extensions: {
-        Row: { code: string | null; definition: Json | null; disabled_reason: string | null; enabled: boolean; endpoint_secret_vault_id: string | null; endpoint_url: string | null; environment: string; execution: string; fail_mode: string | null; id: string; is_sync: boolean; kind: string; manifest: Json | null; name: string; provides: string | null; secret_refs: Json | null; store_id: string; tier: string; timeout_ms: number | null; trigger_event: string | null }
-        Insert: { code?: string | null; definition?: Json | null; disabled_reason?: string | null; enabled: boolean; endpoint_secret_vault_id?: string | null; endpoint_url?: string | null; environment?: string; execution: string; fail_mode?: string | null; id?: string; is_sync: boolean; kind: string; manifest?: Json | null; name: string; provides?: string | null; secret_refs?: Json | null; store_id: string; tier: string; timeout_ms?: number | null; trigger_event?: string | null }
-        Update: { code?: string | null; definition?: Json | null; disabled_reason?: string | null; enabled?: boolean; endpoint_secret_vault_id?: string | null; endpoint_url?: string | null; environment?: string; execution?: string; fail_mode?: string | null; id?: string; is_sync?: boolean; kind?: string; manifest?: Json | null; name?: string; provides?: string | null; secret_refs?: Json | null; store_id?: string; tier?: string; timeout_ms?: number | null; trigger_event?: string | null }
-        Relationships: [{ foreignKeyName: 'merchant_extensions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { agency_extension_id: string | null; code: string | null; config: Json; consecutive_failures: number; created_at: string; definition: Json | null; disabled_reason: string | null; enabled: boolean; endpoint_secret_vault_id: string | null; endpoint_url: string | null; environment: string; execution: string; fail_mode: string | null; id: string; is_sync: boolean; kind: string; manifest: Json | null; name: string; provides: string | null; secret_refs: Json | null; store_id: string; tier: string; timeout_ms: number | null; trigger_event: string | null }
+        Insert: { agency_extension_id?: string | null; code?: string | null; config?: Json; consecutive_failures?: number; created_at?: string; definition?: Json | null; disabled_reason?: string | null; enabled: boolean; endpoint_secret_vault_id?: string | null; endpoint_url?: string | null; environment?: string; execution: string; fail_mode?: string | null; id?: string; is_sync: boolean; kind: string; manifest?: Json | null; name: string; provides?: string | null; secret_refs?: Json | null; store_id: string; tier: string; timeout_ms?: number | null; trigger_event?: string | null }
+        Update: { agency_extension_id?: string | null; code?: string | null; config?: Json; consecutive_failures?: number; created_at?: string; definition?: Json | null; disabled_reason?: string | null; enabled?: boolean; endpoint_secret_vault_id?: string | null; endpoint_url?: string | null; environment?: string; execution?: string; fail_mode?: string | null; id?: string; is_sync?: boolean; kind?: string; manifest?: Json | null; name?: string; provides?: string | null; secret_refs?: Json | null; store_id?: string; tier?: string; timeout_ms?: number | null; trigger_event?: string | null }
+        Relationships: [{ foreignKeyName: 'merchant_extensions_agency_extension_id_fkey'; columns: ["agency_extension_id"]; isOneToOne: false; referencedRelation: 'agency_extensions'; referencedColumns: ["id"] }, { foreignKeyName: 'merchant_extensions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       merchant_ingestion_logs: {
         Row: { created_at: string; environment: string; errors: Json | null; format: string | null; id: string; rows_created: number | null; rows_failed: number | null; rows_skipped: number | null; rows_total: number | null; rows_updated: number | null; status: string | null; store_id: string | null; trigger: string | null }
@@ -960,15 +960,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'mv_connect_applications_applicant_user_id_fkey'; columns: ["applicant_user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }]
       }
       mv_connect_clients: {
-        Row: { agency_id: string | null; allowed_scopes: string[]; applicant_user_id: string | null; client_id: string; client_secret_hash: string | null; country: string | null; created_at: string; description: string | null; is_active: boolean; logo_url: string | null; name: string; redirect_uris: string[]; secret_hash: string | null; status: string | null; webhook_events: string[] | null; webhook_url: string | null; website: string | null }
-        Insert: { agency_id?: string | null; allowed_scopes: string[]; applicant_user_id?: string | null; client_id: string; client_secret_hash?: string | null; country?: string | null; created_at?: string; description?: string | null; is_active?: boolean; logo_url?: string | null; name: string; redirect_uris: string[]; secret_hash?: string | null; status?: string | null; webhook_events?: string[] | null; webhook_url?: string | null; website?: string | null }
-        Update: { agency_id?: string | null; allowed_scopes?: string[]; applicant_user_id?: string | null; client_id?: string; client_secret_hash?: string | null; country?: string | null; created_at?: string; description?: string | null; is_active?: boolean; logo_url?: string | null; name?: string; redirect_uris?: string[]; secret_hash?: string | null; status?: string | null; webhook_events?: string[] | null; webhook_url?: string | null; website?: string | null }
+        Row: { agency_id: string | null; allowed_scopes: string[]; applicant_user_id: string | null; client_id: string; client_secret_hash: string | null; country: string | null; created_at: string; description: string | null; is_active: boolean; logo_url: string | null; name: string; redirect_uris: string[]; status: string | null; webhook_events: string[] | null; webhook_url: string | null; website: string | null }
+        Insert: { agency_id?: string | null; allowed_scopes: string[]; applicant_user_id?: string | null; client_id: string; client_secret_hash?: string | null; country?: string | null; created_at?: string; description?: string | null; is_active?: boolean; logo_url?: string | null; name: string; redirect_uris: string[]; status?: string | null; webhook_events?: string[] | null; webhook_url?: string | null; website?: string | null }
+        Update: { agency_id?: string | null; allowed_scopes?: string[]; applicant_user_id?: string | null; client_id?: string; client_secret_hash?: string | null; country?: string | null; created_at?: string; description?: string | null; is_active?: boolean; logo_url?: string | null; name?: string; redirect_uris?: string[]; status?: string | null; webhook_events?: string[] | null; webhook_url?: string | null; website?: string | null }
         Relationships: [{ foreignKeyName: 'mv_connect_clients_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'mv_connect_clients_applicant_user_id_fkey'; columns: ["applicant_user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }]
       }
       mv_connect_sessions: {
-        Row: { client_id: string | null; connected_at: string | null; environment: string; last_used_at: string | null; pair_id: string | null; revoke_reason: string | null; revoked_at: string | null; scopes: string[] | null; session_id: string | null; store_id: string | null }
-        Insert: { client_id?: string | null; connected_at?: string | null; environment?: string; last_used_at?: string | null; pair_id?: string | null; revoke_reason?: string | null; revoked_at?: string | null; scopes?: string[] | null; session_id?: string | null; store_id?: string | null }
-        Update: { client_id?: string | null; connected_at?: string | null; environment?: string; last_used_at?: string | null; pair_id?: string | null; revoke_reason?: string | null; revoked_at?: string | null; scopes?: string[] | null; session_id?: string | null; store_id?: string | null }
+        Row: { client_id: string | null; connected_at: string; environment: string; last_used_at: string | null; pair_id: string | null; revoke_reason: string | null; revoked_at: string | null; scopes: string[] | null; session_id: string; store_id: string | null; webhook_endpoint_id: string | null }
+        Insert: { client_id?: string | null; connected_at?: string; environment?: string; last_used_at?: string | null; pair_id?: string | null; revoke_reason?: string | null; revoked_at?: string | null; scopes?: string[] | null; session_id?: string; store_id?: string | null; webhook_endpoint_id?: string | null }
+        Update: { client_id?: string | null; connected_at?: string; environment?: string; last_used_at?: string | null; pair_id?: string | null; revoke_reason?: string | null; revoked_at?: string | null; scopes?: string[] | null; session_id?: string; store_id?: string | null; webhook_endpoint_id?: string | null }
         Relationships: [{ foreignKeyName: 'mv_connect_sessions_client_id_fkey'; columns: ["client_id"]; isOneToOne: false; referencedRelation: 'mv_connect_clients'; referencedColumns: ["client_id"] }, { foreignKeyName: 'mv_connect_sessions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       newsletter_subscribers: {
@@ -1269,7 +1269,7 @@ export interface Database {
         Row: { environment: string; extension_id: string | null; interface: string; store_id: string }
         Insert: { environment?: string; extension_id?: string | null; interface: string; store_id: string }
         Update: { environment?: string; extension_id?: string | null; interface?: string; store_id?: string }
-        Relationships: [{ foreignKeyName: 'store_provider_selection_extension_id_fkey'; columns: ["extension_id"]; isOneToOne: false; referencedRelation: 'merchant_extensions'; referencedColumns: ["id"] }, { foreignKeyName: 'store_provider_selection_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Relationships: [{ foreignKeyName: 'store_provider_selection_store_id_extension_id_fkey'; columns: ["store_id","extension_id"]; isOneToOne: false; referencedRelation: 'merchant_extensions'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'store_provider_selection_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       store_settings: {
         Row: { id: string; store_id: string; theme_color: string | null }
@@ -1476,6 +1476,8 @@ export interface Database {
     id: string; status: string; vendor_type: string | null; requested_at: string; review_notes: string | null
   } | null
 } | null }
+      agency_extension_install: { Args: { p_store_id: string | null; p_extension_id: string | null; p_config?: Json | null; p_secret_refs?: Json | null }; Returns: undefined }
+      agency_extension_set_enabled: { Args: { p_store_id: string | null; p_extension_id: string | null; p_enabled: boolean | null }; Returns: undefined }
       agency_go_live: { Args: { p_agency_id: string | null; p_otp_code?: string | null }; Returns: { already_live: boolean } }
       agency_member_capabilities_set: { Args: { p_agency_id: string | null; p_user_id: string | null; p_capabilities: string[] | null }; Returns: undefined }
       agency_member_remove: { Args: { p_agency_id: string | null; p_user_id: string | null }; Returns: undefined }
@@ -1557,6 +1559,7 @@ export interface Database {
   new_prices: Record<string, number>
 } }
       compute_promotion_discount: { Args: { p_promotion_id: string | null; p_store_id: string | null; p_cart: Json | null }; Returns: { eligible: boolean; discount: number; reason: string; type: string } }
+      connect_agency_mark: { Args: { p_store_id: string | null }; Returns: { name: string; logo: string | null } | null }
       contact_set_priority: { Args: { p_id: string | null; p_priority: string | null; p_status?: string | null }; Returns: undefined }
       convert_inquiry_to_thread: { Args: { p_inquiry_id: string | null }; Returns: (Database['public']['Tables']['ecommerce_message_threads']['Row'])[] }
       count_campaign_reach: { Args: { p_store_id: string | null; p_campaign_ids: string[] | null }; Returns: string[] }
@@ -1594,6 +1597,12 @@ export interface Database {
   customers: { date: string; new: number; returning: number }[]
   finance: { date: string; revenue: number; expenses: number }[]
 } }
+      dev_application_approve: { Args: { p_application_id: string | null; p_client_id: string | null; p_scopes: string[] | null }; Returns: { client_id: string; client_secret: string } }
+      dev_application_reject: { Args: { p_application_id: string | null; p_reason: string | null }; Returns: undefined }
+      dev_client_ack_secret: { Args: { p_client_id: string | null }; Returns: undefined }
+      dev_client_rotate_secret: { Args: { p_client_id: string | null }; Returns: { client_id: string; client_secret: string } }
+      dev_client_set_active: { Args: { p_client_id: string | null; p_active: boolean | null }; Returns: undefined }
+      dev_client_update: { Args: { p_client_id: string | null; p_name?: string | null; p_description?: string | null; p_logo_url?: string | null; p_website?: string | null; p_country?: string | null; p_redirect_uris?: string[] | null; p_allowed_scopes?: string[] | null; p_webhook_url?: string | null }; Returns: undefined }
       ensure_order_thread: { Args: { p_store_id: string | null; p_order_id: string | null }; Returns: string }
       ensure_store_currency: { Args: { p_store_id: string | null; p_currency_code: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_exchange_rate?: number | null; p_is_auto_conversion?: boolean | null; p_auto_conversion_rate?: number | null; p_is_default?: boolean | null; p_is_active?: boolean | null }; Returns: undefined }
       find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: { id: string; name: string | null; email: string; role: string | null; status: string }[] }
@@ -1635,6 +1644,7 @@ export interface Database {
   net_debit: number; net_debit_by_type: Record<string, number>; closing_net_debit: number
 }[] }
       get_messaging_stats: { Args: { p_owner_id: string | null; p_side: string | null }; Returns: { totalThreads: number; activeThreads: number; resolvedThreads: number; avgResponseTime: number; customerSatisfaction: number; unreadMessages: number; unreadInInbox: number }[] }
+      get_my_connect_pending_secret: { Args: { p_client_id: string | null }; Returns: string }
       get_online_order_analytics: { Args: { p_store_id: string | null; p_start: string | null; p_end: string | null }; Returns: { totalOrders: number; totalRevenue: number; averageOrderValue: number; conversionRate: number; statusCounts: Record<string, number>; topProducts: { product_id: string | null; name: string; quantity: number; revenue: number }[] } }
       get_online_order_stats: { Args: { p_store_id: string | null; p_order_status?: string | null; p_payment_status?: string | null; p_from?: string | null; p_to?: string | null }; Returns: { total: number; awaiting: number; paid_revenue: number; refunded: number }[] }
       get_or_create_shopper_profile: { Args: Record<PropertyKey, never>; Returns: Database['public']['Tables']['marketplace_customers']['Row'] }
@@ -1891,6 +1901,7 @@ export interface Database {
   supplier_tier: string | null; currency: string; unit_price: number; moq: number; lead_time_days: number | null
 }[] }
       status_daily_uptime: { Args: { p_days?: number | null }; Returns: { day: string; total: number; ok_count: number; worst: "ok" | "degraded" | "down" }[] }
+      store_available_agency_apps: { Args: { p_store_id: string | null }; Returns: { id: string; name: string; provides: string | null; installed: boolean; enabled: boolean; config: Record<string, Json> | null; surface: { tab?: boolean; name?: string } | null; manifest: { config_schema?: { properties?: Record<string, { type?: string; title?: string; description?: string }> }; secrets?: { alias?: string; label?: string }[] } | null }[] }
       store_defaults: { Args: Record<PropertyKey, never>; Returns: {
   roles: { name: string; label: string; hierarchy_level: number; can_manage_subordinates: boolean; description: string; permissions: string[] }[]
   account_types: { id: string; name: string; category: string; normal_balance: string; description: string }[]

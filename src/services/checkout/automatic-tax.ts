@@ -74,7 +74,8 @@ async function ask(
       }),
     })
     const answer: TaxAnswer | null = response.ok ? await response.json() : null
-    if (answer?.tax_source !== 'avalara' || (isStrict && typeof answer.tax_amount !== 'number')) return null
+    if (answer?.tax_source !== 'avalara' && answer?.tax_source !== 'extension') return null
+    if (isStrict && typeof answer.tax_amount !== 'number') return null
     return {
       tax_amount: Number(answer.tax_amount) || 0,
       breakdown: answer.breakdown ?? null,

@@ -1,4 +1,5 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import type { CustomPaymentProvider } from '@/services/checkout/tenders'
 
 const toProviderId = (name: string) =>
@@ -21,4 +22,15 @@ export async function getCustomPaymentProviders(storeId: string): Promise<Custom
     const id = extension.provider_name || toProviderId(extension.name)
     return id ? [{ id, name: extension.display_name || extension.name || id }] : []
   })
+}
+
+export async function hasCustomTaxProvider(storeId: string): Promise<boolean> {
+  await setStoreContext(storeId)
+  const selections = unwrap(
+    await backendClient
+      .from('store_provider_selection')
+      .select('merchant_extensions(enabled)')
+      .match({ store_id: storeId, interface: 'TaxProvider', environment: 'production' }),
+  )
+  return selections.some(({ merchant_extensions: extension }) => extension?.enabled)
 }

@@ -20,7 +20,7 @@ function Description({ proposal: { detail, created_at, rationale } }: { proposal
   return (
     <div className="min-w-0 flex-1 basis-56 break-words text-sm">
       <p className="flex flex-wrap items-center gap-x-2 gap-y-1">
-        <Badge tone="brand" icon={<Sparkles aria-hidden="true" />}>
+        <Badge tone="brand" className="bg-brand-100" icon={<Sparkles aria-hidden="true" />}>
           Draft · AI
         </Badge>
         {detail && <strong className="min-w-0 font-semibold">{detail.title}</strong>}

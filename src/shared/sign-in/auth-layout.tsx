@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
 import { PRODUCT_NAME } from '@/foundation/deployment/branding'
+import { getPortalHomeUrl } from '@/foundation/deployment/developer-portal'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
 import { AuthBrand } from '@/shared/sign-in/auth-brand'
 import { AuthCard } from '@/shared/sign-in/auth-card'
 import { AuthPage } from '@/shared/sign-in/auth-page'
-import { getPortalHomeUrl } from '@/shared/sign-in/portal-home'
 
 export interface AuthLayoutProps {
   children?: ReactNode

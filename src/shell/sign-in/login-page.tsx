@@ -12,10 +12,10 @@ import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
 import { PasswordInput } from '@/shared/sign-in/password-input'
 import { showErrors } from '@/shared/sign-in/show-errors'
+import { useSessionError } from '@/shared/sign-in/use-session-error'
 import { Checkbox } from '@/ui/checkbox'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { useSessionError } from './use-session-error'
 
 type Errors = Partial<Record<'email' | 'password', string>>
 

@@ -15,7 +15,7 @@ const RequestToJoinForm = lazy(async () => ({
   default: (await import('./request-to-join-form')).RequestToJoinForm,
 }))
 
-import { useSessionError } from './use-session-error'
+import { useSessionError } from '@/shared/sign-in/use-session-error'
 
 const STEPS = { details: 'Your details', store: 'Your store', confirm: 'Confirm your email' }
 

@@ -1,9 +1,10 @@
 import {
   Bar,
+  BarChart,
   CartesianGrid,
-  ComposedChart,
   Legend,
   Line,
+  LineChart,
   Pie,
   PieChart,
   ResponsiveContainer,
@@ -116,7 +117,7 @@ function Donut({ chart, expanded, animate }: PlotProps) {
 function HorizontalBars({ chart, expanded, animate }: PlotProps) {
   const { categories, values } = axesOf(chart, expanded)
   return (
-    <ComposedChart
+    <BarChart
       data={chart.rows}
       layout="vertical"
       barCategoryGap={expanded ? '22%' : '18%'}
@@ -136,7 +137,7 @@ function HorizontalBars({ chart, expanded, animate }: PlotProps) {
           isAnimationActive={animate}
         />
       ))}
-    </ComposedChart>
+    </BarChart>
   )
 }
 
@@ -144,10 +145,11 @@ function HorizontalBars({ chart, expanded, animate }: PlotProps) {
 function Upright({ chart, expanded, animate }: PlotProps) {
   const { kind, rows, series } = chart
   const { categories, values } = axesOf(chart, expanded)
+  const Frame = kind === 'line' ? LineChart : BarChart
   const isStacked = kind === 'stackedBar'
   const dot = rows.length <= (expanded ? 40 : 14) && { r: expanded ? 3 : 2 }
   return (
-    <ComposedChart data={rows} margin={{ top: 4, right: 8, left: 0, bottom: 0 }}>
+    <Frame data={rows} margin={{ top: 4, right: 8, left: 0, bottom: 0 }}>
       <CartesianGrid {...GRID} vertical={false} />
       <XAxis {...categories} minTickGap={(expanded ? 12 : 24) + (kind === 'line' ? 4 : 0)} />
       <YAxis {...values} width={expanded ? 60 : 44} />
@@ -177,7 +179,7 @@ function Upright({ chart, expanded, animate }: PlotProps) {
           />
         )
       })}
-    </ComposedChart>
+    </Frame>
   )
 }
 

@@ -1,9 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft } from 'lucide-react'
 import { useState } from 'react'
+import { Link } from 'react-router'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { formatCount } from '@/foundation/text/plural'
 import {
   type AssistantConversation,
   deleteAssistantConversation,
@@ -17,7 +19,25 @@ import { Skeleton } from '@/ui/skeleton'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import type { AssistantMessage } from '../ask-service'
 import { ConversationRow } from './conversation-row'
-import { downloadTranscript, pastChatsQuery } from './history-service'
+import { downloadTranscript, pastChatsQuery, runningWorkflowsQuery } from './history-service'
+
+function RunningWorkflows({ storeId, onLeave }: { storeId: string; onLeave?: () => void }) {
+  const { data: count } = useQuery(runningWorkflowsQuery(storeId))
+  if (!count) return null
+  return (
+    <Link
+      to="/settings/workflows"
+      onClick={onLeave}
+      className="focus-ring flex items-center gap-2 rounded-lg bg-brand-50 px-2.5 py-2 text-xs hover:bg-brand-100"
+    >
+      <span className="flex-1">
+        <span className="font-medium">{`${formatCount(count, 'workflow')} running`}</span> from your
+        conversations
+      </span>
+      <span className="font-medium text-brand-700">Manage</span>
+    </Link>
+  )
+}
 
 interface AssistantHistoryPanelProps {
   assistantName: string
@@ -102,6 +122,7 @@ export function AssistantHistoryPanel({
           <h3 className="font-semibold text-sm">Past chats</h3>
         </div>
       )}
+      {storeId && <RunningWorkflows storeId={storeId} onLeave={onBack} />}
       <SearchField
         label="Search chats"
         placeholder="Search chats…"

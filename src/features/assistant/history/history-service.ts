@@ -1,4 +1,6 @@
 import { queryOptions } from '@tanstack/react-query'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { filterProduction } from '@/foundation/backend/production'
 import { saveFile } from '@/foundation/files/save-file'
 import {
   type AssistantConversation,
@@ -13,6 +15,21 @@ export const pastChatsQuery = (storeId: string) =>
     queryKey: [storeId, 'assistant-chats'],
     staleTime: 0,
     queryFn: () => listAssistantConversations(storeId),
+  })
+
+/** 0 where they can't be read. */
+async function countRunningWorkflows(storeId: string): Promise<number> {
+  await setStoreContext(storeId)
+  const workflows = backendClient.from('automation_workflows').select('id', { count: 'exact', head: true })
+  const { count } = await filterProduction(workflows.eq('store_id', storeId).eq('enabled', true))
+  return count ?? 0
+}
+
+export const runningWorkflowsQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'workflows', 'running'],
+    staleTime: 0,
+    queryFn: () => countRunningWorkflows(storeId),
   })
 
 export const lastActiveAt = (conversation: AssistantConversation) =>

@@ -1,5 +1,5 @@
 import { useStoreQuery } from '@/foundation/store/use-store-query'
-import { getCustomPaymentProviders } from '@/services/checkout/custom-providers'
+import { getCustomPaymentProviders, hasCustomTaxProvider } from '@/services/checkout/custom-providers'
 import { getIntegrationSettings, getPaymentSettings } from '@/services/settings/store-settings-service'
 import { getTaxSettings } from '@/services/settings/tax-settings-service'
 
@@ -9,6 +9,7 @@ export function useStoreFacts() {
   const taxes = useStoreQuery(['tax-settings'], getTaxSettings)
   const providers = useStoreQuery(['payment-providers'], getCustomPaymentProviders)
   const integrations = useStoreQuery(['integration-settings'], getIntegrationSettings)
+  const customTax = useStoreQuery(['custom-tax-provider'], hasCustomTaxProvider)
   return {
     paymentSettings: payments.data ?? null,
     /** Which methods there are is known, or can't be. */
@@ -17,7 +18,7 @@ export function useStoreFacts() {
     retryPayments: () => void payments.refetch(),
     taxSettings: taxes.data ?? null,
     customProviders: providers.data ?? [],
-    isTaxAutomatic: integrations.data?.[0]?.avalara_enabled === true,
-    isTaxKnown: !integrations.isPending,
+    isTaxAutomatic: integrations.data?.[0]?.avalara_enabled === true || customTax.data === true,
+    isTaxKnown: !integrations.isPending && !customTax.isPending,
   }
 }

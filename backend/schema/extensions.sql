@@ -1,0 +1,242 @@
+-- Merchants' automations and custom providers, and the agency apps that stores have installed.
+-- See backend/server/extensions/README.md.
+
+create table merchant_extensions (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production',
+  name text not null,
+  manifest jsonb,
+  enabled boolean not null,
+  tier text not null check (tier in ('function', 'declarative')),
+  kind text not null check (kind in ('automation', 'shipping_rates', 'payment_adapter', 'order_validate')),
+  trigger_event text,
+  provides text,
+  execution text not null check (execution in ('hosted', 'remote')),
+  code text,
+  definition jsonb,
+  endpoint_url text,
+  endpoint_secret_vault_id uuid,
+  is_sync boolean not null,
+  fail_mode text default 'open' check (fail_mode in ('open', 'closed')),
+  timeout_ms integer,
+  secret_refs jsonb default '[]',
+  disabled_reason text,
+  consecutive_failures integer not null default 0,
+  -- Set on the installation of an agency's app, whose code and endpoint stay in agency_extensions.
+  agency_extension_id uuid,
+  config jsonb not null default '{}',
+  created_at timestamptz not null default now(),
+  unique (store_id, id),
+  unique (agency_extension_id, store_id)
+);
+
+create table extension_runs (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production',
+  extension_id uuid not null,
+  status text not null check (status in ('ok', 'skipped', 'error', 'timeout')),
+  trigger text,
+  event_id text,
+  -- The record that the event was about, by which a loop is recognised.
+  subject text,
+  duration_ms integer,
+  error text,
+  output jsonb,
+  log jsonb,
+  created_at timestamptz not null default now()
+);
+
+create table store_provider_selection (
+  store_id uuid not null,
+  environment text not null default 'production',
+  extension_id uuid,
+  interface text not null,
+  primary key (store_id, environment, interface)
+);
+
+/** The enabled extension that a store has chosen for an interface such as 'MarketingProvider'. */
+create function app.selected_extension(store uuid, wanted text) returns setof merchant_extensions
+language sql stable set search_path = public as $$
+  select e.* from store_provider_selection s
+  join merchant_extensions e on e.id = s.extension_id and e.enabled and e.store_id = s.store_id
+  where s.store_id = store and s.interface = wanted and s.environment = 'production'
+$$;
+
+-- == keys and policies ==
+
+alter table merchant_extensions add foreign key (store_id) references stores (id) on delete cascade;
+alter table merchant_extensions add foreign key (agency_extension_id) references agency_extensions (id) on delete cascade;
+alter table extension_runs add foreign key (store_id) references stores (id) on delete cascade;
+alter table extension_runs add foreign key (store_id, extension_id)
+  references merchant_extensions (store_id, id) on delete cascade;
+alter table store_provider_selection add foreign key (store_id) references stores (id) on delete cascade;
+alter table store_provider_selection add foreign key (store_id, extension_id)
+  references merchant_extensions (store_id, id) on delete cascade;
+
+create index on extension_runs (store_id, extension_id, created_at desc);
+create index on extension_runs (extension_id, event_id);
+create index on extension_runs (created_at);
+create index on store_provider_selection (store_id, extension_id);
+
+-- The till reads which providers are in use. Everything else goes through the edge function extensions-manage.
+select app.members('merchant_extensions');
+select app.hide('merchant_extensions', 'code', 'definition', 'endpoint_url', 'endpoint_secret_vault_id', 'secret_refs',
+  'config', 'disabled_reason');
+select app.members('store_provider_selection');
+
+-- == procedures ==
+
+/** Which extension gets which type of store event; '*' stands for every type. */
+create view app.extension_triggers as
+select store_id, id as extension_id, coalesce(trigger_event, '*') as type from merchant_extensions
+where enabled and kind = 'automation' and environment = 'production'
+  and (trigger_event is not null or agency_extension_id is not null and provides is null)
+union all
+select s.store_id, s.extension_id, unnest(case s.interface
+  when 'MarketingProvider' then '{customer.created,customer.updated,order.created,order.paid,order.shipped,
+    order.fulfilled,order.cancelled,order.refunded,payment.succeeded,cart.abandoned}'::text[]
+  when 'SalesChannelProvider' then '{product.created,product.updated,product.stock_low,product.out_of_stock}' end)
+from store_provider_selection s join merchant_extensions e on e.id = s.extension_id and e.enabled
+where s.environment = 'production';
+
+select app.consumes('extensions.dispatch', 'select store_id, type from app.extension_triggers');
+
+/** Refuses references to secrets that were not stored for this store's extensions. */
+create function app.require_extension_secrets(store uuid, vault_ids text[]) returns void language plpgsql stable as $$
+begin
+  if exists (select from unnest(vault_ids) wanted where not exists (
+    select from app.secrets s where s.id = wanted::uuid and starts_with(s.name, 'extension_' || store || '_'))) then
+    raise exception 'One of the secrets does not belong to this store. Connect it again.';
+  end if;
+end $$;
+
+/** Keeps a run. A real one also counts towards the pause of an extension that keeps failing. */
+create function app.record_extension_run(run jsonb) returns void language plpgsql set search_path = public as $$
+declare
+  r extension_runs := jsonb_populate_record(null::extension_runs, run);
+  failures integer;
+begin
+  insert into extension_runs (store_id, environment, extension_id, status, trigger, event_id, subject, duration_ms,
+    error, output, log, created_at)
+  select e.store_id, r.environment, e.id, r.status, r.trigger, r.event_id, r.subject, r.duration_ms, r.error, r.output,
+    r.log, app.now()
+  from merchant_extensions e where e.id = r.extension_id;
+  if r.environment <> 'production' or r.status = 'skipped' then return; end if;
+  update merchant_extensions set consecutive_failures = case when r.status = 'ok' then 0 else consecutive_failures + 1 end
+  where id = r.extension_id and (r.status <> 'ok' or consecutive_failures > 0)
+  returning consecutive_failures into failures;
+  if failures >= 10 then
+    perform app.pause_extension(r.extension_id, format('%s runs in a row failed: %s', failures, left(r.error, 200)));
+  end if;
+end $$;
+
+create function app.pause_extension(extension uuid, reason text) returns void language plpgsql set search_path = public as $$
+declare
+  store uuid;
+begin
+  update merchant_extensions set enabled = false, disabled_reason = reason where id = extension and enabled
+  returning store_id into store;
+  if found then perform app.notify(store, 'extension_auto_disabled', extension); end if;
+end $$;
+
+/** Turning an extension on clears its pause; one that no longer provides an interface gives it up. */
+create function app.follow_extension() returns trigger language plpgsql set search_path = public as $$
+begin
+  if new.enabled and not old.enabled then
+    new.disabled_reason := null;
+    new.consecutive_failures := 0;
+  end if;
+  if new.provides is distinct from old.provides then
+    delete from store_provider_selection where store_id = new.store_id and extension_id = new.id;
+  end if;
+  return new;
+end $$;
+create trigger follow before update of enabled, provides on merchant_extensions for each row
+  execute function app.follow_extension();
+
+-- == agency apps ==
+
+create function app.agency_apps_of(store uuid) returns setof agency_extensions
+language sql stable set search_path = public as $$
+  select x.* from agency_extensions x join agencies a on a.id = x.agency_id and a.status <> 'suspended'
+  where exists (select from agency_clients c where c.agency_id = x.agency_id and c.store_id = store and c.status = 'active')
+$$;
+
+/** Installs an app, or saves its settings. The caller has checked who asks. New secrets replace those of their alias. */
+create function app.install_agency_app(store uuid, app_id uuid, settings jsonb default '{}', secrets jsonb default '[]')
+returns void language plpgsql set search_path = public as $$
+begin
+  insert into merchant_extensions as e (store_id, agency_extension_id, enabled, tier, name, kind, execution, provides,
+    trigger_event, is_sync, fail_mode, manifest, config, secret_refs)
+  select store, x.id, true, 'function', x.name, coalesce(x.kind, 'automation'), coalesce(x.execution, 'remote'), x.provides,
+    x.trigger_event, coalesce(x.is_sync, false), coalesce(x.fail_mode, 'open'), x.manifest, settings, secrets
+  from app.agency_apps_of(store) x where x.id = app_id
+  on conflict (agency_extension_id, store_id) do update set config = settings, secret_refs = secrets || (
+    select coalesce(jsonb_agg(kept), '[]') from jsonb_array_elements(e.secret_refs) kept
+    where not secrets @> jsonb_build_array(jsonb_build_object('alias', kept -> 'alias')));
+  if not found then raise exception 'This app is not available to your store.' using errcode = 'P0002'; end if;
+end $$;
+
+/** A change to an app reaches every store that has installed it. */
+create function app.follow_agency_app() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update merchant_extensions set name = new.name, kind = coalesce(new.kind, 'automation'),
+    execution = coalesce(new.execution, 'remote'), provides = new.provides, trigger_event = new.trigger_event,
+    is_sync = coalesce(new.is_sync, false), fail_mode = coalesce(new.fail_mode, 'open'), manifest = new.manifest
+  where agency_extension_id = new.id;
+  return null;
+end $$;
+create trigger follow after update on agency_extensions for each row execute function app.follow_agency_app();
+
+create function store_available_agency_apps(p_store_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_integrations', 'manage_integrations', 'manage_settings');
+  return (
+    select coalesce(jsonb_agg(jsonb_build_object('id', x.id, 'name', x.name, 'provides', x.provides,
+      'installed', e.id is not null, 'enabled', coalesce(e.enabled, false), 'config', e.config, 'surface', x.surface,
+      'manifest', x.manifest) order by x.name, x.id), '[]')
+    from app.agency_apps_of(p_store_id) x
+    left join merchant_extensions e on e.agency_extension_id = x.id and e.store_id = p_store_id);
+end $$;
+select app.callable('store_available_agency_apps');
+comment on function store_available_agency_apps is '{{ id: string; name: string; provides: string | null; installed: boolean; enabled: boolean; config: Record<string, Json> | null; surface: { tab?: boolean; name?: string } | null; manifest: { config_schema?: { properties?: Record<string, { type?: string; title?: string; description?: string }> }; secrets?: { alias?: string; label?: string }[] } | null }[]}';
+
+create function agency_extension_install(
+  p_store_id uuid, p_extension_id uuid, p_config jsonb default '{}', p_secret_refs jsonb default null
+) returns void language plpgsql security definer set search_path = public as $$
+declare
+  secrets jsonb;
+begin
+  perform app.require(p_store_id, 'manage_integrations', 'manage_settings');
+  if jsonb_typeof(p_config) is distinct from 'object' or length(p_config::text) > 20000 then
+    raise exception 'The settings are invalid or too long.';
+  end if;
+  select coalesce(jsonb_agg(to_jsonb(ref)), '[]') into secrets
+  from jsonb_to_recordset(coalesce(nullif(p_secret_refs, 'null'), '[]')) ref (alias text, vault_id uuid);
+  perform app.require_extension_secrets(p_store_id, array(select ref ->> 'vault_id' from jsonb_array_elements(secrets) ref));
+  perform app.install_agency_app(p_store_id, p_extension_id, p_config, secrets);
+end $$;
+select app.callable('agency_extension_install');
+
+create function agency_extension_set_enabled(p_store_id uuid, p_extension_id uuid, p_enabled boolean) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'manage_integrations', 'manage_settings');
+  update merchant_extensions set enabled = p_enabled where store_id = p_store_id and agency_extension_id = p_extension_id
+    and agency_extension_id in (select id from app.agency_apps_of(p_store_id));
+  if not found then raise exception 'Set this app up first.' using errcode = 'P0002'; end if;
+end $$;
+select app.callable('agency_extension_set_enabled');
+
+/** A store that leaves its agency stops sending data to that agency's apps. */
+create function app.stop_agency_apps() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update merchant_extensions set enabled = false where store_id = old.store_id and enabled
+    and agency_extension_id is not null and agency_extension_id not in (select id from app.agency_apps_of(old.store_id));
+  return null;
+end $$;
+create trigger stop_apps after delete or update of status, store_id, agency_id on agency_clients for each row
+  execute function app.stop_agency_apps();

@@ -1,0 +1,313 @@
+import dns from 'node:dns/promises'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { addAgencyMember, openAgency, openClientShop, type TestAgency } from '../../testing/agencies.ts'
+import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
+import { moveClock, runJobs } from '../../testing/jobs.ts'
+import { addOperator } from '../../testing/operators.ts'
+import { postAs } from '../../testing/post-as.ts'
+import { hashOfLink, makeCode } from '../auth/codes.ts'
+import { followAgencySuffix } from './hosts.ts'
+
+const password = 'a good password'
+let backend: TestBackend
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+})
+afterAll(() => backend.close())
+
+/** The answer, or the text of the refusal. */
+async function edge(token: string, name: string, body: object) {
+  const answer = (await postAs(backend, token, `functions/v1/${name}`, body)).body
+  return answer.error?.message ?? answer
+}
+
+async function rpc(token: string, name: string, body: object) {
+  const answer = await postAs(backend, token, `rest/v1/rpc/${name}`, body)
+  return answer.status < 300 ? answer.body : answer.body.message
+}
+
+const manage = (agency: TestAgency, action: string, body: object, token = agency.owner.token) =>
+  edge(token, 'agency-manage', { action, agency_id: agency.id, ...body })
+
+const accept = (body: object, token = backend.keys.anon) =>
+  edge(token, 'agency-manage', { action: 'accept', password, ...body })
+
+const lastMail = (to: string) => backend.mails.findLast((mail) => mail.to === to)
+const linkFor = (to: string) => /token=([\w-]+)/.exec(lastMail(to)?.text ?? '')?.[1]
+
+async function inviteMerchant(agency: TestAgency, email: string) {
+  const { client } = await manage(agency, 'upsert_client', { name: '', contact_email: email })
+  return {
+    id: client.id,
+    ...(await manage(agency, 'invite', { kind: 'client', email, client_id: client.id })),
+  }
+}
+
+async function apply(email: string) {
+  const [application] = await backend.database.query<{ id: string }>(
+    `insert into agency_applications (applicant_email, business_name) values ($1, 'North') returning id`,
+    [email],
+  )
+  return application?.id
+}
+
+test('an approved agency serves its brand once an operator has taken it live', async () => {
+  const operator = await addOperator(backend, ['agency_admin'])
+  const approval = { action: 'approve_application', application_id: await apply('nia@north.test') }
+  const approve = (slug: string, token = operator.token) =>
+    edge(token, 'agency-billing', { ...approval, slug })
+  expect(await approve('north', (await addOperator(backend, ['observability'])).token)).toMatch(
+    /agency_admin/,
+  )
+  for (const slug of ['www', 'shop', 'developers']) expect(await approve(slug)).toMatch(/own addresses/)
+  expect(await approve((await openAgency(backend)).slug)).toMatch(/Another agency/)
+  expect(await approve('north')).toEqual({ emailed: true })
+  expect(await approve('north-2')).toMatch(/already been reviewed/)
+
+  const [{ id = '' } = {}] = await backend.database.query<{ id: string }>(
+    `select id from agencies where slug = 'north'`,
+  )
+  const goLive = (p_otp_code?: string) =>
+    rpc(operator.token, 'agency_go_live', { p_agency_id: id, p_otp_code })
+  const branding = () => rpc(backend.keys.anon, 'resolve_branding', { p_host: 'north.merovant.test' })
+  expect(await goLive()).toBe('not_ready: An owner has joined, Brand name, Support email')
+
+  expect(await accept({ token: linkFor('nia@north.test') })).toEqual({ success: true })
+  const agency = { id, slug: 'north', host: '', owner: await addAgencyMember(backend, { id }, 'admin') }
+  expect(await manage(agency, 'upsert_client', { contact_email: 'early@shop.test' })).toMatch(
+    /once the agency is live/,
+  )
+  expect(await manage(agency, 'update_agency', { brand: { key_prefix: 'No' } })).toMatch(/key prefix/)
+  const brand = { brand_name: 'Northwind', support_email: 'help@north.test', motto: 'kept' }
+  expect(await manage(agency, 'update_agency', { brand })).toMatchObject({ agency: { brand } })
+  expect(await rpc(agency.owner.token, 'agency_readiness', { p_agency_id: id })).toMatchObject({
+    ready: true,
+  })
+  expect(await goLive()).toBe('step_up_required')
+  expect(await branding()).toEqual({ is_agency: false })
+
+  const { code } = await makeCode(backend.database, 'step-up:agency_go_live', operator.id)
+  expect([await goLive(code), await goLive()]).toEqual([{ already_live: false }, { already_live: true }])
+  expect(await branding()).toMatchObject({ brand_name: 'Northwind' })
+
+  await inviteMerchant(agency, 'first@shop.test')
+  expect(lastMail('first@shop.test')).toMatchObject({
+    fromName: 'Northwind',
+    replyTo: 'help@north.test',
+    text: expect.stringContaining('http://north.merovant.test/accept-invite?token='),
+  })
+
+  const rejection = {
+    action: 'reject_application',
+    application_id: await apply('no@south.test'),
+    reason: 'Too soon',
+  }
+  await edge(operator.token, 'agency-billing', rejection)
+  await runJobs(backend)
+  expect(lastMail('no@south.test')?.text).toContain('Too soon')
+})
+
+test('a merchant invited again after a failed mail keeps one record, and the link opens one store', async () => {
+  const agency = await openAgency(backend)
+  const email = 'bea@shop.test'
+  const mails = vi.spyOn(backend.mails, 'push').mockImplementationOnce(() => {
+    throw new Error('The mail server is down')
+  })
+  const first = await inviteMerchant(agency, email)
+  mails.mockRestore()
+  expect([first.emailed, await inviteMerchant(agency, ' Bea@shop.test')]).toEqual([
+    false,
+    { id: first.id, emailed: true },
+  ])
+
+  const form = { token: linkFor(email), email, store_name: 'Bea’s' }
+  expect(await accept({ ...form, email: 'other@shop.test' })).toMatch(/different email/)
+  expect([await accept(form), await accept(form)]).toEqual([
+    { success: true },
+    expect.stringMatching(/already been used/),
+  ])
+  const ids = { p_agency_id: agency.id }
+  expect(await rpc(agency.owner.token, 'agency_client_counts', ids)).toEqual({
+    live: 1,
+    awaiting: 0,
+    total: 1,
+  })
+  expect(
+    await rpc(agency.owner.token, 'agency_client_detail', { ...ids, p_client_id: first.id }),
+  ).toMatchObject({
+    client: { name: email },
+    store: { store_name: 'Bea’s', currency: 'USD' },
+  })
+  expect((await backend.client().auth.signInWithPassword({ email, password })).error).toBeNull()
+})
+
+test('an invitation, a sign-up and a supplier’s invitation each equip the new store once', async () => {
+  const agency = await openAgency(backend)
+  await backend.database.script(`
+    create function app.equip_client_test(agency uuid, store uuid) returns void language sql as $$
+      update stores set description = concat(description, agency) where id = store $$;
+    with invite as (insert into b2b_supplier_invites (applicant_email, expires_at)
+      values ('acme@shop.test', now() + interval '1 day') returning id),
+    application as (insert into b2b_supplier_applications (business_name, applicant_email, vendor_type, agency_id)
+      values ('Acme', 'acme@shop.test', 'supplier', '${agency.id}') returning id)
+    insert into app.supplier_links select invite.id, application.id, '${hashOfLink('acme')}' from invite, application`)
+  await inviteMerchant(agency, 'cy@shop.test')
+  await accept({ token: linkFor('cy@shop.test'), email: 'cy@shop.test', store_name: 'Cy' })
+  await openClientShop(backend, agency)
+  const supplier = { action: 'register', token: 'acme', name: 'Al', store_name: 'Acme', password }
+  await edge(backend.keys.anon, 'b2b-supplier-onboarding', supplier)
+  expect(
+    await backend.database.query(
+      'select s.description, s.setup_complete from agency_clients c left join stores s on s.id = c.store_id where c.agency_id = $1',
+      [agency.id],
+    ),
+  ).toEqual(Array(3).fill({ description: agency.id, setup_complete: true }))
+})
+
+test('only owners touch owners and sections, and the last owner stays', async () => {
+  const agency = await openAgency(backend)
+  const { owner } = agency
+  const [admin, other] = [
+    await addAgencyMember(backend, agency, 'admin'),
+    await addAgencyMember(backend, agency, 'admin'),
+  ]
+  const cases: [typeof owner, string, typeof owner, object, RegExp | null][] = [
+    [admin, 'set', admin, { p_role: 'owner' }, /Only an owner/],
+    [admin, 'remove', owner, {}, /Only an owner/],
+    [admin, 'set', other, { p_role: 'member' }, null],
+    [admin, 'capabilities_set', other, { p_capabilities: ['support', 'merchants'] }, null],
+    [admin, 'capabilities_set', other, { p_capabilities: ['team'] }, /Only an owner/],
+    [owner, 'capabilities_set', other, { p_capabilities: ['team'] }, null],
+    [owner, 'set', owner, { p_role: 'admin' }, /at least one owner/],
+    [owner, 'remove', owner, {}, /at least one owner/],
+    [owner, 'remove', admin, {}, null],
+    [admin, 'remove', other, {}, /member of the agency/],
+  ]
+  for (const [actor, change, member, more, refusal] of cases) {
+    const body = { p_agency_id: agency.id, p_user_id: member.id, ...more }
+    expect(await rpc(actor.token, `agency_member_${change}`, body), change).toEqual(
+      refusal && expect.stringMatching(refusal),
+    )
+  }
+  expect(await rpc(owner.token, 'list_agency_members', { p_agency_id: agency.id })).toMatchObject([
+    { role: 'owner', capabilities: ['all'] },
+    { role: 'member', capabilities: ['team'] },
+  ])
+})
+
+test('a request for wholesale is open once, and only its own agency withdraws it', async () => {
+  const [agency, rival] = [await openAgency(backend), await openAgency(backend)]
+  const body = { p_store_id: (await openClientShop(backend, agency)).id, p_vendor_type: 'distributor' }
+  const request = () => rpc(agency.owner.token, 'agency_request_b2b_conversion', body)
+  const { id } = await request()
+  const withdraw = ({ owner }: TestAgency) =>
+    rpc(owner.token, 'agency_withdraw_b2b_conversion', { p_request_id: id })
+  expect(await withdraw(rival)).toMatch(/member of the agency/)
+  expect(await request()).toBe('request_already_open')
+  await withdraw(agency)
+  expect(await request()).toMatchObject({ status: 'pending' })
+})
+
+test('an agency reads its merchants’ requests, and replies to its own alone', async () => {
+  const [agency, rival] = [await openAgency(backend), await openAgency(backend)]
+  const shop = await openClientShop(backend, agency)
+  const { token } = await addAgencyMember(backend, agency, 'member')
+  const desk = (by: string, action: string, more = {}) =>
+    edge(by, 'manage-support-tickets', { action, ...more })
+  await desk(shop.token, 'create', { storeId: shop.id, subject: 'Till', message: 'Stuck' })
+  await desk(token, 'create_agency', { subject: 'Payouts', message: 'Late' })
+  const [own] = (await desk(token, 'list_agency_own')).tickets
+  expect(own).toMatchObject({ subject: 'Payouts', last_reply: null })
+  const reply = { ticket_id: own.frappe_ticket_id, message: 'a < b\n& c' }
+  expect(await desk(rival.owner.token, 'reply_agency', reply)).toMatch(/does not exist/)
+  await desk(token, 'reply_agency', reply)
+  expect(await desk(token, 'list_agency_own')).toMatchObject({ tickets: [{ last_reply: reply.message }] })
+  expect(await desk(token, 'list_agency')).toMatchObject({ tickets: [{ subject: 'Till' }] })
+  expect(await desk(rival.owner.token, 'list_agency')).toEqual({ tickets: [] })
+  expect((await desk((await addOperator(backend)).token, 'list_operator')).tickets).toContainEqual(
+    expect.objectContaining({ subject: 'Payouts', ticket_kind: 'agency', owed_by: 'mv' }),
+  )
+})
+
+test('a custom domain is active only when its DNS records are in place', async () => {
+  const agency = await openAgency(backend)
+  const domains = (body: object, { owner, id } = agency) =>
+    edge(owner.token, 'agency-domains', { agency_id: id, ...body })
+  const add = (host: string) => domains({ action: 'add', host })
+  expect(await add('app.north.example')).toMatch(/not_configured/)
+  backend.settings.agencyDomainTarget = 'edge.example'
+  for (const host of ['merovant.test', 'x.merovant.test', 'shop.north.example'])
+    expect(await add(host)).toMatch(/reserved/)
+  await add('App.North.example')
+  const stored = async () =>
+    (
+      await backend.database.query<{ id: string; status: string; proof: string }>(
+        `select id, status, dcv_records #>> '{0,value}' as proof from agency_domains where host = 'app.north.example'`,
+      )
+    )[0]
+  const { id: domain_id, proof = '' } = (await stored()) ?? {}
+  const [texts, addresses] = [vi.spyOn(dns, 'resolveTxt'), vi.spyOn(dns, 'resolve4')]
+  for (const [answer, leadsTo, status] of [
+    [dns.NOTFOUND, '192.0.2.1', 'pending'],
+    ['another', '192.0.2.1', 'failed'],
+    [proof, '192.0.2.9', 'verifying'],
+    [proof, '192.0.2.1', 'active'],
+    [dns.TIMEOUT, '192.0.2.9', 'active'],
+  ] as const) {
+    if (answer.startsWith('E')) texts.mockRejectedValue({ code: answer })
+    else texts.mockResolvedValue([[answer]])
+    addresses.mockImplementation(async (host) => [host === 'edge.example' ? '192.0.2.1' : leadsTo])
+    await domains({ action: 'refresh', domain_id })
+    expect((await stored())?.status).toBe(status)
+  }
+  expect(await domains({ action: 'remove', domain_id }, await openAgency(backend))).toMatch(/no such domain/)
+
+  await followAgencySuffix({
+    ...backend,
+    settings: { ...backend.settings, client: { agencyDomain: 'moved.test' } },
+  })
+  expect(
+    await backend.database.query('select host from agency_domains where agency_id = $1 order by kind', [
+      agency.id,
+    ]),
+  ).toEqual([{ host: 'app.north.example' }, { host: `${agency.slug}.moved.test` }])
+})
+
+test('a team invitation is for its address alone, and ends when resent, revoked or late', async () => {
+  const agency = await openAgency(backend)
+  const { token } = agency.owner
+  const invite = (email: string, role = 'member', by = token) =>
+    manage(agency, 'invite', { kind: 'member', email, role }, by)
+  const latest = async () => (await rpc(token, 'list_agency_invitations', { p_agency_id: agency.id }))[0]
+  expect(
+    await invite('x@team.test', 'owner', (await addAgencyMember(backend, agency, 'admin')).token),
+  ).toMatch(/Only an owner/)
+
+  const known = (await openAgency(backend)).owner
+  await invite(known.email)
+  const link = { token: linkFor(known.email) }
+  expect([await accept(link), await accept(link, token), await accept(link, known.token)]).toEqual([
+    'account_exists_sign_in',
+    'invitation_email_mismatch',
+    { success: true },
+  ])
+
+  await invite('dee@team.test')
+  const old = linkFor('dee@team.test')
+  const p_invite_id = (await latest()).id
+  expect(await rpc(known.token, 'resend_agency_invitation', { p_invite_id })).toMatch(/sign-in code/)
+  await rpc(token, 'resend_agency_invitation', { p_invite_id })
+  await runJobs(backend)
+  expect(await accept({ token: old })).toMatch(/no longer valid/)
+  await rpc(token, 'revoke_agency_invitation', { p_invite_id })
+  expect(await latest()).toMatchObject({ status: 'revoked', sent_count: 2 })
+  expect(await accept({ token: linkFor('dee@team.test') })).toMatch(/no longer valid/)
+
+  await invite('eve@team.test')
+  await moveClock(backend, '15 days')
+  expect([await accept({ token: linkFor('eve@team.test') }), (await latest()).status]).toEqual([
+    'expired',
+    'expired',
+  ])
+})

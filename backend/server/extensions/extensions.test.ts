@@ -1,0 +1,323 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { openTestBackend } from '../../testing/backend.ts'
+import { runJobs } from '../../testing/jobs.ts'
+import { openScriptedModel } from '../../testing/language-model.ts'
+import { addProduct } from '../../testing/past-sales.ts'
+import { addEmployee, openShop } from '../../testing/shops.ts'
+import { openStandIn, type Routes } from '../../testing/stand-in.ts'
+import { signatureOf } from '../payments/signature.ts'
+import { storeSecret } from '../vault.ts'
+import { checkOrder } from './order-check.ts'
+
+const backend = await openTestBackend()
+afterAll(() => backend.close())
+const query = (text: string, ...values: unknown[]) =>
+  backend.database.query<Record<string, string>>(text, values)
+
+const handler = (body: string) => `export default async function handler(event, ctx) { ${body} }`
+const recipe = (...steps: object[]) => ({ tier: 'declarative', definition: { steps } })
+
+async function openStore(routes?: Routes) {
+  const shop = await openShop(backend, 'Ext')
+  const receiver = await openStandIn(routes)
+  onTestFinished(async () => {
+    await query('delete from app.jobs')
+    await receiver.close()
+  })
+  const post = async (path: string, body: object, token = shop.token) => {
+    const response = await backend.fetch(`http://localhost${path}`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${token}`, apikey: token, 'content-type': 'application/json' },
+      body: JSON.stringify({ storeId: shop.id, store_id: shop.id, ...body }),
+    })
+    return JSON.parse(await response.text())
+  }
+  const manage = (action: string, fields = {}, token?: string) =>
+    post('/functions/v1/extensions-manage', { action, ...fields }, token)
+  const draft = (fields: object) =>
+    manage('create', {
+      extension: {
+        name: 'Mine',
+        tier: 'function',
+        kind: 'automation',
+        trigger_event: 'payment.succeeded',
+        enabled: true,
+        ...fields,
+      },
+    })
+  const create = async (fields: object): Promise<string> => (await draft(fields)).extension.id
+  const client = backend.client(shop.token)
+  const [variant] = await addProduct(backend, shop.id, {
+    name: 'Tea',
+    variants: [{ name: 'Tin', price: 10, cost: 4, stock: 99 }],
+  })
+  return {
+    shop,
+    receiver,
+    post,
+    manage,
+    draft,
+    create,
+    client,
+    variant,
+    secret: (secret: string) => post('/functions/v1/encrypt-extension-credential', { alias: 'key', secret }),
+    tryOut: async (id: string, input = {}) => (await manage('test_run', { extension_id: id, input })).result,
+    runs: async (id: string) => (await manage('runs', { extension_id: id })).runs,
+    provide: async (provides: string, code: string) => {
+      const id = await create({ provides, trigger_event: 'post.published', code: handler(code) })
+      await manage('select_provider', { interface: provides, extension_id: id })
+      return id
+    },
+    sell: (changes = {}) =>
+      client
+        .rpc('create_pos_sale', {
+          p_store_id: shop.id,
+          p_payload: {
+            checkout_key: crypto.randomUUID(),
+            items: [{ variant_id: variant?.id ?? '', quantity: 1, price: 10 }],
+            total: 10,
+            payment_method: 'cash',
+            payment_provider: 'cash',
+            ...changes,
+          },
+        })
+        .throwOnError(),
+  }
+}
+
+test('a hosted automation is tested and switched on, and a sale sends its request with the secret put in', async () => {
+  const store = await openStore({ 'ALL *': ({ headers }) => ({ echo: headers.authorization }) })
+  const id = await store.create({
+    enabled: false,
+    secret_refs: [await store.secret('sk-very-secret')],
+    code: handler(`ctx.log('received', event.type, ctx.secret('key'))
+      const response = await ctx.fetch('${store.receiver.httpsUrl}', {
+        headers: { Authorization: 'Bearer ' + ctx.secret('key') }, body: { amount: event.data.amount } })
+      return response.json()`),
+  })
+  expect(await store.tryOut(id, { amount: 1 })).toMatchObject({
+    status: 'ok',
+    output: { echo: 'Bearer [secret]' },
+  })
+  await store.sell()
+  await store.manage('toggle', { id, enabled: true })
+  await store.sell()
+  await runJobs(backend)
+  expect(store.receiver.requests.map(({ json, headers }) => [json, headers.authorization])).toEqual([
+    [{ amount: 1 }, 'Bearer sk-very-secret'],
+    [{ amount: 10 }, 'Bearer sk-very-secret'],
+  ])
+  const runs = await store.runs(id)
+  expect(runs).toMatchObject([{ trigger: 'payment.succeeded', status: 'ok' }, { trigger: null }])
+  expect(JSON.stringify(runs)).not.toContain('very-secret')
+  expect(
+    await query(
+      `select from audit_log a where store_id = $1 and strpos(a::text, 'merchant_extensions') > 0`,
+      store.shop.id,
+    ),
+  ).not.toEqual([])
+})
+
+test.each([
+  ['loops', 'for (;;) {}', /too long/],
+  ['backtracks', `/(a+)+$/.test('a'.repeat(60) + '!')`, /too long/],
+  ['waits for ever', 'await new Promise(() => {})', /too long/],
+  ['eats memory', 'const all = []; for (;;) all.push(new Uint8Array(8e6))', /memory/],
+  ['recurses', 'const f = () => f() + 1; f()', /stack/],
+  ['throws', `throw new Error('no\\0pe')`, /no.?pe/],
+  ['is not JavaScript', '}{)', /unexpected|expecting/],
+  ['reaches for the process', `return ctx.log.constructor('return process')().env`, /process.* not defined/],
+  ['reaches for the files', `return import('node:fs')`, /module/],
+  ['reaches for a private address', `await ctx.fetch('https://169.254.169.254/')`, /public internet/],
+  ['names a secret that it lacks', `ctx.secret('key')`, /No secret/],
+  ['returns too much', `return 'x'.repeat(1e6)`, /512 KB/],
+])('code that %s is stopped while the till sells', async (_name, code, error) => {
+  const store = await openStore()
+  const id = await store.create({ kind: 'order_validate', timeout_ms: 1500, code: handler(code) })
+  const [result] = await Promise.all([store.tryOut(id), store.sell()])
+  expect(result.error).toMatch(error)
+})
+
+test('another store’s secrets and extensions, and a cashier, are refused', async () => {
+  const [store, other] = [await openStore(), await openStore()]
+  const code = handler('')
+  expect((await store.draft({ code, secret_refs: [await other.secret('x')] })).error.message).toMatch(
+    /does not belong/,
+  )
+  const id = await other.create({ code, provides: 'TaxProvider' })
+  for (const action of ['get', 'update', 'delete', 'toggle', 'test_run', 'select_provider']) {
+    const fields = { id, extension_id: id, enabled: false, patch: {}, interface: 'TaxProvider' }
+    expect((await store.manage(action, fields)).error, action).toBeDefined()
+  }
+  const cashier = await addEmployee(backend, other.shop, 'cashier')
+  expect((await other.manage('get', { id }, cashier)).error.code).toBe('forbidden')
+})
+
+test('one that keeps failing is switched off and the bell says so', async () => {
+  const store = await openStore()
+  const id = await store.create(recipe({ type: 'http', url: 'https://10.0.0.1/' }))
+  for (let sale = 0; sale < 11; sale++) {
+    await store.sell()
+    await runJobs(backend)
+  }
+  expect(await store.runs(id)).toHaveLength(10)
+  const state = async () => (await store.manage('list')).extensions[0]
+  expect(await state()).toMatchObject({ enabled: false, disabled_reason: expect.stringMatching(/^10 runs/) })
+  const bell = `select from transactional_notification_logs where record_id = $1 and trigger_key = 'extension_auto_disabled'`
+  expect(await query(bell, id)).toHaveLength(1)
+  await store.manage('toggle', { id, enabled: true })
+  expect(await state()).toMatchObject({ enabled: true, disabled_reason: null })
+})
+
+test('one that triggers itself ends', async () => {
+  const rename = () => query(`update stores set description = gen_random_uuid() where id = $1`, store.shop.id)
+  const store = await openStore({ 'ALL *': rename })
+  await store.create({
+    trigger_event: 'store.updated',
+    ...recipe({ type: 'http', url: store.receiver.httpsUrl }),
+  })
+  await rename()
+  await runJobs(backend)
+  expect(store.receiver.requests).toHaveLength(20)
+})
+
+test('a recipe mails only for real, and only when its condition holds', async () => {
+  const store = await openStore()
+  const id = await store.create({
+    trigger_event: 'order.paid',
+    ...recipe(
+      { type: 'condition', when: `order.total > 100 and not (order.customer_email contains 'test')` },
+      { type: 'notify', channel: 'email', template: 'vip_thanks' },
+    ),
+  })
+  const order = (total_amount: number) => ({ total_amount, customer_email: 'vip@mail.example' })
+  expect((await store.tryOut(id, { order: { total: 101 } })).status).toBe('ok')
+  expect((await store.tryOut(id, order(100))).status).toBe('skipped')
+  for (const total of [50, 150]) {
+    await query(
+      `select app.emit($1, 'order.paid', $2::text::jsonb)`,
+      store.shop.id,
+      JSON.stringify(order(total)),
+    )
+  }
+  await runJobs(backend)
+  expect(backend.mails.filter(({ to }) => to === 'vip@mail.example')).toMatchObject([
+    { subject: 'Thank you from Ext' },
+  ])
+  expect((await store.draft(recipe({ type: 'condition', when: 'a >' }))).error.message).toMatch(
+    /can't be read/,
+  )
+})
+
+test('selected providers carry mail, texts and product changes, and quote the tax of a sale', async () => {
+  const store = await openStore()
+  const forward = `await ctx.fetch('${store.receiver.httpsUrl}/' + event.type)`
+  for (const provides of ['EmailProvider', 'SmsProvider', 'SalesChannelProvider'])
+    await store.provide(provides, forward)
+  await query(
+    `select app.queue_template($1, 'customer_welcome', 'own@mail.example', '+15550100', '{}')`,
+    store.shop.id,
+  )
+  await query(`update products set name = 'Green tea' where store_id = $1`, store.shop.id)
+  await runJobs(backend)
+  expect(store.receiver.requests.map(({ path }) => path).sort()).toEqual([
+    '/email.send',
+    '/product.updated',
+    '/sms.send',
+  ])
+  expect(backend.mails.map(({ to }) => to)).not.toContain('own@mail.example')
+
+  const id = await store.provide('TaxProvider', 'return { tax_amount: 1.5 }')
+  const cart = { ship_to: {}, lines: [{ quantity: 1, amount: 10, item_code: store.variant?.productId }] }
+  expect(await store.post('/v1/tax/resolve', cart)).toMatchObject({
+    tax_source: 'extension',
+    tax_amount: 1.5,
+  })
+  await store.sell({ total: 11.5, tax_source: 'automatic', tax_amount: 1.5 })
+  expect(await query('select tax_amount::float8 from sales where store_id = $1', store.shop.id)).toEqual([
+    { tax_amount: 1.5 },
+  ])
+  await store.manage('update', { id, patch: { code: handler('return { tax_amount: -1 }') } })
+  expect(await store.post('/v1/tax/resolve', cart)).toEqual({ tax_source: 'manual' })
+})
+
+test.each([
+  ['return { approved: true }', 'closed', 'placed'],
+  [`return { approved: false, reason: 'Too big' }`, 'open', 'Too big'],
+  ['throw 1', 'open', 'placed'],
+  ['throw 1', 'closed', 'could not be checked'],
+])('the order check "%s", failing %s: %s', async (code, fail_mode, outcome) => {
+  const store = await openStore()
+  await store.create({ kind: 'order_validate', fail_mode, code: handler(code) })
+  expect(await checkOrder(backend, store.shop.id, {}).then(() => 'placed', String)).toContain(outcome)
+})
+
+test('an app of the store’s agency is installed and runs, until the store leaves', async () => {
+  const [store, stranger] = [await openStore(), await openStore()]
+  const [app] = await query(
+    `with a as (insert into agencies (name, slug, status) values ('A', 'apps', 'active') returning id),
+       c as (insert into agency_clients (agency_id, store_id, name) select id, $1, 'Ext' from a)
+     insert into agency_extensions (agency_id, name, kind, execution, endpoint_url, endpoint_secret_vault_id)
+     select id, 'CRM', 'automation', 'remote', $2, $3 from a returning id`,
+    store.shop.id,
+    store.receiver.httpsUrl,
+    await storeSecret(backend, 'agency_signing', 'signing'),
+  )
+  const install = (who: typeof store, refs: { alias: string; vault_id: string }[] | null) =>
+    who.client.rpc('agency_extension_install', {
+      p_store_id: who.shop.id,
+      p_extension_id: app?.id ?? '',
+      p_config: { branch: 'North' },
+      p_secret_refs: refs,
+    })
+  expect((await install(stranger, null)).error?.message).toMatch(/not available/)
+  expect((await install(store, [await stranger.secret('x')])).error?.message).toMatch(/does not belong/)
+  await install(store, [await store.secret('mine')]).throwOnError()
+  await install(store, null).throwOnError()
+  const { data } = await store.client.rpc('store_available_agency_apps', { p_store_id: store.shop.id })
+  expect(data).toMatchObject([{ name: 'CRM', installed: true, enabled: true }])
+  expect(
+    await query('select secret_refs from merchant_extensions where store_id = $1', store.shop.id),
+  ).toMatchObject([{ secret_refs: [{ alias: 'key' }] }])
+  await store.sell()
+  await runJobs(backend)
+  await query(`update agency_clients set status = 'archived' where store_id = $1`, store.shop.id)
+  await store.sell()
+  await runJobs(backend)
+  expect(store.receiver.requests).toMatchObject([
+    { json: { type: 'payment.succeeded', config: { branch: 'North' } } },
+  ])
+  const [request] = store.receiver.requests
+  const [, sentAt, signature] = request?.headers['x-brellix-signature']?.match(/^t=(\d+),v1=(\w+)$/) ?? []
+  expect(signature).toBe(signatureOf(`${sentAt}.${request?.text}`, 'signing'))
+})
+
+test('the builder refuses without a key, uses the merchant’s own, and has a broken draft mended', async () => {
+  const store = await openStore()
+  const build = () => store.post('/v1/assistant/build-extension', { description: 'Thank big spenders' })
+  const model = await openScriptedModel(backend)
+  onTestFinished(model.close)
+  backend.settings.assistantKey = null
+  expect((await build()).error.code).toBe('not_configured')
+  await store.post('/functions/v1/encrypt-anthropic-credential', { api_key: 'sk-ant-0123456789' })
+  const draft = (when: string) => ({
+    write_extension: {
+      extension: {
+        name: 'VIP',
+        kind: 'automation',
+        trigger_event: 'order.paid',
+        ...recipe({ type: 'condition', when }),
+      },
+      notes: '',
+      test_plan: { expect: 'It passes.' },
+      references: ['Recipes', 'Invented'],
+    },
+  })
+  model.script(draft('order.total >'), draft('order.total > 1'), 'What should it do?')
+  expect(await build()).toMatchObject({
+    extension: { definition: { steps: [{ when: 'order.total > 1' }] } },
+    grounding_used: [{ heading: 'Recipes' }],
+  })
+  expect(model.requests[0]?.headers['x-api-key']).toBe('sk-ant-0123456789')
+  expect(await build()).toEqual({ not_a_build: true, reply: 'What should it do?' })
+})

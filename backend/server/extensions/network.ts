@@ -1,0 +1,98 @@
+import { randomBytes } from 'node:crypto'
+import * as z from 'zod'
+import type { SecretRef } from '../../../src/services/integrations/extension-catalogue.ts'
+import type { Backend } from '../backend.ts'
+import { guardedFetch } from '../outbound/guarded-fetch.ts'
+import { OutboundError } from '../outbound/outbound-error.ts'
+import { readSecret } from '../vault.ts'
+
+const MAX_REQUESTS = 20
+const MAX_RESPONSE_BYTES = 1024 * 1024
+
+export const requestSchema = z.object({
+  url: z.string(),
+  method: z
+    .string()
+    .toUpperCase()
+    .pipe(z.enum(['GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE']))
+    .optional(),
+  headers: z.record(z.string(), z.coerce.string()).optional(),
+  /** Anything but text is sent as JSON. */
+  body: z.unknown().optional(),
+  basicAuth: z.object({ user: z.string(), password: z.string().default('') }).optional(),
+})
+
+const inJson = (text: string) => JSON.stringify(text).slice(1, -1)
+const base64 = (text: string) => Buffer.from(text).toString('base64')
+const unchanged = (text: string) => text
+
+export type Network = Awaited<ReturnType<typeof openNetwork>>
+
+/**
+ * One run's access to the network. A secret is named by a handle, and put in as the request leaves. Handles are
+ * random, so that text which a shopper typed can't name one.
+ */
+export async function openNetwork(backend: Backend, refs: SecretRef[], timeoutMs: number) {
+  const handles: Record<string, string> = Object.create(null)
+  const secrets = new Map<string, string>()
+  for (const { alias, vault_id } of refs) {
+    const value = await readSecret(backend, vault_id)
+    if (!value) continue
+    const handle = `secret${randomBytes(12).toString('hex')}`
+    handles[alias] = handle
+    secrets.set(handle, value)
+  }
+  const hidden = [...secrets.values()].flatMap((value) => [
+    value,
+    inJson(value),
+    encodeURIComponent(value),
+    base64(value),
+  ])
+  const redact = (text: string) => hidden.reduce((rest, secret) => rest.replaceAll(secret, '[secret]'), text)
+  const fill = (text: string, encode = unchanged) =>
+    text.replace(/secret[0-9a-f]{24}/g, (handle) => encode(secrets.get(handle) ?? handle))
+  let deadline: number | undefined
+  let requests = 0
+
+  async function fetch(asked: unknown) {
+    const { data: request } = requestSchema.safeParse(asked)
+    if (!request) throw new OutboundError('address_refused', 'The request is malformed.')
+    if (++requests > MAX_REQUESTS) {
+      throw new OutboundError('address_refused', `One run may make ${MAX_REQUESTS} requests.`)
+    }
+    const headers = Object.fromEntries(
+      Object.entries(request.headers ?? {}).map(([name, value]) => [name.toLowerCase(), fill(value)]),
+    )
+    if (request.basicAuth) {
+      const credentials = base64(fill(`${request.basicAuth.user}:${request.basicAuth.password}`))
+      hidden.push(credentials)
+      headers.authorization = `Basic ${credentials}`
+    }
+    let body: string | undefined
+    if (request.body != null) {
+      if (typeof request.body !== 'string') headers['content-type'] ??= 'application/json'
+      const type = headers['content-type'] ?? ''
+      body = fill(
+        typeof request.body === 'string' ? request.body : JSON.stringify(request.body),
+        type.includes('json') ? inJson : type.includes('urlencoded') ? encodeURIComponent : unchanged,
+      )
+    }
+    // A secret may be a whole address, as chat services hand them out.
+    const url = secrets.get(request.url) ?? fill(request.url, encodeURIComponent)
+    deadline ??= Date.now() + timeoutMs
+    const response = await guardedFetch(backend, url, {
+      method: request.method,
+      headers,
+      body,
+      timeoutMs: Math.max(1, deadline - Date.now()),
+      maxBytes: MAX_RESPONSE_BYTES,
+    })
+    return {
+      ok: response.ok,
+      status: response.status,
+      headers: Object.fromEntries([...response.headers].map(([name, value]) => [name, redact(value)])),
+      text: redact(await response.text()),
+    }
+  }
+  return { handles, fetch }
+}

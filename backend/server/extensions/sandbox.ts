@@ -1,0 +1,93 @@
+import { Worker } from 'node:worker_threads'
+import * as z from 'zod'
+import { OutboundError } from '../outbound/outbound-error.ts'
+import { type RunContext, RunFailure } from './run-context.ts'
+
+const MAX_THREADS = 16
+/** So that one store's runaway code leaves threads for the others. */
+const THREADS_PER_STORE = 6
+const MAX_WAITING_PER_STORE = 50
+
+/** The code can forge any of these, so none of them is trusted with more than the code may do anyway. */
+const messageSchema = z.object({
+  log: z.string().optional(),
+  id: z.number().optional(),
+  request: z.unknown().optional(),
+  done: z.boolean().optional(),
+  output: z.unknown().optional(),
+  failed: z.string().optional(),
+  timedOut: z.boolean().optional(),
+})
+
+const running: string[] = []
+const waiting: { storeId: string; start(): void }[] = []
+
+function startNext(): void {
+  if (running.length >= MAX_THREADS) return
+  const index = waiting.findIndex(
+    ({ storeId }) => running.filter((id) => id === storeId).length < THREADS_PER_STORE,
+  )
+  const [next] = index < 0 ? [] : waiting.splice(index, 1)
+  if (!next) return
+  running.push(next.storeId)
+  next.start()
+}
+
+function converse(worker: Worker, { network, log, timeoutMs }: RunContext): Promise<unknown> {
+  let timer: NodeJS.Timeout | undefined
+  return new Promise((resolve, reject) => {
+    const timeOut = () => reject(new RunFailure('The code ran too long and was stopped.', 'timeout'))
+    const crash = () =>
+      reject(new RunFailure('The code was stopped: it used too much memory or sent something unreadable.'))
+    async function hear(text: string) {
+      const message = messageSchema.parse(JSON.parse(text))
+      if (message.log !== undefined) log(message.log)
+      else if (message.done) resolve(message.output)
+      else if (message.timedOut) timeOut()
+      else if (message.failed !== undefined) reject(new RunFailure(message.failed))
+      else {
+        const response = await network.fetch(message.request).catch((error: unknown) => ({
+          error: error instanceof OutboundError ? error.message : 'The request could not be sent.',
+        }))
+        worker.postMessage(JSON.stringify({ id: message.id, ...response }))
+      }
+    }
+    worker.on('message', (text: string | null) => {
+      // Null says that the engine is ready: starting it is not the code's time.
+      if (text === null) timer = setTimeout(timeOut, timeoutMs)
+      else hear(text).catch(crash)
+    })
+    worker.on('error', crash).on('exit', crash)
+  }).finally(() => clearTimeout(timer))
+}
+
+/** Runs hosted code in a thread of its own, which is ended whatever the code does. */
+export async function runInSandbox(context: RunContext): Promise<unknown> {
+  const { extension, event, network } = context
+  const storeId = extension.store_id
+  if (!extension.code) throw new RunFailure('There is no code to run.')
+  if (waiting.filter((other) => other.storeId === storeId).length >= MAX_WAITING_PER_STORE) {
+    throw new RunFailure('Too many runs are waiting.', 'skipped')
+  }
+  await new Promise<void>((start) => {
+    waiting.push({ storeId, start })
+    startNext()
+  })
+  let worker: Worker | undefined
+  try {
+    worker = new Worker(new URL('./sandbox-worker.mjs', import.meta.url), {
+      workerData: {
+        code: extension.code,
+        input: JSON.stringify({ event, config: extension.config, handles: network.handles }),
+      },
+      env: {},
+      execArgv: [],
+      resourceLimits: { maxOldGenerationSizeMb: 64 },
+    })
+    return await converse(worker, context)
+  } finally {
+    void worker?.terminate()
+    running.splice(running.indexOf(storeId), 1)
+    startNext()
+  }
+}

@@ -1,0 +1,40 @@
+import { openAgency, openClientShop } from '../../backend/testing/agencies.ts'
+import { openTestBackend } from '../../backend/testing/backend.ts'
+import prepare from '../../backend/testing/prepare.ts'
+
+/** The requests of the agency console, with 5,000 clients, one of which has 50,000 orders. */
+export async function benchAgencies(): Promise<string[]> {
+  await prepare()
+  const backend = await openTestBackend()
+  try {
+    const agency = await openAgency(backend)
+    const shop = await openClientShop(backend, agency)
+    await backend.database.script(`
+      set session_replication_role = replica;
+      insert into agency_clients (agency_id, name) select '${agency.id}', 'Client ' || n from generate_series(1, 5000) n;
+      insert into online_orders (store_id, order_number, total_amount, payment_status)
+      select '${shop.id}', 'B' || n, n % 90, 'paid' from generate_series(1, 50000) n;
+      reset session_replication_role;
+      analyze`)
+    const client = backend.client(agency.owner.token)
+    const { data: trading } = await client
+      .from('agency_clients')
+      .select('id')
+      .eq('store_id', shop.id)
+      .single()
+      .throwOnError()
+    const lines: string[] = []
+    for (const [name, request] of Object.entries({
+      'The counts': client.rpc('agency_client_counts', { p_agency_id: agency.id }),
+      'The merchants': client.from('agency_clients').select('*').eq('agency_id', agency.id),
+      'A merchant': client.rpc('agency_client_detail', { p_agency_id: agency.id, p_client_id: trading.id }),
+    })) {
+      const began = performance.now()
+      await request.throwOnError()
+      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
+    }
+    return lines
+  } finally {
+    await backend.close()
+  }
+}

@@ -1,0 +1,35 @@
+import { openTestBackend } from '../../backend/testing/backend.ts'
+import { addOperator } from '../../backend/testing/operators.ts'
+import prepare from '../../backend/testing/prepare.ts'
+
+/** The operator's review queue, with 5,000 applications of which 100 are pending. */
+export async function benchConnect(): Promise<string[]> {
+  await prepare()
+  const backend = await openTestBackend()
+  try {
+    const { id, token } = await addOperator(backend)
+    await backend.database.query(
+      `insert into mv_connect_applications (applicant_user_id, applicant_email, app_name, status, redirect_uris, requested_scopes)
+       select $1, '', 'App ' || n, case when n % 50 = 0 then 'pending' else 'approved' end,
+         '{https://app.example/callback}', app.connect_scopes() from generate_series(1, 5000) n`,
+      [id],
+    )
+    const all = () =>
+      backend
+        .client(token)
+        .from('mv_connect_applications')
+        .select('*')
+        .order('created_at', { ascending: false })
+    // The first request reads the database's catalogue.
+    await all().limit(1)
+    const lines: string[] = []
+    for (const [name, request] of Object.entries({ Pending: all().eq('status', 'pending'), All: all() })) {
+      const began = performance.now()
+      await request.throwOnError()
+      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
+    }
+    return lines
+  } finally {
+    await backend.close()
+  }
+}

@@ -1,0 +1,135 @@
+import { LifeBuoy, TriangleAlert } from 'lucide-react'
+import { PRODUCT_NAME } from '@/foundation/deployment/branding'
+import type { ListState } from '@/shared/lists/use-list-state'
+import { ChoiceSelect } from '@/shared/reports/choice-select'
+import { Badge, type Tone } from '@/ui/badge'
+import { EmptyState } from '@/ui/empty-state'
+import { matchesSearch } from '@/ui/matches-search'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { SearchField } from '@/ui/search-field'
+import { StatCard, StatGrid } from '@/ui/stat-card'
+import { Toolbar } from '@/ui/toolbar'
+import type { AgencySupportTicket as Ticket } from './support-service'
+import { formatTicketDateTime, ticketStatusBadge, ticketSubject } from './ticket-display'
+
+const WITH_PLATFORM = `With ${PRODUCT_NAME}`
+
+const TICKET_OWNERSHIP_CLASSES: Record<string, { who: string; tone: Tone }> = {
+  platform_fault: { who: WITH_PLATFORM, tone: 'brand' },
+  merchant_operational: { who: 'Needs your reply', tone: 'warning' },
+  needs_human_judgement: { who: 'Awaiting a decision', tone: 'neutral' },
+}
+
+const isOurs = (ticket: Ticket) => ticket.escalation_reason === 'merchant_operational'
+const isPlatforms = (ticket: Ticket) => ticket.escalation_reason === 'platform_fault'
+
+const FILTERS: { value: string; label: string; keeps: (ticket: Ticket) => boolean }[] = [
+  { value: 'all', label: 'All requests', keeps: () => true },
+  { value: 'mine', label: 'Needs your reply', keeps: isOurs },
+  { value: 'platform', label: WITH_PLATFORM, keeps: isPlatforms },
+  { value: 'overdue', label: 'Overdue', keeps: ({ is_overdue }) => is_overdue },
+  ...['Open', 'Replied', 'Resolved'].map((value) => ({
+    value,
+    label: value,
+    keeps: ({ status }: Ticket) => status === value,
+  })),
+]
+
+const heading = (ticket: Ticket) => (
+  <span className="flex items-center gap-1.5 font-medium text-ink">
+    {ticket.is_overdue && (
+      <TriangleAlert role="img" aria-label="Overdue" className="size-4 shrink-0 text-danger" />
+    )}
+    {ticketSubject(ticket)}
+  </span>
+)
+
+const ownNote = ({ ticket_kind }: Ticket) => ticket_kind === 'agency' && 'Your own request'
+
+function ownerBadge({ escalation_reason }: Ticket) {
+  const owner = TICKET_OWNERSHIP_CLASSES[escalation_reason ?? '']
+  return owner ? <Badge tone={owner.tone}>{owner.who}</Badge> : '—'
+}
+
+const COLUMNS: DataListColumn<Ticket>[] = [
+  {
+    key: 'request',
+    header: 'Request',
+    mobile: 'hidden',
+    cell: (ticket) => (
+      <>
+        {heading(ticket)}
+        {ownNote(ticket)}
+      </>
+    ),
+  },
+  { key: 'owner', header: 'Owner', cell: ownerBadge },
+  { key: 'status', header: 'Status', mobile: 'hidden', cell: ticketStatusBadge },
+  { key: 'raised', header: 'Raised', cell: ({ created_at }) => formatTicketDateTime(created_at) },
+  { key: 'updated', header: 'Last update', cell: ({ updated_at }) => formatTicketDateTime(updated_at) },
+]
+
+export function TicketCounters({ tickets }: { tickets: Ticket[] }) {
+  const unsettled = tickets.filter(({ status }) => status !== 'Resolved' && status !== 'Closed')
+  const overdue = tickets.filter(({ is_overdue }) => is_overdue).length
+  return (
+    <StatGrid>
+      <StatCard
+        label="Needs your reply"
+        value={tickets.filter((ticket) => isOurs(ticket) && ticket.status === 'Open').length}
+      />
+      <StatCard label={WITH_PLATFORM} value={unsettled.filter(isPlatforms).length} />
+      <StatCard
+        label="Overdue"
+        value={<span className={overdue ? 'text-danger-ink' : undefined}>{overdue}</span>}
+      />
+    </StatGrid>
+  )
+}
+
+export function MerchantTickets({
+  tickets,
+  list,
+}: {
+  tickets: Ticket[]
+  list: ListState<{ search: string; filter: string }>
+}) {
+  const { search, filter } = list.filters
+  const chosen = FILTERS.find(({ value }) => value === filter)
+  const found = tickets.filter(
+    (ticket) => chosen?.keeps(ticket) && matchesSearch([ticket.subject, ticket.frappe_ticket_id], search),
+  )
+  const nothing = tickets.length
+    ? { title: 'No requests match your filters', description: 'Try a different search or filter.' }
+    : { title: 'No support requests yet', description: 'Requests raised by your merchants will appear here.' }
+  return (
+    <div ref={list.topRef}>
+      <Toolbar className="mb-4">
+        <SearchField
+          label="Search requests"
+          placeholder="Search requests"
+          value={search}
+          onValueChange={(text) => list.setFilters({ search: text })}
+        />
+        <ChoiceSelect
+          label="Which requests"
+          options={FILTERS}
+          value={filter}
+          onValueChange={(next) => list.setFilters({ filter: next })}
+        />
+      </Toolbar>
+      <ResponsiveDataList
+        label="Requests of your merchants"
+        items={list.pageOf(found)}
+        rowKey={({ id }) => id}
+        columns={COLUMNS}
+        primary={heading}
+        secondary={ownNote}
+        trailing={ticketStatusBadge}
+        empty={<EmptyState icon={<LifeBuoy />} {...nothing} />}
+      />
+      <PaginationFooter {...list.pagination(found.length)} label="requests" />
+    </div>
+  )
+}

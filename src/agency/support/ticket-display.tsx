@@ -1,0 +1,15 @@
+import { SUPPORT_REQUEST_STATUS_CLASSES } from '@/shared/support-requests'
+import { StatusBadge } from '@/ui/badge'
+import type { AgencySupportTicket } from './support-service'
+
+export const ticketSubject = ({ subject }: AgencySupportTicket) => subject || 'Support request'
+
+export const ticketStatusBadge = ({ status }: AgencySupportTicket) => (
+  <StatusBadge tone={SUPPORT_REQUEST_STATUS_CLASSES[status ?? '']}>{status ?? 'Open'}</StatusBadge>
+)
+
+/** In the viewer's own locale and zone. */
+export function formatTicketDateTime(value: string | null): string {
+  const date = new Date(value ?? '')
+  return Number.isNaN(date.getTime()) ? '—' : date.toLocaleString()
+}

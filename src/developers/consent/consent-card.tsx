@@ -1,0 +1,87 @@
+import { Ellipsis } from 'lucide-react'
+import { useState } from 'react'
+import type { ConnectAuthorizeRequest } from '@/services/connect/protocol'
+import { AppLogo } from '@/shared/connect/app-logo'
+import { Button } from '@/ui/button'
+import { Notice } from '@/ui/notice'
+import { GrantList } from './grant-list'
+import { PlatformMark } from './platform-mark'
+
+interface ConsentCardProps {
+  client: ConnectAuthorizeRequest['client']
+  /** All start ticked. */
+  scopes: string[]
+  receivesWebhooks: boolean
+  isLive: boolean
+  hasStore: boolean
+  isSubmitting: boolean
+  onApprove: (granted: string[]) => void
+  onDeny: () => void
+}
+
+export function ConsentCard({
+  client,
+  scopes,
+  receivesWebhooks,
+  isLive,
+  hasStore,
+  isSubmitting,
+  onApprove,
+  onDeny,
+}: ConsentCardProps) {
+  const [granted, setGranted] = useState(scopes)
+  return (
+    <div className="flex flex-col gap-4">
+      <header className="mb-1 text-center [overflow-wrap:anywhere]">
+        <div className="mb-5 flex items-center justify-center gap-3">
+          <AppLogo url={client.logo_url} alt={client.name} className="size-14 rounded-xl" />
+          <Ellipsis aria-hidden="true" className="size-6 text-ink-faint" />
+          <PlatformMark />
+        </div>
+        <h1 className="text-balance font-semibold text-ink text-xl tracking-tight">
+          {client.name} wants access to your store
+        </h1>
+        <p className="mt-1.5 text-ink-soft text-sm">
+          Authorizing will generate API keys and share them with{' '}
+          <strong className="font-medium text-ink">{client.name}</strong>.
+        </p>
+      </header>
+      <GrantList scopes={scopes} granted={granted} onGrantedChange={setGranted} />
+      {receivesWebhooks && (
+        <Notice title="Receive a live feed of your store's activity">
+          Order, catalog, and store-update events are sent to the app's server as they happen. You can turn
+          this off anytime in Settings → Webhooks.
+        </Notice>
+      )}
+      {isLive ? (
+        <Notice tone="success" title="Live environment">
+          This will connect to your real store data and live transactions.
+        </Notice>
+      ) : (
+        <Notice tone="warning" title="Sandbox / test environment">
+          Test data only — no real transactions will occur. The developer controls when to switch this to
+          production.
+        </Notice>
+      )}
+      <p className="text-ink-soft text-xs leading-5">
+        These keys stay active until you revoke them from{' '}
+        <strong className="font-medium text-ink">Settings → Integration → Connected Apps</strong>. You can
+        disconnect {client.name} at any time.
+      </p>
+      <div className="flex flex-col gap-2">
+        <Button
+          variant="primary"
+          size="lg"
+          busy={isSubmitting}
+          disabled={!hasStore || granted.length === 0}
+          onClick={() => onApprove(granted)}
+        >
+          <span className="truncate">{isSubmitting ? 'Authorizing…' : `Authorize ${client.name}`}</span>
+        </Button>
+        <Button size="lg" disabled={isSubmitting} onClick={onDeny}>
+          Cancel — don't allow
+        </Button>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,153 @@
+import { ExternalLink } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { DOCS_URL } from '@/foundation/deployment/platform-addresses'
+import { CONNECT_SCOPE_KEY_TYPES } from '@/services/connect/protocol'
+import { buttonStyles } from '@/ui/button'
+import { Card } from '@/ui/card'
+import { Notice } from '@/ui/notice'
+import { PageHeader } from '@/ui/page-header'
+import { Table, TableCell, TableHeading } from '@/ui/table'
+import { EXAMPLES } from './examples'
+
+type Row = [name: string, kind: string, description: string]
+
+const PARAMETERS: Row[] = [
+  ['client_id', 'Yes', "Your application's slug, assigned on approval"],
+  ['redirect_uri', 'Yes', 'Must match one of your registered redirect URIs exactly'],
+  ['scope', 'Yes', 'The scopes you need, separated by spaces'],
+  ['state', 'Yes', 'A random value, returned unchanged. Check it to defeat cross-site request forgery'],
+  ['environment', 'No', 'production or sandbox (the default). Shown plainly to the merchant'],
+]
+
+function Section({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <Card title={title}>
+      <div className="flex flex-col gap-3 text-ink-soft text-sm leading-6 [&_code]:font-mono [&_code]:text-ink [&_code]:text-xs">
+        {children}
+      </div>
+    </Card>
+  )
+}
+
+function Example({ children }: { children: string }) {
+  return (
+    <pre className="whitespace-pre-wrap rounded-lg bg-ink p-4 font-mono text-surface text-xs leading-5 break-all">
+      {children}
+    </pre>
+  )
+}
+
+function ReferenceTable({ headers, rows }: { headers: Row; rows: Row[] }) {
+  return (
+    <Table>
+      <thead>
+        <tr>
+          {headers.map((header) => (
+            <TableHeading key={header}>{header}</TableHeading>
+          ))}
+        </tr>
+      </thead>
+      <tbody>
+        {rows.map(([name, kind, description]) => (
+          <tr key={name}>
+            <TableCell>
+              <code>{name}</code>
+            </TableCell>
+            <TableCell className="whitespace-nowrap">{kind}</TableCell>
+            <TableCell className="min-w-56">{description}</TableCell>
+          </tr>
+        ))}
+      </tbody>
+    </Table>
+  )
+}
+
+export default function DeveloperDocsPage() {
+  return (
+    <div className="mx-auto flex max-w-3xl flex-col gap-4">
+      <PageHeader
+        title="Developer Documentation"
+        description="How to integrate Login with MV into your product."
+      />
+      <Section title="How Login with MV works">
+        <ol className="list-decimal space-y-1 pl-5">
+          <li>Your app sends the merchant to the Merovant consent page.</li>
+          <li>The merchant signs in if needed and approves the permissions you request.</li>
+          <li>
+            Merovant sends the browser back to your <code>redirect_uri</code> with a short-lived{' '}
+            <code>code</code>.
+          </li>
+          <li>
+            Your server, never your browser code, exchanges the code for permanent API keys with its{' '}
+            <code>client_secret</code>.
+          </li>
+          <li>
+            You call the Merovant API for the merchant with the header <code>Authorization: Bearer KEY</code>.
+          </li>
+        </ol>
+        <p className="text-xs">
+          Keys are permanent until the merchant disconnects your app or you revoke them. There are no access
+          tokens and no refresh cycles.
+        </p>
+      </Section>
+      <Section title="Step 1 — Redirect the merchant">
+        <p>
+          Send the merchant's browser to the consent page, and keep the <code>state</code> you chose.
+        </p>
+        <Example>{EXAMPLES.consentLink}</Example>
+        <ReferenceTable headers={['Param', 'Required', 'Description']} rows={PARAMETERS} />
+      </Section>
+      <Section title="Step 2 — Exchange the code for API keys">
+        <p>
+          Your redirect URI receives <code>code</code> and <code>state</code>, or{' '}
+          <code>error=access_denied</code> if the merchant declined. Check <code>state</code>, then call from
+          your server. A code works once, within ten minutes.
+        </p>
+        <Example>{EXAMPLES.exchange}</Example>
+        <p className="font-medium text-ink">Response:</p>
+        <Example>{EXAMPLES.connection}</Example>
+        <p>
+          <code>scopes</code> is what the merchant granted, which may be less than you asked for. A refusal
+          has a 4xx status and the body <code>{'{"error": {"code", "message"}}'}</code>.
+        </p>
+        <p>
+          If your app has a webhook URL, the response also carries <code>webhook_signing_secret</code>.
+          Production connections then receive the order, catalog and store events that their scopes cover,
+          signed with <code>X-Brellix-Signature: t=TIMESTAMP,v1=HEX</code>: the HMAC-SHA256 of the timestamp,
+          a dot and the body.
+        </p>
+        <Notice tone="warning" title="Store the sk securely server-side.">
+          The secret key is never shown again. The publishable key (pk) is safe to use in the browser.
+        </Notice>
+      </Section>
+      <Section title="Step 3 — Disconnecting a merchant">
+        <p>
+          Merchants can disconnect your app at any time from their store's Integrations panel. The keys stop
+          working at once, and you have nothing to do.
+        </p>
+        <Notice title="Optional:">
+          To end a connection from your side, for instance when a merchant cancels with you, revoke it with
+          the ids from the token exchange.
+        </Notice>
+        <Example>{EXAMPLES.revoke}</Example>
+      </Section>
+      <Section title="Available scopes">
+        <ReferenceTable
+          headers={['Scope', 'Key type', 'What it grants']}
+          rows={CONNECT_SCOPE_KEY_TYPES.map(({ scope, keyType, grants }) => [scope, keyType, grants])}
+        />
+        <p className="text-xs">Every other scope takes the secret key.</p>
+      </Section>
+      {DOCS_URL && (
+        <a
+          href={DOCS_URL}
+          target="_blank"
+          rel="noreferrer"
+          className={`${buttonStyles({ variant: 'ghost' })} self-center`}
+        >
+          Full API reference <ExternalLink aria-hidden="true" />
+        </a>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,54 @@
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import type { Json } from '@/foundation/backend/database'
+import { unwrap } from '@/foundation/backend/unwrap'
+import { saveExtensionSecret } from '@/services/integrations/extensions-service'
+
+export const AGENCY_APPS_KEY = ['agency-apps']
+
+export async function listAvailableAgencyApps(storeId: string) {
+  await setStoreContext(storeId)
+  return unwrap(await backendClient.rpc('store_available_agency_apps', { p_store_id: storeId }))
+}
+
+export type AgencyApp = Awaited<ReturnType<typeof listAvailableAgencyApps>>[number]
+
+interface Installation {
+  app: AgencyApp
+  config: Record<string, Json>
+  /** A blank one keeps what is stored. */
+  secrets: { alias: string; secret: string }[]
+}
+
+export async function installAgencyApp(
+  storeId: string,
+  { app, config, secrets }: Installation,
+): Promise<void> {
+  const refs: Json[] = []
+  for (const typed of secrets.filter(({ secret }) => secret)) {
+    const { alias, vault_id } = await saveExtensionSecret(storeId, typed)
+    refs.push({ alias, vault_id })
+  }
+  await setStoreContext(storeId)
+  unwrap(
+    await backendClient.rpc('agency_extension_install', {
+      p_store_id: storeId,
+      p_extension_id: app.id,
+      p_config: config,
+      p_secret_refs: refs.length ? refs : null,
+    }),
+  )
+}
+
+export async function setAgencyAppEnabled(
+  storeId: string,
+  { id, enabled }: { id: string; enabled: boolean },
+) {
+  await setStoreContext(storeId)
+  unwrap(
+    await backendClient.rpc('agency_extension_set_enabled', {
+      p_store_id: storeId,
+      p_extension_id: id,
+      p_enabled: enabled,
+    }),
+  )
+}

@@ -1,0 +1,16 @@
+import { Blocks } from 'lucide-react'
+import { lazy } from 'react'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
+import type { IntegrationSectionTab } from '../../sections'
+import { AGENCY_APP_SECTION } from './agency-app-tab-id'
+import { AGENCY_APPS_KEY, listAvailableAgencyApps } from './agency-apps-service'
+
+const Section = lazy(() => import('./agency-app-section'))
+
+export function useAgencyAppTabs() {
+  const { data: apps = [], isPending } = useStoreQuery(AGENCY_APPS_KEY, listAvailableAgencyApps)
+  const tabs = apps.flatMap(({ id, name, surface }): IntegrationSectionTab[] =>
+    surface?.tab ? [{ id: AGENCY_APP_SECTION + id, name: surface.name || name, icon: Blocks, Section }] : [],
+  )
+  return { tabs, isPending }
+}

@@ -1,0 +1,96 @@
+import { Check, X } from 'lucide-react'
+import * as z from 'zod'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { AGENCY_SLUG_PATTERN, toAgencySlug } from '@/services/agencies/agency-slug'
+import { TextField } from '@/shared/forms/fields'
+import { Form } from '@/shared/forms/form'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { Button } from '@/ui/button'
+import { Card } from '@/ui/card'
+import { toastError } from '@/ui/toast'
+import { usePromptDialog } from '@/ui/use-prompt-dialog'
+import { approveAgencyApplication, type FiledApplication, rejectAgencyApplication } from './agencies-service'
+
+const schema = z.object({ slug: z.string() })
+const invalidates = [['operator', 'agencies']]
+
+export function ApplicationCard({ application }: { application: FiledApplication }) {
+  const { id, business_name, applicant_name, applicant_email, country, business_details } = application
+  const timeZone = useStoreTimezone()
+  const { prompt, dialog } = usePromptDialog()
+  const approve = useAppMutation({
+    mutationFn: (slug: string) => approveAgencyApplication({ application_id: id, slug }),
+    invalidates,
+    successToast: ({ emailed }) => ({
+      title: 'Agency approved',
+      description: emailed ? 'Owner invite emailed.' : 'Approved (email not sent — check sender).',
+      variant: emailed ? 'success' : 'warning',
+    }),
+    errorToast: 'Approve failed',
+  })
+  const reject = useAppMutation({
+    mutationFn: (reason: string) =>
+      rejectAgencyApplication({ application_id: id, reason: reason || undefined }),
+    invalidates,
+    successToast: 'Application rejected',
+    errorToast: 'Reject failed',
+  })
+  const form = useZodForm({
+    schema,
+    defaultValues: { slug: application.desired_slug || toAgencySlug(business_name) },
+    onSubmit: ({ slug }) =>
+      AGENCY_SLUG_PATTERN.test(slug)
+        ? approve.mutateAsync(slug)
+        : toastError('Invalid slug', 'lowercase letters, numbers, hyphens.'),
+  })
+  async function askToReject() {
+    const reason = await prompt({
+      title: 'Reject application',
+      label: 'Rejection reason',
+      message: 'Optional. Leave blank to reject without a reason.',
+      multiline: true,
+      required: false,
+      confirmLabel: 'Reject',
+    })
+    if (reason !== null) reject.mutate(reason)
+  }
+  return (
+    <Card
+      title={business_name}
+      description={[applicant_name, applicant_email, country].filter(Boolean).join(' · ')}
+      actions={
+        <span className="text-ink-faint text-sm">{formatStoreDate(application.created_at, timeZone)}</span>
+      }
+    >
+      {business_details && (
+        <p className="mb-4 break-words text-ink-faint text-xs">
+          {JSON.stringify(business_details).slice(0, 160)}
+        </p>
+      )}
+      <Form form={form} className="flex-row flex-wrap items-end gap-2">
+        <TextField
+          form={form}
+          name="slug"
+          label="Slug (subdomain)"
+          autoCapitalize="none"
+          className="w-full sm:w-72"
+        />
+        <Button
+          type="submit"
+          variant="primary"
+          icon={<Check />}
+          busy={approve.isPending}
+          disabled={reject.isPending}
+        >
+          Approve
+        </Button>
+        <Button icon={<X />} busy={reject.isPending} disabled={approve.isPending} onClick={askToReject}>
+          Reject
+        </Button>
+      </Form>
+      {dialog}
+    </Card>
+  )
+}

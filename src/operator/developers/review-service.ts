@@ -1,0 +1,94 @@
+import { queryOptions } from '@tanstack/react-query'
+import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
+import { CLIENT_COLUMNS, type ConnectClient } from '@/services/connect/records'
+
+export const REVIEW_KEY = ['operator', 'developer-apps']
+
+async function listConnectApplications(status: string) {
+  const query = backendClient
+    .from('mv_connect_applications')
+    .select('*')
+    .order('created_at', { ascending: false })
+    .limit(DEFAULT_QUERY_CAP)
+  return unwrap(await (status ? query.filter('status', 'eq', status) : query))
+}
+
+/** An empty status is every status. */
+export const applicationsQuery = (status: string) =>
+  queryOptions({
+    queryKey: [...REVIEW_KEY, 'applications', status],
+    queryFn: () => listConnectApplications(status),
+  })
+
+async function listConnectClients(): Promise<ConnectClient[]> {
+  return unwrap(
+    await backendClient
+      .from('mv_connect_clients')
+      .select(CLIENT_COLUMNS)
+      .order('created_at', { ascending: false })
+      .limit(DEFAULT_QUERY_CAP),
+  )
+}
+
+export const clientsQuery = queryOptions({
+  queryKey: [...REVIEW_KEY, 'clients'],
+  queryFn: listConnectClients,
+})
+
+export interface Approval {
+  clientIdSlug: string
+  allowedScopes: string[]
+}
+
+/** The new secret is for the developer, who finds it in the portal. */
+export async function approveConnectApplication(
+  applicationId: string,
+  { clientIdSlug, allowedScopes }: Approval,
+): Promise<void> {
+  unwrap(
+    await backendClient.rpc('dev_application_approve', {
+      p_application_id: applicationId,
+      p_client_id: clientIdSlug,
+      p_scopes: allowedScopes,
+    }),
+  )
+}
+
+export async function rejectConnectApplication(applicationId: string, reason: string): Promise<void> {
+  unwrap(
+    await backendClient.rpc('dev_application_reject', { p_application_id: applicationId, p_reason: reason }),
+  )
+}
+
+export interface ClientChanges {
+  name?: string
+  description?: string
+  logoUrl?: string
+  website?: string
+  country?: string
+  redirectUris?: string[]
+  allowedScopes?: string[]
+  webhookUrl?: string
+}
+
+/** A field that is left out stays as it is; an empty text clears it. */
+export async function updateConnectClient(clientId: string, changes: ClientChanges): Promise<void> {
+  unwrap(
+    await backendClient.rpc('dev_client_update', {
+      p_client_id: clientId,
+      p_name: changes.name ?? null,
+      p_description: changes.description ?? null,
+      p_logo_url: changes.logoUrl ?? null,
+      p_website: changes.website ?? null,
+      p_country: changes.country ?? null,
+      p_redirect_uris: changes.redirectUris ?? null,
+      p_allowed_scopes: changes.allowedScopes ?? null,
+      p_webhook_url: changes.webhookUrl ?? null,
+    }),
+  )
+}
+
+export async function setConnectClientActive(clientId: string, active: boolean): Promise<void> {
+  unwrap(await backendClient.rpc('dev_client_set_active', { p_client_id: clientId, p_active: active }))
+}

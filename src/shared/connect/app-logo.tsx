@@ -1,0 +1,34 @@
+import { AppWindow } from 'lucide-react'
+import { useState } from 'react'
+import { cn } from '@/ui/cn'
+
+interface AppLogoProps {
+  url: string | null | undefined
+  alt?: string
+  className?: string
+}
+
+/** An application's logo, or a neutral mark when it has none that loads. */
+export function AppLogo({ url, alt = '', className }: AppLogoProps) {
+  const [broken, setBroken] = useState<string>()
+  return (
+    <span
+      className={cn(
+        'grid size-10 shrink-0 place-items-center overflow-hidden rounded-lg border border-line bg-canvas',
+        className,
+      )}
+    >
+      {url && url !== broken ? (
+        <img
+          src={url}
+          alt={alt}
+          referrerPolicy="no-referrer"
+          className="size-full min-h-0 object-contain"
+          onError={() => setBroken(url)}
+        />
+      ) : (
+        <AppWindow aria-hidden="true" className="size-1/2 text-ink-faint" />
+      )}
+    </span>
+  )
+}

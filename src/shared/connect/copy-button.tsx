@@ -1,0 +1,34 @@
+import { Check, Copy } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { Button } from '@/ui/button'
+import { toastError } from '@/ui/toast'
+
+interface CopyButtonProps {
+  text: string
+  copiedLabel?: string
+  /** Keeps saying that it has copied, instead of for two seconds. */
+  stays?: boolean
+}
+
+export function CopyButton({ text, copiedLabel = 'Copied', stays = false }: CopyButtonProps) {
+  const [copied, setCopied] = useState<string | null>(null)
+  useEffect(() => {
+    if (copied === null || stays) return
+    const timer = setTimeout(() => setCopied(null), 2000)
+    return () => clearTimeout(timer)
+  }, [copied, stays])
+
+  async function copy() {
+    try {
+      await navigator.clipboard.writeText(text)
+      setCopied(text)
+    } catch {
+      toastError('Could not copy', 'Select the text and copy it by hand.')
+    }
+  }
+  return (
+    <Button size="sm" icon={copied === text ? <Check /> : <Copy />} onClick={copy}>
+      {copied === text ? copiedLabel : 'Copy'}
+    </Button>
+  )
+}

@@ -1,0 +1,98 @@
+import { enterAgencyCode, signInAgency } from '../support/agency.ts'
+import { connect, expect, expectAccessible, keys, mailTo, test } from '../support/fixtures.ts'
+import { mailedCode, signInOperator } from '../support/operator.ts'
+
+const password = 'a good password'
+
+const invitationTo = async (email: string) =>
+  /http\S+token=[\w-]+/.exec((await mailTo(email, 'Join')).text ?? '')?.[0] ?? ''
+
+test('an applicant is approved, joins and goes live, and a merchant joins under the brand', async ({
+  page,
+  browser,
+}) => {
+  test.slow()
+  const slug = `north-${crypto.randomUUID().slice(0, 8)}`
+  const [email, merchant] = [`${slug}@e2e.test`, `merchant-${slug}@e2e.test`]
+  const service = connect(keys().service)
+  await service
+    .from('agency_applications')
+    .insert({ applicant_name: 'Nia', applicant_email: email, business_name: slug })
+    .throwOnError()
+
+  const operator = await signInOperator(page, '/super/agency-applications')
+  await page
+    .locator('form', { has: page.locator(`input[value="${slug}"]`) })
+    .getByRole('button', { name: 'Approve' })
+    .click()
+  await expect(page.getByText('Owner invite emailed.')).toBeVisible()
+
+  const owner = await (await browser.newContext()).newPage()
+  await owner.goto(await invitationTo(email))
+  await owner.getByLabel('Password', { exact: true }).fill(password)
+  await owner.getByRole('button', { name: 'Accept invitation' }).click()
+  await owner.getByRole('button', { name: 'Sign in' }).click()
+  await owner.getByLabel('Email').fill(email)
+  await owner.getByLabel('Password', { exact: true }).fill(password)
+  await owner.getByRole('button', { name: 'Sign in' }).click()
+  await enterAgencyCode(owner, email)
+  await expect(owner.getByText('2 of 4 done')).toBeVisible()
+  await expectAccessible(owner)
+  await service
+    .from('agencies')
+    .update({ brand: { brand_name: 'Northwind', support_email: email } })
+    .eq('slug', slug)
+    .throwOnError()
+
+  await page.goto('/super/agencies')
+  await page.getByRole('row', { name: slug }).getByRole('button', { name: 'Review & go live' }).click()
+  await page.getByRole('button', { name: 'Take live' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Take live' }).click()
+  const stepUp = page.getByRole('dialog').filter({ hasText: 'You are about to' })
+  await stepUp.getByRole('button', { name: /send|email/i }).click()
+  await mailTo(operator.email, 'Confirm a change')
+  await stepUp.getByRole('textbox').fill(await mailedCode(operator.email))
+  await stepUp.getByRole('textbox').press('Enter')
+  await expect(page.getByText('Agency is live', { exact: true })).toBeVisible()
+
+  await owner.goto(new URL('/agency/clients', owner.url()).href)
+  await owner.getByLabel('Email').fill(merchant)
+  await owner.getByRole('button', { name: 'Send invitation' }).click()
+  await expect(owner.getByRole('link', { name: merchant })).toBeVisible()
+
+  await page.goto(await invitationTo(merchant))
+  await expect(page.getByRole('heading', { name: 'Join Northwind' })).toBeVisible()
+  await expect(page.locator('body')).not.toContainText('Merovant')
+  await page.getByLabel('Email').fill(merchant)
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.getByLabel('Store name').fill('Bea’s Bakery')
+  await page.getByRole('button', { name: 'Create my store' }).click()
+  await expect(page.getByText('You can now sign in to Northwind.')).toBeVisible()
+
+  await owner.getByRole('link', { name: merchant }).click()
+  await owner.getByRole('button', { name: 'Request wholesale' }).click()
+  await expect(owner.getByText('Under review')).toBeVisible()
+  await owner.context().close()
+})
+
+test('the last owner keeps the role, and a support request takes a reply', async ({ page }) => {
+  await signInAgency(page, '/agency/members')
+  await page.getByRole('button', { name: "Change this member's role" }).click()
+  await page.getByRole('radio', { name: /^Member/ }).check()
+  await expect(page.getByRole('checkbox', { name: /^Support/ })).toBeChecked()
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByText('An agency always keeps at least one owner.', { exact: true })).toBeVisible()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+
+  await page.getByRole('link', { name: 'Support' }).click()
+  await page.getByRole('tab', { name: 'My requests' }).click()
+  await page.getByRole('button', { name: 'New request' }).first().click()
+  await page.getByLabel('Subject').fill('Payouts are late')
+  await page.getByLabel('Message').fill('Since Monday.')
+  await page.getByRole('button', { name: 'Send request' }).click()
+  await page.getByRole('cell', { name: 'Payouts are late' }).click()
+  await page.getByLabel('Your reply').fill('Still late.')
+  await page.getByRole('button', { name: 'Send reply' }).click()
+  await expect(page.getByLabel('Your reply')).toBeEmpty()
+  await expect(page.getByRole('dialog')).toContainText('Still late.')
+})

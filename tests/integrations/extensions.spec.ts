@@ -1,0 +1,31 @@
+import { expect, expectAccessible, openStore, signIn, test } from '../support/fixtures.ts'
+
+test('an automation is written, tested, switched on and chosen as a provider', async ({ page }) => {
+  await signIn(page, await openStore(), '/integrations?section=extensions')
+  await page.getByRole('button', { name: 'New automation' }).first().click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Name', { exact: true }).fill('Own tax')
+  await dialog.getByLabel('Provides').selectOption('Tax')
+  await dialog.getByLabel('Secret name').fill('api_key')
+  await dialog.getByLabel('Secret value').fill('sk-0123456789-abcd')
+  await dialog.getByRole('button', { name: 'Connect' }).click()
+  await expect(dialog.getByText('••••abcd')).toBeVisible()
+  await dialog.getByRole('button', { name: 'Create automation' }).click()
+
+  await page.getByRole('button', { name: 'Test run' }).click()
+  await dialog.getByRole('button', { name: 'Run test' }).click()
+  await expect(dialog.getByText('received tax.quote')).toBeVisible()
+  await dialog.getByRole('button', { name: 'Close' }).last().click()
+  await page.getByRole('switch', { name: 'Run Own tax' }).click()
+  await page.getByRole('button', { name: 'Activity' }).click()
+  await page.getByRole('button', { name: /Manual/ }).click()
+  await expect(page.getByText('Active', { exact: true })).toBeVisible()
+  await expectAccessible(page)
+
+  await page.getByRole('button', { name: 'Edit' }).click()
+  await expect(dialog.getByText('••••abcd')).toBeVisible()
+  await dialog.getByRole('button', { name: 'Save changes' }).click()
+  await page.getByRole('button', { name: 'Providers' }).click()
+  await page.getByLabel('Tax provider').selectOption('Own tax')
+  await expect(page.getByText('Custom', { exact: true })).toBeVisible()
+})
