@@ -75,7 +75,9 @@ test('an applicant is approved, joins and goes live, and a merchant joins under 
   await owner.context().close()
 })
 
-test('the last owner keeps the role, and a support request takes a reply', async ({ page }) => {
+test('the last owner keeps the role, a custom domain needs its setting, and a support request takes a reply', async ({
+  page,
+}) => {
   await signInAgency(page, '/agency/members')
   await page.getByRole('button', { name: "Change this member's role" }).click()
   await page.getByRole('radio', { name: /^Member/ }).check()
@@ -83,6 +85,11 @@ test('the last owner keeps the role, and a support request takes a reply', async
   await page.getByRole('button', { name: 'Save' }).click()
   await expect(page.getByText('An agency always keeps at least one owner.', { exact: true })).toBeVisible()
   await page.getByRole('button', { name: 'Cancel' }).click()
+
+  await page.getByRole('link', { name: 'Domains' }).click()
+  await page.getByLabel('Host name').fill('app.harbour.example')
+  await page.getByRole('button', { name: 'Add domain' }).click()
+  await expect(page.getByText('Custom domains not available yet')).toBeVisible()
 
   await page.getByRole('link', { name: 'Support' }).click()
   await page.getByRole('tab', { name: 'My requests' }).click()

@@ -133,6 +133,8 @@ test('the whole frame works from the keyboard', async ({ page }) => {
   await press('Escape')
   await expect(page.getByRole('button', { name: /^Corner Shop/ })).toBeFocused()
   await press('Tab')
+  await expect(page.getByRole('button', { name: 'Ask Zov' }).first()).toBeFocused()
+  await press('Tab')
   await press('Enter')
   await expect(page.getByRole('dialog', { name: 'Notifications' })).toBeVisible()
   await expectAccessible(page)

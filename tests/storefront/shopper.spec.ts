@@ -2,8 +2,6 @@ import { connect, expect, expectAccessible, keys, openStore, test } from '../sup
 import { onHost } from '../support/servers.ts'
 import { shelve } from '../support/shop.ts'
 
-test.use({ deploymentMode: 'marketplace' })
-
 test("a guest's bag and wishlist survive signing up, which leads back to the checkout", async ({ page }) => {
   const store = await openStore('Lamu Baskets')
   const { product } = (await shelve(store, [{ name: 'Kiondo', price: 900 }]))('Kiondo')

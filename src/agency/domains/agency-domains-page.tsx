@@ -147,6 +147,7 @@ export default function AgencyDomainsPage() {
       />
       {included && (
         <Card
+          className="pb-4"
           title={included.host}
           description="Your included subdomain — always on, no setup needed."
           actions={<DomainStatusBadge status={included.status} />}

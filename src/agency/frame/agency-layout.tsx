@@ -27,7 +27,7 @@ export function AgencyLayout() {
             {wide && (
               <div className="min-w-0">
                 <p className="truncate font-semibold leading-5">{name}</p>
-                <p className="text-white/85 text-xs">Agency portal</p>
+                <p className="text-xs">Agency portal</p>
               </div>
             )}
           </div>

@@ -69,7 +69,7 @@ function Lists({ clients, pending }: { clients: AgencyClient[]; pending: AgencyI
         list.setPage(1)
       }}
     >
-      <div ref={list.topRef} className="flex flex-col gap-4 pt-4">
+      <div ref={list.topRef} className="flex flex-col gap-4">
         {clients.length + pending.length > 0 && (
           <SearchField
             label="Search"

@@ -44,15 +44,13 @@ export default function AgencySupportPage() {
       />
       {!showsOwn && query.data && <TicketCounters tickets={query.data} />}
       <Tabs label="Whose requests" items={TABS} value={tab} onValueChange={setTab}>
-        <div className="pt-4">
-          {showsOwn ? (
-            <OwnTickets agencyId={agency.id} onNewRequest={() => setIsComposing(true)} />
-          ) : (
-            <QueryState query={query} errorTitle="Could not load support requests" errorDescription="">
-              {(tickets) => <MerchantTickets tickets={tickets} list={list} />}
-            </QueryState>
-          )}
-        </div>
+        {showsOwn ? (
+          <OwnTickets agencyId={agency.id} onNewRequest={() => setIsComposing(true)} />
+        ) : (
+          <QueryState query={query} errorTitle="Could not load support requests" errorDescription="">
+            {(tickets) => <MerchantTickets tickets={tickets} list={list} />}
+          </QueryState>
+        )}
       </Tabs>
       {isComposing && <NewAgencySupportRequestDialog onClose={() => setIsComposing(false)} />}
     </div>

@@ -84,9 +84,7 @@ export default function AgencyTeamPage() {
       />
       <InviteMemberCard agencyId={agency.id} />
       <Tabs label="Members and invitations" items={TABS} value={tab} onValueChange={setTab}>
-        <div className="pt-4">
-          {tab === 'members' ? <MembersTab agencyId={agency.id} /> : <InvitationsTab agencyId={agency.id} />}
-        </div>
+        {tab === 'members' ? <MembersTab agencyId={agency.id} /> : <InvitationsTab agencyId={agency.id} />}
       </Tabs>
     </div>
   )

@@ -58,7 +58,7 @@ export default function AgencyApplicationsPage() {
       <QueryState query={query} errorTitle="Load failed">
         {(applications) => (
           <Tabs label="Applications" items={TABS} value={tab} onValueChange={setTab}>
-            <div className="flex flex-col gap-4 pt-4">
+            <div className="flex flex-col gap-4">
               {tab === 'pending' ? (
                 <Pending applications={applications.filter(({ status }) => status === 'pending')} />
               ) : (

@@ -136,6 +136,7 @@ test('a shopper reviews their own delivered order, once', async () => {
 test.each([
   [{ address: '1 Moi Avenue' }, '1 Moi Avenue'],
   ['{"address":"1 Moi Avenue"}', '1 Moi Avenue'],
+  [{ line1: '1 Moi Avenue' }, '1 Moi Avenue'],
   ['Behind the market', 'Behind the market'],
   [null, 'N/A'],
 ])('the delivery address %j reads %s', (stored, shown) => {

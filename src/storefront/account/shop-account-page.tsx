@@ -2,14 +2,14 @@ import { useQuery } from '@tanstack/react-query'
 import { Heart, LogOut, MapPin, Package, User } from 'lucide-react'
 import { Link, Navigate, useLocation } from 'react-router'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
 import { formatCount } from '@/foundation/text/plural'
 import { QueryState } from '@/shared/lists/query-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { Button, buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
-import { Spinner } from '@/ui/spinner'
+import { PageLoading } from '../frame/page-loading'
 import { PAGE_TITLE, PAGE_WIDTH, SECTION_TITLE } from '../frame/shop-styles'
+import { useShopTitle } from '../frame/use-shop-title'
 import { useWishlist } from '../wishlist/use-wishlist'
 import { AddressesTab } from './addresses-tab'
 import { orderHistoryQuery } from './orders/order-history-service'
@@ -29,11 +29,7 @@ const TABS = [
   { value: 'wishlist', label: 'Collection', icon: <Heart /> },
 ] as const
 
-const LOADING = (
-  <div role="status" aria-label="Loading your account" className="grid place-items-center py-32">
-    <Spinner className="size-6" />
-  </div>
-)
+const LOADING = <PageLoading label="Loading your account" />
 
 function Greeting({ profile }: { profile: MarketplaceCustomer }) {
   const orders = useQuery(orderHistoryQuery(profile)).data
@@ -119,14 +115,15 @@ function Account({ userId }: { userId: string }) {
   const [tab, setTab] = useTabParam(TABS)
   // The page leaves for the sign-in when the session ends.
   const signOut = useAppMutation({ mutationFn: signOutShopper })
-  const item = 'justify-start lg:h-11'
+  const item =
+    'max-lg:h-auto max-lg:flex-col max-lg:justify-start max-lg:gap-1 max-lg:whitespace-normal max-lg:px-0 max-lg:py-2 max-lg:text-xs lg:h-11 lg:justify-start'
   return (
     <QueryState query={query} loading={LOADING} errorTitle="Failed to load customer profile">
       {(profile) => (
         <>
           <Greeting profile={profile} />
           <div className="mt-5 grid grid-cols-1 items-start gap-6 lg:mt-8 lg:grid-cols-[14rem_minmax(0,1fr)] lg:gap-12">
-            <nav aria-label="Account" className="flex flex-wrap gap-1 lg:flex-col">
+            <nav aria-label="Account" className="grid grid-cols-5 gap-1 lg:grid-cols-1">
               {TABS.map(({ value, label, icon }) => (
                 <Button
                   key={value}
@@ -165,7 +162,7 @@ function Account({ userId }: { userId: string }) {
 export default function ShopAccountPage() {
   const { isReady, userId } = useShopper()
   const { pathname, search } = useLocation()
-  useDocumentTitle('Your Account')
+  useShopTitle('Your Account')
   if (!isReady) return LOADING
   if (!userId)
     return (

@@ -3,7 +3,6 @@ import { useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
 import { TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -13,6 +12,7 @@ import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
 import { PAGE_WIDTH } from '../frame/shop-styles'
+import { useShopTitle } from '../frame/use-shop-title'
 import { signInSchema, signInShopper } from './shopper-sign-in'
 
 const SIGN_IN = {
@@ -45,7 +45,7 @@ export default function ShopLoginPage() {
   })
   const isSignUp = form.watch('isSignUp')
   const [mode, other] = isSignUp ? [SIGN_UP, SIGN_IN] : [SIGN_IN, SIGN_UP]
-  useDocumentTitle(mode.submit)
+  useShopTitle(mode.submit)
 
   function switchMode() {
     signIn.reset()

@@ -49,7 +49,7 @@ export default function CartDrawer() {
       description={formatCount(totalItems, 'item')}
       footer={
         totalItems > 0 && (
-          <div className="grid w-full grid-cols-2 gap-x-3 pt-1">
+          <div className="grid w-full grid-cols-2 items-baseline gap-x-3 pt-1">
             <span className="font-medium text-ink">Subtotal</span>
             <span className="text-right font-semibold text-ink text-lg tabular-nums">
               {formatKes(subtotal)}

@@ -1,13 +1,13 @@
 import { ArrowLeft, ArrowRight, Lock, ShoppingBag } from 'lucide-react'
 import { Link } from 'react-router'
-import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
 import { Badge } from '@/ui/badge'
 import { Button, buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { FailedState } from '@/ui/failed-state'
-import { Spinner } from '@/ui/spinner'
 import { formatKes } from '../frame/format-kes'
+import { PageLoading } from '../frame/page-loading'
 import { PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
+import { useShopTitle } from '../frame/use-shop-title'
 import { CartLine } from './cart-line'
 import { FLAT_STORE_SHIPPING_FEE } from './cart-summary'
 import { NothingHere } from './nothing-here'
@@ -50,13 +50,7 @@ function OrderSummary() {
 function Bag() {
   const { cart, error, isLoading, refreshCart } = useCart()
   if (!cart && error) return <FailedState title={error} onRetry={refreshCart} />
-  if (!cart) {
-    return (
-      <p role="status" className="flex items-center justify-center gap-3 py-32 text-ink-soft">
-        <Spinner /> Loading your selection
-      </p>
-    )
-  }
+  if (!cart) return <PageLoading label="Loading your selection" />
   if (cart.items.length === 0) {
     return (
       <NothingHere
@@ -94,7 +88,7 @@ function Bag() {
 
 export default function ShopCartPage() {
   const { totalItems, clearCart } = useCart()
-  useDocumentTitle('Your Shopping Bag')
+  useShopTitle('Your Shopping Bag')
   return (
     <div className={cn(PAGE_WIDTH, 'pt-4 pb-16 sm:pt-6')}>
       <div className="-mx-3.5 flex justify-between">

@@ -1,14 +1,14 @@
-import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
 import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
+import { useShopTitle } from '../frame/use-shop-title'
 import { useWishlist } from './use-wishlist'
 import { WishlistList } from './wishlist-list'
 
 export default function ShopWishlistPage() {
   const { totalItems, clearWishlist } = useWishlist()
-  useDocumentTitle('Your Collection')
+  useShopTitle('Your Collection')
   return (
     <div className={cn(PAGE_WIDTH, 'pt-8 pb-16')}>
       <h1 className={PAGE_TITLE}>Your Collection</h1>
