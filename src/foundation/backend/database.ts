@@ -120,9 +120,9 @@ export interface Database {
         Relationships: []
       }
       agency_api_clients: {
-        Row: { agency_id: string; api_description: string | null; api_host: string | null; api_title: string | null; enabled: boolean | null; keys_location: string | null; package_name: string | null; spec_url: string | null; support_email: string | null; support_url: string | null; terms_url: string | null }
-        Insert: { agency_id: string; api_description?: string | null; api_host?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; spec_url?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
-        Update: { agency_id?: string; api_description?: string | null; api_host?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; spec_url?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
+        Row: { agency_id: string; api_description: string | null; api_host: string | null; api_title: string | null; enabled: boolean | null; keys_location: string | null; package_name: string | null; support_email: string | null; support_url: string | null; terms_url: string | null }
+        Insert: { agency_id: string; api_description?: string | null; api_host?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
+        Update: { agency_id?: string; api_description?: string | null; api_host?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
         Relationships: [{ foreignKeyName: 'agency_api_clients_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: true; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       agency_appearance_versions: {
@@ -1464,6 +1464,12 @@ export interface Database {
       ads_search_rule_performance: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: { rule_id: string; matched_searches: number;
   featured_clicks: number | null; featured_carts: number | null; click_through: number | null;
   matched_cart_rate: number | null; baseline_cart_rate: number | null }[] }
+      agency_api_client_get: { Args: { p_agency_id: string | null }; Returns: {
+  enabled: boolean; api_host: string | null; spec_url: string | null; api_title?: string | null
+  api_description?: string | null; support_email?: string | null; support_url?: string | null
+  terms_url?: string | null; keys_location?: string | null
+} }
+      agency_category_template_upsert: { Args: { p_agency_id: string | null; p_id?: string | null; p_name?: string | null; p_display_name?: string | null; p_description?: string | null; p_sort_order?: number | null; p_is_enabled?: boolean | null; p_image?: string | null }; Returns: string }
       agency_client_counts: { Args: { p_agency_id: string | null }; Returns: { live: number; awaiting: number; total: number } }
       agency_client_detail: { Args: { p_agency_id: string | null; p_client_id: string | null }; Returns: {
   client: Database['public']['Tables']['agency_clients']['Row']
@@ -1476,9 +1482,19 @@ export interface Database {
     id: string; status: string; vendor_type: string | null; requested_at: string; review_notes: string | null
   } | null
 } | null }
+      agency_connect_client_create: { Args: { p_agency_id: string | null; p_name: string | null; p_redirect_uris: string[] | null; p_allowed_scopes: string[] | null; p_description?: string | null; p_logo_url?: string | null; p_webhook_url?: string | null; p_webhook_events?: string[] | null }; Returns: { client_id: string; client_secret: string } }
+      agency_connect_client_rotate_secret: { Args: { p_agency_id: string | null; p_client_id: string | null }; Returns: { client_id: string; client_secret: string } }
+      agency_connect_client_set_active: { Args: { p_agency_id: string | null; p_client_id: string | null; p_active: boolean | null }; Returns: undefined }
+      agency_connect_clients_list: { Args: { p_agency_id: string | null }; Returns: {
+  client_id: string; name: string; description: string | null; logo_url: string | null; allowed_scopes: string[]
+  is_active: boolean; created_at: string
+}[] }
       agency_extension_install: { Args: { p_store_id: string | null; p_extension_id: string | null; p_config?: Json | null; p_secret_refs?: Json | null }; Returns: undefined }
       agency_extension_set_enabled: { Args: { p_store_id: string | null; p_extension_id: string | null; p_enabled: boolean | null }; Returns: undefined }
+      agency_extension_upsert: { Args: { p_agency_id: string | null; p_values: Json | null; p_extension_id?: string | null; p_otp_code?: string | null }; Returns: Json }
       agency_go_live: { Args: { p_agency_id: string | null; p_otp_code?: string | null }; Returns: { already_live: boolean } }
+      agency_integration_config_delete: { Args: { p_agency_id: string | null; p_provider: string | null; p_otp_code?: string | null }; Returns: undefined }
+      agency_integration_config_set: { Args: { p_agency_id: string | null; p_provider: string | null; p_config?: Json | null; p_secret_refs?: Json | null; p_enabled?: boolean | null; p_otp_code?: string | null }; Returns: undefined }
       agency_member_capabilities_set: { Args: { p_agency_id: string | null; p_user_id: string | null; p_capabilities: string[] | null }; Returns: undefined }
       agency_member_remove: { Args: { p_agency_id: string | null; p_user_id: string | null }; Returns: undefined }
       agency_member_set: { Args: { p_agency_id: string | null; p_user_id: string | null; p_role: string | null; p_status?: string | null }; Returns: undefined }
@@ -1491,6 +1507,23 @@ export interface Database {
 } | null }
       agency_request_b2b_conversion: { Args: { p_store_id: string | null; p_vendor_type: string | null; p_rationale?: string | null }; Returns: Database['public']['Tables']['agency_b2b_conversion_requests']['Row'] }
       agency_session_required: { Args: { p_agency_id: string | null }; Returns: boolean }
+      agency_spec_template_upsert: { Args: { p_agency_id: string | null; p_category_name: string | null; p_name: string | null; p_description?: string | null; p_fields?: Json | null; p_is_enabled?: boolean | null }; Returns: string }
+      agency_subcategory_template_upsert: { Args: { p_agency_id: string | null; p_id?: string | null; p_category_name?: string | null; p_name?: string | null; p_description?: string | null; p_parent_name?: string | null; p_sort_order?: number | null; p_is_enabled?: boolean | null }; Returns: string }
+      agency_taxonomy_get: { Args: { p_agency_id: string | null }; Returns: {
+  categories: {
+    id: string; name: string; display_name: string | null; description: string | null; image: string | null
+    sort_order: number | null; is_enabled: boolean; is_platform: boolean; in_use: number
+  }[]
+  subcategories: {
+    id: string; category_name: string; name: string; description: string | null; parent_name: string | null
+    sort_order: number | null; is_enabled: boolean
+  }[]
+  spec_templates: {
+    id: string; category_name: string; name: string; description: string | null; is_enabled: boolean
+    fields: { field_name: string; field_label: string; field_type: string; is_required?: boolean }[]
+  }[]
+} }
+      agency_taxonomy_seed_from_platform: { Args: { p_agency_id: string | null }; Returns: number }
       agency_withdraw_b2b_conversion: { Args: { p_request_id: string | null }; Returns: undefined }
       ai_approve_proposal: { Args: { p_id: string | null; p_store_id: string | null }; Returns: { action: string; target_id: string } }
       ai_reject_proposal: { Args: { p_id: string | null; p_store_id: string | null; p_note?: string | null }; Returns: { status: string } }
@@ -1707,6 +1740,18 @@ export interface Database {
       list_abandoned_checkouts: { Args: { p_store_id: string | null }; Returns: { id: string; variant_id: string; quantity: number;
   customer_id: string | null; session_id: string | null; expires_at: string; created_at: string; updated_at: string;
   customer_name: string | null; customer_email: string | null; product_name: string }[] }
+      list_agency_custom_fields: { Args: { p_agency_id: string | null }; Returns: {
+  entity_type: string; field_name: string; field_label: string; field_type: string; is_required: boolean
+  is_public: boolean; stores: number
+}[] }
+      list_agency_extensions: { Args: { p_agency_id: string | null }; Returns: {
+  id: string; name: string; kind: string; tier: string; execution: 'remote' | 'hosted'; provides: string | null
+  is_sync: boolean | null; fail_mode: string | null; install_by_default: boolean
+  surface: { tab?: boolean; name?: string } | null; installs_enabled: number
+}[] }
+      list_agency_integrations: { Args: { p_agency_id: string | null }; Returns: {
+  provider: string; config: Record<string, string>; configured_secrets: string[]; enabled: boolean
+}[] }
       list_agency_invitations: { Args: { p_agency_id: string | null; p_kind?: string | null }; Returns: {
   id: string; email: string; kind: 'client' | 'member'; role: 'owner' | 'admin' | 'member' | null; status: string
   created_at: string; last_sent_at: string | null; sent_count: number; expires_at: string | null
@@ -1907,6 +1952,7 @@ export interface Database {
   account_types: { id: string; name: string; category: string; normal_balance: string; description: string }[]
   accounts: { account_code: string; account_name: string; account_type_id: string; is_system_account: boolean; description: string }[]
 } }
+      store_hidden_providers: { Args: { p_store_id: string | null }; Returns: string[] }
       store_marketing_delivery_status: { Args: { p_store_id: string | null }; Returns: { can_deliver: boolean } }
       store_profit_summary: { Args: { p_store_id: string | null; p_from?: string | null; p_to?: string | null }; Returns: {
   period_start: string; period_end: string; currency: string; revenue: number; gross_revenue: number
@@ -1914,6 +1960,10 @@ export interface Database {
   operating_expenses: number; marketing_spend: number; commission: number; carrier_cost: number
   processor_fees: number; net_profit: number; net_margin_pct: number; cost_confidence: number
 } | null }
+      store_starter_subcategories: { Args: { p_store_id: string | null }; Returns: {
+  category: string; template_name: string
+  subcategories: { name: string; description: string | null; parent_name: string | null }[]
+}[] }
       storefront_directory: { Args: Record<PropertyKey, never>; Returns: { cities: string[]; business_types: string[]; active_stores: number;
   total_stores: number; total_orders: number } }
       storefront_facet: { Args: { p_facet: string | null; p_filters?: Json | null }; Returns: { name: string; product_count: number; image: string | null }[] }
@@ -1951,6 +2001,7 @@ export interface Database {
       workflow_limit_for_store: { Args: { p_store_id: string | null }; Returns: number }
       workflow_settings_save: { Args: { p_store_id: string | null; p_max_workflows: number | null; p_run_retention_days: number | null; p_breaker_threshold: number | null }; Returns: { max_workflows: number; is_override: boolean; run_retention_days: number; breaker_threshold: number } }
       workflow_update_by_merchant: { Args: { p_store_id: string | null; p_workflow_id: string | null; p_name: string | null; p_interval_hours: number | null }; Returns: { changed: boolean; cadence?: string } }
+      write_agency_integration_secret: { Args: { p_agency_id: string | null; p_provider: string | null; p_alias: string | null; p_secret: string | null; p_otp_code?: string | null }; Returns: string }
       write_off_collection: { Args: { p_store_id: string | null; p_collection_id: string | null }; Returns: undefined }
       write_product_rows: { Args: { p_store_id: string | null; p_rows: Json | null; p_save_key?: string | null; p_is_import?: boolean | null }; Returns: ({ product_id: string; variant_ids: string[]; refused_fields: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[] }
       write_store_hmac_secret: { Args: { p_secret: string | null; p_name: string | null }; Returns: string }
