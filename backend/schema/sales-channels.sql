@@ -207,7 +207,8 @@ language sql set search_path = public as $$
         when rejected = total then 'failed' else 'partial' end
     from counted where l.id = run and l.status = 'in_progress' returning l.status
   )
-  update sales_channels set last_sync_status = logged.status,
+  update sales_channels c set last_sync_status = logged.status,
+    status = case when c.status = 'error' and failure is null then 'connected' else c.status end,
     last_sync_error = coalesce(failure, case when logged.status = 'failed' then 'Every product was rejected.' end)
   from logged where id = channel_key
 $$;

@@ -60,7 +60,11 @@ export interface ChannelClient {
 type Row = Partial<Database['public']['Tables']['sales_channels']['Row']>
 
 /** A channel that has no row yet has the store's defaults. */
-export async function readChannel(backend: Backend, storeId: string, provider: ChannelProvider): Promise<Channel> {
+export async function readChannel(
+  backend: Backend,
+  storeId: string,
+  provider: ChannelProvider,
+): Promise<Channel> {
   const [found] = await backend.database.query<{ currency: string | null; settings: Row | null }>(
     `select s.currency, to_jsonb(c) as settings from stores s
      left join sales_channels c on c.store_id = s.id and c.provider = $2 and c.environment = 'production'
@@ -81,7 +85,10 @@ export async function readChannel(backend: Backend, storeId: string, provider: C
   }
 }
 
-export async function readItems({ backend, storeId, provider }: Channel, variantIds: string[]): Promise<Item[]> {
+export async function readItems(
+  { backend, storeId, provider }: Channel,
+  variantIds: string[],
+): Promise<Item[]> {
   const rows = await backend.database.query<{ item: Omit<Item, 'link'> & { slug: string } }>(
     `select item from app.channel_items($1, $2, string_to_array($3, ',')::uuid[]) item`,
     [storeId, provider, variantIds.join()],

@@ -3,6 +3,7 @@ import type { ChannelProvider } from '../../../src/services/integrations/sales-c
 import { HttpError } from '../edge-function.ts'
 import { Continuation, defineJob } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
+import { NotConnected } from '../oauth/connection.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import { readChannel } from './channel.ts'
 import { advancePush } from './push.ts'
@@ -19,16 +20,28 @@ export const pushJob = defineJob({
     )
     if (!row) return null
     const finish = (failure: string | null) =>
-      backend.database.query('select app.finish_channel_sync($1, $2, $3)', [run.channelId, run.runId, failure])
+      backend.database.query('select app.finish_channel_sync($1, $2, $3)', [
+        run.channelId,
+        run.runId,
+        failure,
+      ])
     try {
       const step = await advancePush(await readChannel(backend, row.store_id, row.provider), run)
-      return step ? new Continuation({ payload: step.run, afterSeconds: step.afterSeconds }) : await finish(null)
+      return step
+        ? new Continuation({ payload: step.run, afterSeconds: step.afterSeconds })
+        : await finish(null)
     } catch (error) {
       if (!(error instanceof HttpError)) {
         if (isLastAttempt) await finish('The sync failed unexpectedly.')
         throw error
       }
       if (error instanceof ProviderError && error.isTemporary && !isLastAttempt) throw error
+      if (error instanceof NotConnected) {
+        await backend.database.query(
+          `update sales_channels set status = 'error' where id = $1 and status = 'connected'`,
+          [run.channelId],
+        )
+      }
       return finish(error.message)
     }
   },

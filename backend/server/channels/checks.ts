@@ -22,9 +22,17 @@ export function configErrorsOf(channel: Channel): ChannelItemError[] {
   ]
   if (channel.provider === 'google') {
     rules.push(
-      ['feed_label', /^[A-Z0-9_-]{1,20}$/.test(channel.feedLabel), 'Set the target country or market, such as US'],
+      [
+        'feed_label',
+        /^[A-Z0-9_-]{1,20}$/.test(channel.feedLabel),
+        'Set the target country or market, such as US',
+      ],
       ['content_language', /^[a-z]{2}$/.test(channel.contentLanguage), 'Set a 2-letter language, such as en'],
-      ['data_source_id', /^\d*$/.test(channel.dataSourceId), "Set the data source's number, or leave it blank"],
+      [
+        'data_source_id',
+        /^\d*$/.test(channel.dataSourceId),
+        "Set the data source's number, or leave it blank",
+      ],
     )
   }
   return rules.filter(([, isMet]) => !isMet).map(([field, , message]) => ({ code: 'config', field, message }))

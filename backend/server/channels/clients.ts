@@ -7,7 +7,9 @@ import { shopify } from './shopify.ts'
 
 export const BUILT_IN_CLIENTS = { google, meta, shopify }
 
-const answerSchema = z.object({ rejected: z.array(z.object({ sku: z.string(), reason: z.string().optional() })) })
+const answerSchema = z.object({
+  rejected: z.array(z.object({ sku: z.string(), reason: z.string().optional() })),
+})
 
 /** The channel's own client, unless the store has selected an extension to carry its pushes. */
 export async function clientOf(channel: Channel): Promise<ChannelClient> {
@@ -19,8 +21,13 @@ export async function clientOf(channel: Channel): Promise<ChannelClient> {
     ...builtIn,
     batchSize: 100,
     async push(_, items, report) {
-      const data = { channel: provider, items: items.map((item) => ({ sku: item.sku, payload: builtIn.payloadOf(item, channel) })) }
-      const answer = answerSchema.safeParse(await callExtension(backend, extension, { type: 'catalog.push', data }))
+      const data = {
+        channel: provider,
+        items: items.map((item) => ({ sku: item.sku, payload: builtIn.payloadOf(item, channel) })),
+      }
+      const answer = answerSchema.safeParse(
+        await callExtension(backend, extension, { type: 'catalog.push', data }),
+      )
       for (const { sku } of items) {
         const refusal = answer.data?.rejected.find((one) => one.sku === sku)
         const message = refusal?.reason?.slice(0, 300) || 'Rejected'

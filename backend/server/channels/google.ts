@@ -1,4 +1,7 @@
-import type { merchantapi_datasources_v1 as Sources, merchantapi_products_v1 as Products } from '@googleapis/merchantapi'
+import type {
+  merchantapi_products_v1 as Products,
+  merchantapi_datasources_v1 as Sources,
+} from '@googleapis/merchantapi'
 import { withAccessToken } from '../oauth/tokens.ts'
 import { askProvider, type ProviderRequest } from '../providers/ask-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
@@ -8,7 +11,7 @@ const DATA_SOURCE_NAME = 'Store catalog'
 const PARALLEL_REQUESTS = 10
 
 const ask = <Answer>({ backend, storeId }: Channel, path: string, request?: ProviderRequest) =>
-  withAccessToken({ backend, storeId, provider: 'google_merchant' }, (bearer) =>
+  withAccessToken({ backend, storeId, provider: 'google_channel' }, (bearer) =>
     askProvider<Answer>(backend, 'google_merchant', path, { ...request, bearer }),
   )
 
@@ -37,8 +40,14 @@ async function inParallel<One>(all: One[], work: (one: One) => Promise<unknown>)
   }
 }
 
-function payloadOf(item: Item, { currency, feedLabel, contentLanguage }: Channel): Products.Schema$ProductInput {
-  const money = (amount: number) => ({ amountMicros: String(Math.round(amount * 1e6)), currencyCode: currency })
+function payloadOf(
+  item: Item,
+  { currency, feedLabel, contentLanguage }: Channel,
+): Products.Schema$ProductInput {
+  const money = (amount: number) => ({
+    amountMicros: String(Math.round(amount * 1e6)),
+    currencyCode: currency,
+  })
   return {
     offerId: item.sku,
     feedLabel,
@@ -87,9 +96,11 @@ export const google: ChannelClient = {
   async withdraw(channel, listingIds) {
     const request = { method: 'DELETE', query: { dataSource: await dataSourceOf(channel) } }
     await inParallel(listingIds, (id) =>
-      ask(channel, `/products/v1/accounts/${channel.accountId}/productInputs/${id}`, request).catch((error) => {
-        if (!hasStatus(error, 404)) throw error
-      }),
+      ask(channel, `/products/v1/accounts/${channel.accountId}/productInputs/${id}`, request).catch(
+        (error) => {
+          if (!hasStatus(error, 404)) throw error
+        },
+      ),
     )
   },
 }

@@ -1,4 +1,5 @@
-import { withAccessToken } from '../oauth/tokens.ts'
+import { readCredential } from '../integrations/connector-settings.ts'
+import { NotConnected } from '../oauth/connection.ts'
 import { askProvider } from '../providers/ask-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import type { Channel, ChannelClient, Item } from './channel.ts'
@@ -8,19 +9,37 @@ export interface BatchAnswer {
   validation_status?: { retailer_id: string; errors?: { message: string }[] }[]
 }
 
+export const GRAPH_API = '/v24.0'
+/** Meta issues no refresh token: when this one lapses, the merchant connects again. */
+export const META_TOKEN = 'meta_channel_token'
+const INVALID_TOKEN = 190
+
 /** The Graph API's codes for "too many calls", which come with a 400 or 403. */
 const RATE_LIMITS = [4, 17, 32, 613, 80009, 80014]
 
-function sendBatch({ backend, storeId, accountId }: Channel, method: 'UPDATE' | 'DELETE', items: object[]) {
-  const json = { item_type: 'PRODUCT_ITEM', allow_upsert: true, requests: items.map((data) => ({ method, data })) }
-  return withAccessToken({ backend, storeId, provider: 'meta_catalog' }, (bearer) =>
-    askProvider<BatchAnswer>(backend, 'meta', `/${accountId}/items_batch`, { bearer, json }).catch((error) => {
-      if (!(error instanceof ProviderError)) throw error
-      const code = Object(error.answer).error?.code
-      if (code === 190) throw new ProviderError('provider_refused', error.message, 401)
-      throw RATE_LIMITS.includes(code) ? new ProviderError('provider_busy', error.message) : error
-    }),
-  )
+async function sendBatch(
+  { backend, storeId, accountId }: Channel,
+  method: 'UPDATE' | 'DELETE',
+  items: object[],
+) {
+  const bearer = await readCredential(backend, storeId, META_TOKEN)
+  if (!bearer) throw new NotConnected('meta_channel')
+  const json = {
+    item_type: 'PRODUCT_ITEM',
+    allow_upsert: true,
+    requests: items.map((data) => ({ method, data })),
+  }
+  try {
+    return await askProvider<BatchAnswer>(backend, 'meta', `${GRAPH_API}/${accountId}/items_batch`, {
+      bearer,
+      json,
+    })
+  } catch (error) {
+    if (!(error instanceof ProviderError)) throw error
+    const code = Object(error.answer).error?.code
+    if (code === INVALID_TOKEN || error.providerStatus === 401) throw new NotConnected('meta_channel')
+    throw RATE_LIMITS.includes(code) ? new ProviderError('provider_busy', error.message) : error
+  }
 }
 
 function payloadOf(item: Item, { currency }: Channel) {
@@ -52,7 +71,11 @@ export const meta: ChannelClient = {
   imageField: 'image_url',
   payloadOf,
   async push(channel, items, report) {
-    const answer = await sendBatch(channel, 'UPDATE', items.map((item) => payloadOf(item, channel)))
+    const answer = await sendBatch(
+      channel,
+      'UPDATE',
+      items.map((item) => payloadOf(item, channel)),
+    )
     for (const { sku } of items) {
       const errors = answer.validation_status?.find(({ retailer_id }) => retailer_id === sku)?.errors
       if (errors?.length) report({ sku, errors: errors.map(({ message }) => ({ code: 'refused', message })) })
@@ -61,6 +84,10 @@ export const meta: ChannelClient = {
     }
   },
   async withdraw(channel, listingIds) {
-    await sendBatch(channel, 'DELETE', listingIds.map((id) => ({ id })))
+    await sendBatch(
+      channel,
+      'DELETE',
+      listingIds.map((id) => ({ id })),
+    )
   },
 }

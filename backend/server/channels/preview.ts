@@ -20,12 +20,25 @@ export async function previewPush(channel: Channel, limit: number): Promise<Chan
   const rejected = configErrors.length > 0 ? total : faulty
   return {
     summary: { total, ready: total - rejected, rejected },
-    config: { target_currency: channel.currency, feed_label: channel.feedLabel, content_language: channel.contentLanguage },
+    config: {
+      target_currency: channel.currency,
+      feed_label: channel.feedLabel,
+      content_language: channel.contentLanguage,
+    },
     items: (await readItems(channel, ids)).map((item) => {
       const { sku, name, product_id, variant_id, category } = item
       const errors = [...faultsOf(item, client.imageField), ...configErrors]
       const status = errors.length > 0 ? 'rejected' : 'ready'
-      return { sku, name, product_id, variant_id, category, status, errors, payload: client.payloadOf(item, channel) }
+      return {
+        sku,
+        name,
+        product_id,
+        variant_id,
+        category,
+        status,
+        errors,
+        payload: client.payloadOf(item, channel),
+      }
     }),
   }
 }

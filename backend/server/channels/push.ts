@@ -34,7 +34,10 @@ async function pushBatch(channel: Channel, client: ChannelClient, run: Run): Pro
     [channel.storeId, run.after ?? '', client.batchSize],
   )
   if (batch.length === 0) return null
-  const items = await readItems(channel, batch.map(({ id }) => id))
+  const items = await readItems(
+    channel,
+    batch.map(({ id }) => id),
+  )
   const sound = items.filter(({ faults }) => faults.length === 0)
   const verdicts: Verdict[] = items
     .filter(({ faults }) => faults.length > 0)
@@ -70,7 +73,8 @@ async function withdrawBatch(channel: Channel, client: ChannelClient, run: Run):
 
 /** Does one batch of a push. Null when nothing is left. */
 export async function advancePush(channel: Channel, run: Run): Promise<Step | null> {
-  if (!channel.isPushing) throw new HttpError('stopped', 'The channel was switched off before the sync ended.')
+  if (!channel.isPushing)
+    throw new HttpError('stopped', 'The channel was switched off before the sync ended.')
   const problems = configErrorsOf(channel).map(({ message }) => `${message}.`)
   if (problems.length > 0) throw new HttpError('invalid_settings', problems.join(' '))
   const client = await clientOf(channel)

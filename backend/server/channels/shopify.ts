@@ -1,8 +1,5 @@
 import { createHash } from 'node:crypto'
-import type { FetchResponseBody } from '@shopify/admin-api-client'
-import { withAccessToken } from '../oauth/tokens.ts'
-import { askProvider } from '../providers/ask-provider.ts'
-import { ProviderError } from '../providers/provider-error.ts'
+import { askShopify } from '../shopify/client.ts'
 import type { Channel, ChannelClient, Item, Verdict } from './channel.ts'
 
 interface Written {
@@ -22,30 +19,24 @@ const REPRICE = `mutation ($productId: ID!, $variants: [ProductVariantsBulkInput
   result: productVariantsBulkUpdate(productId: $productId, variants: $variants) ${RESULT} }`
 const UNPUBLISH = `mutation ($id: ID!) { result: productUpdate(product: { id: $id, status: DRAFT }) ${RESULT} }`
 
-async function ask<Result>({ backend, storeId, accountId }: Channel, query: string, variables: object) {
-  const { data, errors } = await withAccessToken({ backend, storeId, provider: 'shopify_channel' }, (token) =>
-    askProvider<Pick<FetchResponseBody<{ result: Result }>, 'data'> & { errors?: { message: string }[] }>(
-      backend,
-      'shopify',
-      '/admin/api/2026-07/graphql.json',
-      { accountUrl: `https://${accountId}`, headers: { 'x-shopify-access-token': token }, json: { query, variables } },
-    ),
-  )
-  if (data?.result) return data.result
-  const message = errors?.[0]?.message ?? 'The answer was empty.'
-  throw new ProviderError(/throttled/i.test(message) ? 'provider_busy' : 'provider_refused', `Shopify: ${message}`)
+async function ask<Result>({ backend, storeId, accountId: shop }: Channel, query: string, variables: object) {
+  return (await askShopify<{ result: Result }>({ backend, storeId, shop }, query, variables)).result
 }
 
 /** The same for a SKU every time, and different for SKUs that differ only in punctuation or case. */
 const handleOf = (sku: string) =>
-  [...(sku.toLowerCase().match(/[a-z0-9]+/g) ?? []), createHash('sha256').update(sku).digest('hex').slice(0, 8)].join('-')
+  [
+    ...(sku.toLowerCase().match(/[a-z0-9]+/g) ?? []),
+    createHash('sha256').update(sku).digest('hex').slice(0, 8),
+  ].join('-')
 
 const pricesOf = ({ price, list_price }: Item) => ({
   price: String(price),
   compareAtPrice: price < list_price ? String(list_price) : null,
 })
 
-const asHtml = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('\n', '<br>')
+const asHtml = (text: string) =>
+  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('\n', '<br>')
 
 function payloadOf(item: Item) {
   return {
@@ -55,8 +46,15 @@ function payloadOf(item: Item) {
     vendor: item.brand,
     productType: item.category ?? undefined,
     status: item.in_stock ? 'ACTIVE' : 'DRAFT',
-    files: [item.image, ...item.gallery].flatMap((url) => (url ? { originalSource: url, contentType: 'IMAGE' } : [])),
-    metafields: item.details.map(({ name, value }) => ({ namespace: 'catalog', key: name, type: 'multi_line_text_field', value })),
+    files: [item.image, ...item.gallery].flatMap((url) =>
+      url ? { originalSource: url, contentType: 'IMAGE' } : [],
+    ),
+    metafields: item.details.map(({ name, value }) => ({
+      namespace: 'catalog',
+      key: name,
+      type: 'multi_line_text_field',
+      value,
+    })),
     productOptions: [{ name: 'Title', values: [{ name: 'Default Title' }] }],
     variants: [
       {
@@ -75,10 +73,16 @@ async function pushItem(channel: Channel, item: Item): Promise<Verdict> {
   // Setting a product that the shop made itself would delete its other variants, so only its price follows.
   const theirs = nodes.find(({ sku, product }) => sku === item.sku && product.handle !== input.handle)
   const { product, userErrors } = theirs
-    ? await ask<Written>(channel, REPRICE, { productId: theirs.product.id, variants: [{ id: theirs.id, ...pricesOf(item) }] })
+    ? await ask<Written>(channel, REPRICE, {
+        productId: theirs.product.id,
+        variants: [{ id: theirs.id, ...pricesOf(item) }],
+      })
     : await ask<Written>(channel, UPSERT, { handle: input.handle, input })
   if (userErrors.length === 0) return { sku: item.sku, listingId: theirs ? undefined : product?.id }
-  return { sku: item.sku, errors: userErrors.map(({ field, message }) => ({ code: 'refused', field: field?.at(-1), message })) }
+  return {
+    sku: item.sku,
+    errors: userErrors.map(({ field, message }) => ({ code: 'refused', field: field?.at(-1), message })),
+  }
 }
 
 export const shopify: ChannelClient = {

@@ -6,7 +6,7 @@ export interface OAuthProvider {
   label: string
   consent: Endpoint
   token: Endpoint
-  revoke: Endpoint
+  revoke?: Endpoint
   /** Set where the token to revoke goes in JSON instead of a form. */
   revokesByJson?: boolean
   scope: string
@@ -14,8 +14,26 @@ export interface OAuthProvider {
   markExpired: string
 }
 
+/** A push that finds its sign-in expired puts the channel in error, and that tells the store. */
+const MARKED_BY_PUSH = 'select where false'
+
 /** An entry makes the settings `<NAME>_CLIENT_ID` and `<NAME>_CLIENT_SECRET`. */
 export const OAUTH_PROVIDERS = {
+  google_channel: {
+    label: 'Google',
+    consent: ['google_consent', '/o/oauth2/v2/auth'],
+    token: ['google_token', '/token'],
+    revoke: ['google_token', '/revoke'],
+    scope: 'https://www.googleapis.com/auth/content',
+    markExpired: MARKED_BY_PUSH,
+  },
+  meta_channel: {
+    label: 'Meta',
+    consent: ['meta_consent', '/v24.0/dialog/oauth'],
+    token: ['meta', '/v24.0/oauth/access_token'],
+    scope: 'catalog_management,business_management',
+    markExpired: MARKED_BY_PUSH,
+  },
   klaviyo: {
     label: 'Klaviyo',
     consent: ['klaviyo_consent', '/oauth/authorize'],
@@ -35,6 +53,14 @@ export const OAUTH_PROVIDERS = {
     scope: 'com.intuit.quickbooks.accounting',
     markExpired: `update integration_settings set quickbooks_enabled = false
       where store_id = $1 and quickbooks_enabled returning id`,
+  },
+  shopify: {
+    label: 'Shopify',
+    consent: ['shopify', '/admin/oauth/authorize'],
+    token: ['shopify', '/admin/oauth/access_token'],
+    scope: 'read_products,write_products,read_inventory,write_inventory,read_locations',
+    markExpired: `update merchant_ingestion_sources set needs_write_inventory = true
+      where store_id = $1 and source_type = 'shopify_pull' and not needs_write_inventory returning id`,
   },
 } satisfies Record<string, OAuthProvider>
 

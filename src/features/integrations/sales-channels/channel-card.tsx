@@ -1,4 +1,5 @@
 import { ChevronDown, ChevronUp } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { type ChannelPreview, channelLabel } from '@/services/integrations/sales-channels'
 import { StatusBadge } from '@/ui/badge'
 import { Card } from '@/ui/card'
@@ -23,7 +24,7 @@ interface ChannelCardProps {
   onSeePreview: () => void
 }
 
-const STATUS_BADGES = {
+const STATUS_BADGES: Record<string, ReactNode> = {
   connected: <StatusBadge tone="success">Connected</StatusBadge>,
   error: <StatusBadge tone="danger">Error</StatusBadge>,
   disconnected: <StatusBadge>Disconnected</StatusBadge>,
@@ -48,7 +49,9 @@ export function ChannelCard({ provider, channel, preview, ...props }: ChannelCar
                 ? 'Push your catalog into your Shopify store on a schedule.'
                 : `Syndicate your products to ${label} Shopping on a schedule.`}
             </p>
-            {channel?.last_sync_error && <p className="break-words text-danger-ink">{channel.last_sync_error}</p>}
+            {channel?.last_sync_error && (
+              <p className="break-words text-danger-ink">{channel.last_sync_error}</p>
+            )}
           </div>
           <div className="flex items-center gap-2">
             {connected ? (
@@ -73,7 +76,11 @@ export function ChannelCard({ provider, channel, preview, ...props }: ChannelCar
               </p>
             )}
             {readiness && (
-              <ReadinessBlock readiness={readiness} connected={Boolean(connected)} onSeePreview={props.onSeePreview} />
+              <ReadinessBlock
+                readiness={readiness}
+                connected={Boolean(connected)}
+                onSeePreview={props.onSeePreview}
+              />
             )}
             {connected && <ChannelConfigBlock channel={connected} />}
           </>

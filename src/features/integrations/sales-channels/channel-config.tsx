@@ -48,7 +48,9 @@ export function ChannelConfigBlock({ channel }: { channel: SalesChannel }) {
 
   function save(patch: ChannelConfig) {
     setEdits({ ...edits, ...patch })
-    queryClient.setQueryData(queryKey, (rows) => rows?.map((row) => (row.id === id ? { ...row, ...patch } : row)))
+    queryClient.setQueryData(queryKey, (rows) =>
+      rows?.map((row) => (row.id === id ? { ...row, ...patch } : row)),
+    )
     update.mutate({ id, patch })
   }
 

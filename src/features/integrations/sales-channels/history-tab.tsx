@@ -29,7 +29,9 @@ function Run({ run }: { run: ChannelSyncLog }) {
         </p>
         <p>
           {formatStoreDateTime(run.created_at, timeZone)} · {run.items_pushed} pushed
-          {run.items_rejected > 0 && <span className="text-danger-ink"> · {run.items_rejected} rejected</span>}
+          {run.items_rejected > 0 && (
+            <span className="text-danger-ink"> · {run.items_rejected} rejected</span>
+          )}
         </p>
         {errors.length > 0 && (
           <details>
@@ -69,7 +71,13 @@ export function HistoryTab({ storeId, filter, page, onPageChange }: HistoryTabPr
           query={query}
           errorTitle="Failed to load sync history."
           isEmpty={runs.length === 0}
-          empty={<EmptyState icon={<History />} title="No sync runs yet" description="Runs appear here after the first sync." />}
+          empty={
+            <EmptyState
+              icon={<History />}
+              title="No sync runs yet"
+              description="Runs appear here after the first sync."
+            />
+          }
         >
           {() => (
             <ul className="divide-y divide-line-soft">
@@ -82,9 +90,13 @@ export function HistoryTab({ storeId, filter, page, onPageChange }: HistoryTabPr
       </Card>
       {pages > 1 && (
         <div className="flex items-center justify-end gap-3 text-ink-soft text-sm">
-          <Button size="sm" disabled={page === 1} onClick={() => onPageChange(page - 1)}>Prev</Button>
+          <Button size="sm" disabled={page === 1} onClick={() => onPageChange(page - 1)}>
+            Prev
+          </Button>
           Page {page} of {pages}
-          <Button size="sm" disabled={page >= pages} onClick={() => onPageChange(page + 1)}>Next</Button>
+          <Button size="sm" disabled={page >= pages} onClick={() => onPageChange(page + 1)}>
+            Next
+          </Button>
         </div>
       )}
     </>

@@ -1,5 +1,9 @@
 import { PackageSearch } from 'lucide-react'
-import { type ChannelPreview, type ChannelPreviewItem, channelLabel } from '@/services/integrations/sales-channels'
+import {
+  type ChannelPreview,
+  type ChannelPreviewItem,
+  channelLabel,
+} from '@/services/integrations/sales-channels'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
@@ -12,14 +16,26 @@ const statusOf = ({ status }: ChannelPreviewItem) =>
   status === 'rejected' ? <Badge tone="danger">Needs fixes</Badge> : <Badge tone="success">Ready</Badge>
 
 const COLUMNS: DataListColumn<ChannelPreviewItem>[] = [
-  { key: 'sku', header: 'SKU', mobile: 'hidden', className: 'whitespace-nowrap font-medium text-ink', cell: ({ sku }) => sku },
+  {
+    key: 'sku',
+    header: 'SKU',
+    mobile: 'hidden',
+    className: 'whitespace-nowrap font-medium text-ink',
+    cell: ({ sku }) => sku,
+  },
   { key: 'name', header: 'Name', mobile: 'hidden', cell: ({ name }) => name },
   { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },
   {
     key: 'issues',
     header: 'Issues',
     cell: ({ errors }) =>
-      errors.length ? <span className="whitespace-normal text-danger-ink">{errors.map(({ message }) => message).join(', ')}</span> : '—',
+      errors.length ? (
+        <span className="whitespace-normal text-danger-ink">
+          {errors.map(({ message }) => message).join(', ')}
+        </span>
+      ) : (
+        '—'
+      ),
   },
   {
     key: 'payload',
@@ -53,14 +69,22 @@ export function PreviewTab({ provider, preview, isLoading, onRetry, onFix }: Pre
       <EmptyState
         title="Couldn't load preview"
         description={`We couldn't generate a preview for ${channelLabel(provider)} right now.`}
-        action={<Button busy={isLoading} onClick={onRetry}>Retry</Button>}
+        action={
+          <Button busy={isLoading} onClick={onRetry}>
+            Retry
+          </Button>
+        }
       />
     )
   }
   const { summary, config, items } = preview
   if (items.length === 0) {
     return (
-      <EmptyState icon={<PackageSearch />} title="No products to preview" description="Add online-enabled products to see how they'd be pushed." />
+      <EmptyState
+        icon={<PackageSearch />}
+        title="No products to preview"
+        description="Add online-enabled products to see how they'd be pushed."
+      />
     )
   }
   return (

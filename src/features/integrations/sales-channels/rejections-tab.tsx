@@ -32,7 +32,13 @@ export function RejectionsTab({ storeId, previews, onFix }: RejectionsTabProps) 
   const timeZone = useStoreTimezone()
   const checkedAt = (row: ChannelItemStatus) => formatStoreDateTime(row.last_checked_at, timeZone)
   const columns: DataListColumn<ChannelItemStatus>[] = [
-    { key: 'sku', header: 'SKU', mobile: 'hidden', className: 'font-medium text-ink', cell: ({ sku }) => sku },
+    {
+      key: 'sku',
+      header: 'SKU',
+      mobile: 'hidden',
+      className: 'font-medium text-ink',
+      cell: ({ sku }) => sku,
+    },
     { key: 'reasons', header: 'Reasons', cell: reasonsOf },
     { key: 'checked', header: 'Last checked', mobile: 'hidden', cell: checkedAt },
   ]
@@ -41,7 +47,11 @@ export function RejectionsTab({ storeId, previews, onFix }: RejectionsTabProps) 
       query={useQuery(rejectionsQuery(storeId))}
       errorTitle="Failed to load rejections."
       empty={
-        <EmptyState icon={<CircleCheck />} title="No rejected items" description="Products rejected by a channel will appear here, with the reasons to fix." />
+        <EmptyState
+          icon={<CircleCheck />}
+          title="No rejected items"
+          description="Products rejected by a channel will appear here, with the reasons to fix."
+        />
       }
     >
       {(rejections) =>
@@ -49,7 +59,12 @@ export function RejectionsTab({ storeId, previews, onFix }: RejectionsTabProps) 
           const rows = rejections.filter(({ provider }) => provider === value)
           if (rows.length === 0) return null
           return (
-            <Card key={value} flush title={label} actions={<Badge tone="danger">{rows.length} rejected</Badge>}>
+            <Card
+              key={value}
+              flush
+              title={label}
+              actions={<Badge tone="danger">{rows.length} rejected</Badge>}
+            >
               <ResponsiveDataList
                 label={`Rejected by ${label}`}
                 items={rows}
@@ -60,7 +75,10 @@ export function RejectionsTab({ storeId, previews, onFix }: RejectionsTabProps) 
                 secondary={(row) => `Last checked ${checkedAt(row)}`}
                 actionsHeader="Fix"
                 actions={(row) => (
-                  <FixButton item={previews?.[value]?.items.find(({ sku }) => sku === row.sku)} onFix={(item) => onFix(item, value)} />
+                  <FixButton
+                    item={previews?.[value]?.items.find(({ sku }) => sku === row.sku)}
+                    onFix={(item) => onFix(item, value)}
+                  />
                 )}
               />
             </Card>

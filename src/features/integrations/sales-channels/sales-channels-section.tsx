@@ -53,7 +53,12 @@ export default function SalesChannelsSection({ storeId }: SectionProps) {
           <h2 className="font-semibold text-base text-ink">Sales Channels</h2>
           <p className="text-ink-soft text-sm">Push your catalog to Google, Meta, and more.</p>
         </div>
-        <Button icon={<RefreshCw />} title="Re-check how your catalog would be pushed" busy={previews.isFetching} onClick={refreshPreviews}>
+        <Button
+          icon={<RefreshCw />}
+          title="Re-check how your catalog would be pushed"
+          busy={previews.isFetching}
+          onClick={refreshPreviews}
+        >
           Refresh preview
         </Button>
       </div>
@@ -106,11 +111,20 @@ export default function SalesChannelsSection({ storeId }: SectionProps) {
       {tab === 'history' && (
         <>
           <ChannelButtons withAll value={historyFilter} onChange={setHistoryFilter} />
-          <HistoryTab storeId={storeId} filter={historyFilter} page={historyPage} onPageChange={setHistoryPage} />
+          <HistoryTab
+            storeId={storeId}
+            filter={historyFilter}
+            page={historyPage}
+            onPageChange={setHistoryPage}
+          />
         </>
       )}
       {tab === 'rejections' && (
-        <RejectionsTab storeId={storeId} previews={previews.data} onFix={(item, provider) => setFixTarget({ item, provider })} />
+        <RejectionsTab
+          storeId={storeId}
+          previews={previews.data}
+          onFix={(item, provider) => setFixTarget({ item, provider })}
+        />
       )}
       {fixTarget && <FixMissingFieldsDialog {...fixTarget} onClose={() => setFixTarget(null)} />}
       {returnDialog}

@@ -34,7 +34,11 @@ function SettingsCard({ provider, channel, currency }: SettingsCardProps) {
   const save = useStoreMutation({
     mutationFn: upsertConfig,
     invalidates: [CHANNELS_KEY, PREVIEWS_KEY],
-    successToast: { variant: 'success', title: 'Settings saved', description: `${label} configuration updated.` },
+    successToast: {
+      variant: 'success',
+      title: 'Settings saved',
+      description: `${label} configuration updated.`,
+    },
     errorToast: { title: 'Error', description: 'Failed to save settings.' },
   })
   const form = useZodForm({
@@ -68,15 +72,42 @@ function SettingsCard({ provider, channel, currency }: SettingsCardProps) {
             placeholder={currency ? `${currency} (store default)` : 'e.g. USD'}
             hint="Leave blank to use your store currency."
           />
-          <SelectField form={form} name="sync_frequency_hours" label="Sync frequency" options={SYNC_FREQUENCY_OPTIONS} />
+          <SelectField
+            form={form}
+            name="sync_frequency_hours"
+            label="Sync frequency"
+            options={SYNC_FREQUENCY_OPTIONS}
+          />
           {provider === 'google' && (
             <>
-              <TextField form={form} name="feed_label" label="Feed label" placeholder="e.g. US, GB, EU" hint="Target country/market (Google)." />
-              <TextField form={form} name="content_language" label="Content language" placeholder="e.g. en" hint="2-letter language of your product text (Google)." />
-              <TextField form={form} name="data_source_id" label="Data source ID (optional)" placeholder="Google productInputs data source id" />
+              <TextField
+                form={form}
+                name="feed_label"
+                label="Feed label"
+                placeholder="e.g. US, GB, EU"
+                hint="Target country/market (Google)."
+              />
+              <TextField
+                form={form}
+                name="content_language"
+                label="Content language"
+                placeholder="e.g. en"
+                hint="2-letter language of your product text (Google)."
+              />
+              <TextField
+                form={form}
+                name="data_source_id"
+                label="Data source ID (optional)"
+                placeholder="Google productInputs data source id"
+              />
             </>
           )}
-          <Button type="submit" variant="primary" busy={form.isSubmitting} className="col-span-full justify-self-start">
+          <Button
+            type="submit"
+            variant="primary"
+            busy={form.isSubmitting}
+            className="col-span-full justify-self-start"
+          >
             Save {label} settings
           </Button>
         </Form>
@@ -90,12 +121,17 @@ export function SettingsTab({ channels }: { channels: SalesChannel[] }) {
   return (
     <>
       <p className="text-ink-soft text-sm">
-        Configure each channel's settings. These apply to the whole connection (not per product) and can be set
-        before you connect. Currency defaults to your store currency{currency && ` (${currency})`} unless you
-        override it here.
+        Configure each channel's settings. These apply to the whole connection (not per product) and can be
+        set before you connect. Currency defaults to your store currency{currency && ` (${currency})`} unless
+        you override it here.
       </p>
       {SALES_CHANNELS.map(({ value }) => (
-        <SettingsCard key={value} provider={value} currency={currency} channel={channels.find(({ provider }) => provider === value)} />
+        <SettingsCard
+          key={value}
+          provider={value}
+          currency={currency}
+          channel={channels.find(({ provider }) => provider === value)}
+        />
       ))}
     </>
   )

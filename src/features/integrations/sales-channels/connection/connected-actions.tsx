@@ -29,7 +29,10 @@ export function ConnectedActions({ channel: { id, provider, is_enabled } }: { ch
   const sync = useStoreMutation({
     mutationFn: syncNow,
     invalidates: [CHANNELS_KEY, HISTORY_KEY, REJECTIONS_KEY],
-    successToast: { title: 'Sync started', description: `${platform} is pushing your catalog to this channel.` },
+    successToast: {
+      title: 'Sync started',
+      description: `${platform} is pushing your catalog to this channel.`,
+    },
     errorToast: false,
     onError: (error) =>
       showChannelFailure(error, provider, 'Sync failed', error.message || 'The sync could not be started.'),

@@ -7,7 +7,8 @@ import { CHANNELS_KEY } from '../channels-service'
 import { readChannelReturn } from './channel-return'
 import { finishConnection, redirectUri } from './connection-service'
 
-const fail = (title: string, description: string) => void toast({ variant: 'destructive', title, description })
+const fail = (title: string, description: string) =>
+  void toast({ variant: 'destructive', title, description })
 
 /** Completes a return from a channel's consent page; the page then clears the query. Returns the dialog to render. */
 export function useChannelReturn(storeId: string) {
@@ -42,7 +43,8 @@ export function useChannelReturn(storeId: string) {
       confirmLabel: 'Connect',
     })
     const account_id = answer?.trim()
-    if (!account_id) return fail('Connection not completed', `An account ID is required to connect ${channel}.`)
+    if (!account_id)
+      return fail('Connection not completed', `An account ID is required to connect ${channel}.`)
     finish.mutate({ provider, code, state, redirect_uri: redirectUri(), account_id })
   })
 

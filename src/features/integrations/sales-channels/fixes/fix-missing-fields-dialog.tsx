@@ -49,7 +49,10 @@ export function FixMissingFieldsDialog({ item, provider, onClose }: FixTarget & 
     onSubmit: (values) => {
       const fixes = filledIn(values, fields)
       if (fixes) {
-        return save.mutateAsync({ productId, variantId, categoryName: item.category, fixes }, { onSuccess: onClose })
+        return save.mutateAsync(
+          { productId, variantId, categoryName: item.category, fixes },
+          { onSuccess: onClose },
+        )
       }
       return toast({
         variant: 'destructive',
@@ -58,7 +61,9 @@ export function FixMissingFieldsDialog({ item, provider, onClose }: FixTarget & 
       })
     },
   })
-  const spansBoth = [PRODUCT_FIX_FIELDS, SPEC_FIX_FIELDS].every((group) => group.some((name) => fields.includes(name)))
+  const spansBoth = [PRODUCT_FIX_FIELDS, SPEC_FIX_FIELDS].every((group) =>
+    group.some((name) => fields.includes(name)),
+  )
   const introduction =
     fields.length > 0
       ? `Fill in the fields ${label} flagged as missing. Brand, description and image update the product directly; condition and GTIN are saved to its specifications.`
@@ -73,14 +78,26 @@ export function FixMissingFieldsDialog({ item, provider, onClose }: FixTarget & 
       submitDisabled={fields.length === 0}
       onClose={onClose}
     >
-      <p className="text-ink-soft text-sm">{isEditable ? introduction : "This product can't be edited inline."}</p>
+      <p className="text-ink-soft text-sm">
+        {isEditable ? introduction : "This product can't be edited inline."}
+      </p>
       {fields.includes('brand') && <TextField form={form} name="brand" label="Brand" />}
-      {fields.includes('description') && <TextareaField form={form} name="description" label="Description" rows={3} />}
-      {fields.includes('image') && <TextField form={form} name="image" label="Image URL" hint="A public URL to the product image." />}
-      {fields.includes('condition') && <SelectField form={form} name="condition" label={ofSheet('Condition')} options={CONDITION_OPTIONS} />}
-      {fields.includes('gtin') && <TextField form={form} name="gtin" label={ofSheet('GTIN')} hint="Barcode (UPC/EAN/ISBN)." />}
+      {fields.includes('description') && (
+        <TextareaField form={form} name="description" label="Description" rows={3} />
+      )}
+      {fields.includes('image') && (
+        <TextField form={form} name="image" label="Image URL" hint="A public URL to the product image." />
+      )}
+      {fields.includes('condition') && (
+        <SelectField form={form} name="condition" label={ofSheet('Condition')} options={CONDITION_OPTIONS} />
+      )}
+      {fields.includes('gtin') && (
+        <TextField form={form} name="gtin" label={ofSheet('GTIN')} hint="Barcode (UPC/EAN/ISBN)." />
+      )}
       {spansBoth && (
-        <p className="text-ink-soft text-xs">Specification fields are saved against this product's category template.</p>
+        <p className="text-ink-soft text-xs">
+          Specification fields are saved against this product's category template.
+        </p>
       )}
     </FormDialog>
   )

@@ -20,7 +20,11 @@ async function firstTemplateId(storeId: string, categoryName: string | null) {
   if (!categoryName) return undefined
   await setStoreContext(storeId)
   const category = unwrap(
-    await backendClient.from('categories').select('id').match({ store_id: storeId, name: categoryName }).maybeSingle(),
+    await backendClient
+      .from('categories')
+      .select('id')
+      .match({ store_id: storeId, name: categoryName })
+      .maybeSingle(),
   )
   return category ? (await getTemplatesByCategory(storeId, category.id))[0]?.id : undefined
 }
@@ -30,7 +34,8 @@ async function saveToSheet(storeId: string, { variantId, categoryName }: Channel
   // A failed read must not pass for "no sheet": creating one replaces the values of the one that is there.
   const sheets = await getVariantSheets(storeId, variantId)
   const sheet =
-    sheets.find(({ template_id }) => template_id === templateId) ?? sheets.sort((a, b) => b.version - a.version)[0]
+    sheets.find(({ template_id }) => template_id === templateId) ??
+    sheets.sort((a, b) => b.version - a.version)[0]
   if (sheet) {
     const specificationData = { ...sheet.specification_data, ...fixes }
     return updateProductSpecification(storeId, { id: sheet.id, specificationData, status: 'published' })
@@ -40,7 +45,12 @@ async function saveToSheet(storeId: string, { variantId, categoryName }: Channel
       'No specification template exists for this product’s category. Create one in Product Specifications first.',
     )
   }
-  return createProductSpecification(storeId, { variantId, templateId, specificationData: fixes, status: 'published' })
+  return createProductSpecification(storeId, {
+    variantId,
+    templateId,
+    specificationData: fixes,
+    status: 'published',
+  })
 }
 
 /** The product's fields are written first, and stay written if the specification sheet then fails. */

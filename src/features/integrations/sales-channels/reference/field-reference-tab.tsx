@@ -19,7 +19,11 @@ const LEADING: DataListColumn<ReferenceRow>[] = [
   { key: 'field', header: 'Field', mobile: 'hidden', cell: nameOf },
   { key: 'required', header: 'Required', mobile: 'hidden', cell: badgeOf },
 ]
-const NOTES: DataListColumn<ReferenceRow> = { key: 'notes', header: 'Notes', cell: ([, , , notes]) => notes ?? '—' }
+const NOTES: DataListColumn<ReferenceRow> = {
+  key: 'notes',
+  header: 'Notes',
+  cell: ([, , , notes]) => notes ?? '—',
+}
 const LIST = { rowKey: ([field]: ReferenceRow) => field, primary: nameOf, trailing: badgeOf }
 
 export function FieldReferenceTab({ provider }: { provider: string }) {

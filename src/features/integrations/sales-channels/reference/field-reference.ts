@@ -7,7 +7,12 @@ export type ReferenceRow = [
   notes?: string,
 ]
 
-const CURRENCY: ReferenceRow = ['currency', 'required', 'channel setting', 'Defaults to your store currency; override per channel.']
+const CURRENCY: ReferenceRow = [
+  'currency',
+  'required',
+  'channel setting',
+  'Defaults to your store currency; override per channel.',
+]
 const PRICE: ReferenceRow = ['price', 'required', 'product price', "Pushed in the channel's currency."]
 
 export const CHANNEL_FIELD_REFERENCE: Record<string, { fields: ReferenceRow[]; config: ReferenceRow[] }> = {
@@ -21,7 +26,12 @@ export const CHANNEL_FIELD_REFERENCE: Record<string, { fields: ReferenceRow[]; c
       ['availability', 'required', 'derived from stock', 'in_stock / out_of_stock.'],
       PRICE,
       ['brand', 'required', 'product brand'],
-      ['condition', 'required', 'spec (defaults to "new")', 'new / refurbished / used. Editable in Specifications.'],
+      [
+        'condition',
+        'required',
+        'spec (defaults to "new")',
+        'new / refurbished / used. Editable in Specifications.',
+      ],
       ['gtin', 'conditional', 'spec / barcode', 'Required by Google for many branded products.'],
       ['google_product_category', 'optional', 'category → taxonomy map', 'Improves matching.'],
     ],
@@ -60,7 +70,12 @@ export const CHANNEL_FIELD_REFERENCE: Record<string, { fields: ReferenceRow[]; c
       ['barcode', 'optional', 'spec / barcode (gtin)'],
     ],
     config: [
-      ['shop domain', 'required', 'set at connect time', `${EXAMPLE_SHOP_DOMAIN} — entered when you click Connect.`],
+      [
+        'shop domain',
+        'required',
+        'set at connect time',
+        `${EXAMPLE_SHOP_DOMAIN} — entered when you click Connect.`,
+      ],
       CURRENCY,
     ],
   },

@@ -1,0 +1,3 @@
+import { connectSalesChannel } from '../server/channels/connect.ts'
+
+export default connectSalesChannel
