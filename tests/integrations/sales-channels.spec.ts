@@ -24,16 +24,13 @@ test('a push is previewed, fixed and sent, and a rejection shows its reason', as
   await signIn(page, store, '/integrations?section=sales-channels')
   await expect(google.getByText('Before connecting, set: Feed label, Content language')).toBeVisible()
   await expect(google.getByRole('button', { name: 'Connect' })).toBeDisabled()
-  //SHOT a
   await open('Settings')
   await open('Google')
   await page.getByLabel('Feed label').fill(' US ')
   await page.getByLabel('Content language').fill('en')
-  //SHOT b
   await open('Save Google settings')
   await open('Channels')
   await google.getByRole('button', { name: 'see Preview' }).click()
-  //SHOT c
   await open('Fix')
   await page.getByRole('dialog').getByLabel('Brand').fill('Leaf')
   await open('Save')
@@ -51,14 +48,11 @@ test('a push is previewed, fixed and sent, and a rejection shows its reason', as
   await expect.poll(channel).toMatchObject({ target_currency: 'EUR', feed_label: 'US' })
   await open('Sync now')
   await expect.poll(channel).toMatchObject({ last_sync_status: 'partial' })
-  //SHOT d
   await expectAccessible(page)
 
   await open('Rejections')
   await expect(page.getByText(REFUSAL)).toBeVisible()
-  //SHOT e
   await open('Sync History')
   await expect(page.getByText('1 pushed')).toBeVisible()
-  //SHOT f
   await outside.close()
 })
