@@ -1,3 +1,8 @@
 import { connectSalesChannel } from '../server/channels/connect.ts'
+import type { EdgeFunction } from '../server/edge-function.ts'
+import { isForIngestion, shopifyIngestionActions } from '../server/shopify/connect.ts'
 
-export default connectSalesChannel
+const channelOAuth: EdgeFunction = (call) =>
+  isForIngestion(call) ? shopifyIngestionActions(call) : connectSalesChannel(call)
+
+export default channelOAuth

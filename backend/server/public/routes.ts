@@ -6,6 +6,7 @@ import type { Backend } from '../backend.ts'
 import { connectRoutes } from '../connect/routes.ts'
 import { HttpError } from '../edge-function.ts'
 import { buildExtension } from '../extensions/builder.ts'
+import { feedRoutes } from '../feeds/routes.ts'
 import { httpErrorOf } from '../http-error-of.ts'
 import { logFailure } from '../log.ts'
 import { generate } from './assistant.ts'
@@ -21,6 +22,7 @@ export function publicApiRoutes(backend: Backend): Hono {
   app.post('/internal/refresh-rules', (c) => c.json({}))
 
   app.post('/v1/assistant/build-extension', (c) => buildExtension(backend, c.req.raw))
+  app.route('/v1', feedRoutes(backend))
   app.route('/v1/tax', taxRoutes(backend))
   app.route('/v1/connect', connectRoutes(backend))
   app.post('/v1/assistant/generate', (c) => generate(backend, c.req.raw))
