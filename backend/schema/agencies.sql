@@ -443,6 +443,7 @@ begin
   on conflict (slug) do nothing returning id into agency;
   if not found then raise exception 'Another agency has this slug.'; end if;
   insert into agency_domains (agency_id, host, kind, status) values (agency, included_host, 'subdomain', 'active');
+  perform app.add_starter_onboarding(agency);
   -- It lasts longer than others, because the agency has nobody yet who could send it again.
   insert into agency_invitations (agency_id, email, kind, role, last_sent_at, expires_at)
   values (agency, lower(approved.applicant_email), 'member', 'owner', app.now(), app.now() + interval '90 days')

@@ -53,6 +53,8 @@ create table agency_applicant_notices (
   status text default 'draft' check (status in ('draft', 'sent', 'failed')),
   sent_at timestamptz,
   error text,
+  -- Until then a sending is under way.
+  claimed_until timestamptz,
   created_at timestamptz not null default now()
 );
 
