@@ -45,7 +45,7 @@ from (values
 create view app.store_milestones (store_id, trigger_key, ends_condition) as
 select s.id, 'first_product', 'no_products' from stores s
 where (select true from products p
-  where p.store_id = s.id and p.environment = 'production' and p.deleted_at is null limit 1)
+  where p.store_id = s.id and p.deleted_at is null limit 1)
 union all
 select store_id, 'payment_connected', 'no_payment_provider' from payment_settings
 where stripe or paypal or paystack or mpesa
@@ -53,7 +53,7 @@ union all
 select s.id, 'first_order', 'no_orders' from stores s
 where (select true from online_orders o
     where o.store_id = s.id and o.environment = 'production' and o.payment_status = 'paid' limit 1)
-  or (select true from sales t where t.store_id = s.id and t.environment = 'production' limit 1);
+  or (select true from sales t where t.store_id = s.id limit 1);
 
 create function app.schedule_onboarding_email(email app.onboarding_emails) returns void
 language sql set search_path = public as $$

@@ -5,14 +5,17 @@ import { postAs } from '../../testing/post-as.ts'
 
 /** By the section that opens them. "name:action" is an edge function. */
 const READS = {
-  merchants: 'agency_client_counts agency_client_detail broadcast_list',
+  merchants: 'agency_client_counts agency_client_detail broadcast_list agency_merchant_workflows',
+  branding: 'agency_appearance_get',
   team: 'list_agency_members',
   support: 'manage-support-tickets:list_agency manage-support-tickets:create_agency',
 }
 const WRITES = {
-  merchants: 'agency_request_b2b_conversion broadcast_save agency-manage:upsert_client',
+  merchants: `agency_request_b2b_conversion broadcast_save agency-manage:upsert_client agency_workflow_default_save
+    upsert_agency_onboarding_workflow delete_agency_onboarding_workflow upsert_agency_onboarding_step
+    delete_agency_onboarding_step reorder_agency_onboarding_steps agency_set_applicant_notification_mode`,
   team: 'agency_member_set agency_member_capabilities_set agency_member_remove agency-manage:invite',
-  branding: 'agency-manage:update_agency agency-domains:add',
+  branding: 'agency-manage:update_agency agency-domains:add agency_appearance_approve agency_appearance_revert',
 }
 const TABLES = { merchants: 'agency_clients', branding: 'agency_domains' }
 
