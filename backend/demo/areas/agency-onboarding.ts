@@ -23,7 +23,9 @@ export default async function equipAgency({ backend }: Demo): Promise<void> {
   await ofAgency('select app.add_starter_onboarding(id)')
   for (const { key, label, blurb } of STANDING_RULE_TEMPLATES.slice(1, 3))
     await ofAgency('select agency_workflow_default_save(id, $2, $3, $4)', label, key, blurb)
-  await ofAgency('select (select count(app.equip_client_rules(agency_id, id)) from stores where agency_id = agencies.id)')
+  await ofAgency(
+    'select (select count(app.equip_client_rules(agency_id, id)) from stores where agency_id = agencies.id)',
+  )
 
   const apply = `insert into b2b_supplier_applications
       (id, agency_id, business_name, applicant_name, applicant_email, country, vendor_type, status)

@@ -15,7 +15,8 @@ const WRITES = {
     upsert_agency_onboarding_workflow delete_agency_onboarding_workflow upsert_agency_onboarding_step
     delete_agency_onboarding_step reorder_agency_onboarding_steps agency_set_applicant_notification_mode`,
   team: 'agency_member_set agency_member_capabilities_set agency_member_remove agency-manage:invite',
-  branding: 'agency-manage:update_agency agency-domains:add agency_appearance_approve agency_appearance_revert',
+  branding:
+    'agency-manage:update_agency agency-domains:add agency_appearance_approve agency_appearance_revert',
 }
 const TABLES = { merchants: 'agency_clients', branding: 'agency_domains' }
 

@@ -35,10 +35,17 @@ const state = async () => (await client().rpc('agency_appearance_get', { p_agenc
 const apply = (p_otp_code: string) =>
   client().rpc('agency_appearance_approve', { p_agency_id: agency.id, p_otp_code })
 const revert = async (p_version: number | null) =>
-  client().rpc('agency_appearance_revert', { p_agency_id: agency.id, p_version, p_otp_code: await mailedCode() })
+  client().rpc('agency_appearance_revert', {
+    p_agency_id: agency.id,
+    p_version,
+    p_otp_code: await mailedCode(),
+  })
 
 test('an outsider costs no request to the model, and an unusable answer leaves no draft', async () => {
-  for (const outsider of [(await openAgency(backend)).owner, await addAgencyMember(backend, agency, 'member')]) {
+  for (const outsider of [
+    (await openAgency(backend)).owner,
+    await addAgencyMember(backend, agency, 'member'),
+  ]) {
     expect(await build(4, outsider)).toBe(403)
     expect(model.asked).toEqual([])
   }

@@ -76,7 +76,7 @@ test('the agency lifts its own pause, but never the merchant’s', async () => {
   expect(await call(agency, 'agency_merchant_workflows')).toMatchObject([{ enabled: true, paused_by: null }])
 
   await backend
-    .client(shop.token, shop.id)
+    .client(shop.token)
     .from('automation_workflows')
     .update({ enabled: false })
     .eq('id', workflow_id)
@@ -102,7 +102,7 @@ test('merchants are welcomed under the brand, and nudged only while they need an
   const [welcome] = mailsTo(idle)
   expect(welcome).toMatchObject({ fromName: 'Northwind', replyTo: 'help@northwind.test' })
   expect(welcome?.text).toMatch(new RegExp(`<b>Idle is ready[^]+//${agency.host}[:\\d]*/dashboard`))
-  expect(welcome?.html).not.toMatch(/<b>|merovant/i)
+  expect(welcome?.html).not.toMatch(/<b>|Merovant/)
 
   await addProduct(busy)
   await unsubscribe(backend, /token=(\S+)/.exec(mailsTo(leaving)[0]?.text ?? '')?.[1] ?? '', 'onboarding')

@@ -1,9 +1,10 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openAgency, openClientShop, type TestAgency } from '../../testing/agencies.ts'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { runJobs } from '../../testing/jobs.ts'
 import { addOperator } from '../../testing/operators.ts'
 import { postAs } from '../../testing/post-as.ts'
+import { sendApplicantNotice } from './applicant-notices.ts'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -35,8 +36,13 @@ test('only its agency forwards an application, once, with all that its country r
   const { data } = await as(agency).rpc('kyb_requirements_for', { p_country: 'Kenya' }).throwOnError()
   const full = Object.fromEntries(data.items.map(({ key }) => [key, 'given']))
   const forward = async (by: TestAgency, p_dossier: Record<string, string | string[]>) =>
-    (await as(by).rpc('agency_forward_supplier_application', { p_application_id, p_dossier, p_recommendation: '' }))
-      .error
+    (
+      await as(by).rpc('agency_forward_supplier_application', {
+        p_application_id,
+        p_dossier,
+        p_recommendation: '',
+      })
+    ).error
 
   expect((await forward(rival, full))?.code).toBe('42501')
   expect((await as(rival).from('b2b_supplier_applications').select('id')).data).toEqual([])
@@ -57,13 +63,17 @@ test('a notice waits, is reworded, survives a failed sending and goes out once',
   const [notice] = await noticesOf(agency)
   expect(notice).toMatchObject({ status: 'draft', body: expect.stringContaining('Not trading yet.') })
   const reword = () =>
-    as(agency).rpc('agency_update_applicant_notice', { p_notice_id: notice?.id ?? '', p_subject: 'Sorry', p_body: 'No.' })
+    as(agency).rpc('agency_update_applicant_notice', {
+      p_notice_id: notice?.id ?? '',
+      p_subject: 'Sorry',
+      p_body: 'No.',
+    })
   const send = (by = agency) => notify(by.owner, { action: 'send', notice_id: notice?.id })
   await reword().throwOnError()
   expect((await send(await openAgency(backend))).status).toBe(403)
 
-  vi.spyOn(backend, 'sendMail').mockRejectedValueOnce(new Error('down'))
-  expect((await send()).status).toBe(502)
+  const down = { ...backend, sendMail: () => Promise.reject(new Error('down')) }
+  await expect(sendApplicantNotice(down, notice?.id ?? '')).rejects.toThrow('did not accept')
   expect(await noticesOf(agency)).toMatchObject([{ status: 'failed' }])
   await Promise.all([send(), send()])
   expect(backend.mails.filter(({ to }) => to === notice?.recipient_email)).toMatchObject([
@@ -74,7 +84,10 @@ test('a notice waits, is reworded, survives a failed sending and goes out once',
 
 test('an operator’s decision goes out by itself where the agency chose so, from a verified domain only', async () => {
   const agency = await openAgency(backend)
-  await as(agency).rpc('agency_set_applicant_notification_mode', { p_agency_id: agency.id, p_mode: 'automatic' })
+  await as(agency).rpc('agency_set_applicant_notification_mode', {
+    p_agency_id: agency.id,
+    p_mode: 'automatic',
+  })
   await backend.database.query(
     `update agencies set brand = '{"email": {"transactional_from": "hi@studio.example"}}' where id = $1`,
     [agency.id],
@@ -84,7 +97,12 @@ test('an operator’s decision goes out by itself where the agency chose so, fro
     .rpc('agency_request_b2b_conversion', { p_store_id: shop.id, p_vendor_type: 'wholesaler' })
     .throwOnError()
   const prepare = (by: { token: string }, decision: string) =>
-    notify(by, { action: 'prepare', subject_kind: 'b2b_conversion', subject_id: Object(request).id, decision })
+    notify(by, {
+      action: 'prepare',
+      subject_kind: 'b2b_conversion',
+      subject_id: Object(request).id,
+      decision,
+    })
   expect((await prepare(agency.owner, 'approved')).status).toBe(403)
 
   const operator = await addOperator(backend)
@@ -97,7 +115,9 @@ test('an operator’s decision goes out by itself where the agency chose so, fro
   await prepare(operator, 'approved')
   await prepare(operator, 'approved')
   await runJobs(backend)
-  expect(backend.mails.filter(({ to }) => to === shop.email).map((mail) => [mail.subject, mail.fromAddress])).toEqual([
+  expect(
+    backend.mails.filter(({ to }) => to === shop.email).map((mail) => [mail.subject, mail.fromAddress]),
+  ).toEqual([
     ['More detail needed for your wholesale application', undefined],
     ['Your wholesale application is approved', 'hi@studio.example'],
   ])
