@@ -95,10 +95,12 @@ select app.callable('agency_reject_supplier_application');
 
 /**
  * Writes the message about a decision on a 'supplier_application' or a 'b2b_conversion', and queues it where the
- * agency has chosen so. Does nothing for an applicant without an agency, or who has this notice already.
+ * agency has chosen so. Does nothing for an applicant without an agency, or who has this notice already. The
+ * agency's owners are mailed about a decision that isn't their own.
  */
-create function app.prepare_applicant_notice(kind text, about uuid, outcome text, reason text) returns void
-language plpgsql security definer set search_path = public as $$
+create function app.prepare_applicant_notice(
+  kind text, about uuid, outcome text, reason text, by_agency boolean default false
+) returns void language plpgsql security definer set search_path = public as $$
 declare
   applicant record;
   agency agencies;
@@ -138,11 +140,19 @@ begin
   if agency.applicant_notification_mode = 'automatic' then
     perform app.enqueue('agencies.send-notice', jsonb_build_object('noticeId', notice));
   end if;
+  perform app.queue_mail(jsonb_build_object('to', u.email,
+    'subject', format('%s: %s', applicant.business, case outcome when 'approved' then 'approved for wholesale'
+      when 'needs_clarification' then 'more detail needed' else 'declined for wholesale' end),
+    'text', array[nullif(trim(reason), ''), 'The message to your applicant is under "Messages to send".'],
+    'button', jsonb_build_object('label', 'Open applications', 'url', '/agency/wholesale-applications')))
+  from agency_members m join users u on u.id = m.user_id
+  where not by_agency and m.agency_id = agency.id and m.role = 'owner' and m.status = 'active';
 end $$;
 
 create function app.tell_supplier_applicant() returns trigger language plpgsql as $$
 begin
-  perform app.prepare_applicant_notice('supplier_application', new.id, new.status, new.rejection_reason);
+  perform app.prepare_applicant_notice('supplier_application', new.id, new.status, new.rejection_reason,
+    by_agency => old.status = 'agency_review');
   return null;
 end $$;
 create trigger tell_applicant after update of status on b2b_supplier_applications for each row

@@ -121,4 +121,8 @@ test('an operator’s decision goes out by itself where the agency chose so, fro
     ['More detail needed for your wholesale application', undefined],
     ['Your wholesale application is approved', 'hi@studio.example'],
   ])
+  expect(backend.mails.filter(({ to }) => to === agency.owner.email).map(({ subject }) => subject)).toEqual([
+    'Client: more detail needed',
+    'Client: approved for wholesale',
+  ])
 })
