@@ -62,6 +62,7 @@ export default function CatalogSyncSection({ storeId }: SectionProps) {
   const [twoWay, setTwoWay] = useState<{ locations: ShopifyLocation[] } | null>(null)
   useShopifyReturn(storeId, (locations) => locations.length > 1 && setTwoWay({ locations }))
   const shopify = sources.data?.find(({ source_type }) => source_type === 'shopify_pull')
+  const isTwoWay = shopify?.is_enabled && !shopify.needs_write_inventory
   const stopAdding = () => setAdding(null)
 
   return (
@@ -99,23 +100,17 @@ export default function CatalogSyncSection({ storeId }: SectionProps) {
         )}
       </div>
       <SubTabBar tabs={TABS} value={tab} onChange={setTab} />
-      {tab === 'sources' && shopify && !shopify.needs_write_inventory && (
-        <Notice
-          tone="success"
-          action={
+      {tab === 'sources' && shopify && (
+        <Notice tone={isTwoWay ? 'success' : 'info'}>
+          <span className="flex flex-wrap items-center justify-between gap-2">
+            {isTwoWay
+              ? `Two-way inventory sync is active — your Shopify store and ${platform} keep one stock count in step in real time.`
+              : 'Two-way inventory sync with your Shopify store is not running.'}
             <Button size="sm" onClick={() => setTwoWay({ locations: [] })}>
               How it works & test connection
             </Button>
-          }
-        >
-          Two-way inventory sync is active — your Shopify store and {platform} keep one stock count in step in
-          real time.
+          </span>
         </Notice>
-      )}
-      {tab === 'sources' && shopify?.needs_write_inventory && (
-        <Button size="sm" className="self-start" onClick={() => setTwoWay({ locations: [] })}>
-          How it works & test connection
-        </Button>
       )}
       {(tab === 'sources' || tab === 'ownership') && (
         <QueryState query={sources} loading={<FormSkeleton />} errorTitle="Failed to load ingestion sources.">

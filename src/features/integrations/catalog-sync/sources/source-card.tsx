@@ -43,17 +43,14 @@ function TwoWayState({ source }: { source: IngestionSource }) {
     )
   }
   return (
-    <Notice
-      tone="warning"
-      title="One-way sync (inbound only)"
-      action={
+    <Notice tone="warning" title="One-way sync (inbound only)">
+      Sales in {platform} aren't pushed back to Shopify yet — selling the same item on both can oversell.
+      Reconnect to grant inventory write access and enable real-time two-way sync.
+      <span className="mt-2 block">
         <Button size="sm" busy={isPending} onClick={() => reconnect(source)}>
           Reconnect for two-way sync
         </Button>
-      }
-    >
-      Sales in {platform} aren't pushed back to Shopify yet — selling the same item on both can oversell.
-      Reconnect to grant inventory write access and enable real-time two-way sync.
+      </span>
     </Notice>
   )
 }
@@ -134,7 +131,7 @@ export function SourceCard({ storeId, source }: { storeId: string; source: Inges
           {source.last_sync_error && (
             <p className="wrap-anywhere text-danger-ink text-sm">{source.last_sync_error}</p>
           )}
-          {isShopify && <TwoWayState source={source} />}
+          {isShopify && (isEnabled || source.needs_write_inventory) && <TwoWayState source={source} />}
         </div>
         <div className="flex flex-wrap items-center gap-1.5">
           <ToggleSwitch
