@@ -13,9 +13,13 @@ const PROCEDURES = {
   platform_config: `dev_application_approve dev_application_reject dev_client_update dev_client_set_active
     dev_client_rotate_secret`,
   operator_admin: 'list_operator_admins super_admin_role_set super_admin_role_clear',
-  merchant_admin:
-    'operator_list_merchants operator_store_stats merchant_enforcement_set brellix_agencies_overview',
-  agency_admin: 'agency_readiness agency_go_live',
+  merchant_admin: `operator_list_merchants operator_store_stats merchant_enforcement_set brellix_agencies_overview
+    provision_merchant_from_application reject_merchant_application save_onboarding_template
+    set_default_onboarding_template list_pending_listing_reviews get_listing_review review_merchant_listing
+    brellix_request_supplier_clarification`,
+  agency_admin: `agency_readiness agency_go_live brellix_b2b_conversion_queue brellix_review_b2b_conversion
+    brellix_request_conversion_clarification`,
+  support_desk: 'list_moderation_threads',
   catalog_admin: `operator_list_orders operator_list_customers operator_list_products operator_order_stats
     operator_customer_stats operator_product_stats operator_external_order_count`,
   broadcasts:

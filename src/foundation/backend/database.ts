@@ -1536,6 +1536,15 @@ export interface Database {
   id: string; name: string; slug: string; status: string; resells_quarro: boolean
   resells_logistics: boolean; active_stores: number; client_count: number
 }[] }
+      brellix_b2b_conversion_queue: { Args: { p_status?: string | null }; Returns: {
+  request_id: string; store_id: string; store_name: string; currency: string; agency_name: string | null
+  vendor_type: 'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null; status: string
+  rationale: string | null; review_notes: string | null; requested_at: string; paid_orders: number
+  gross_revenue: number; product_count: number; customer_count: number; store_age_days: number
+}[] }
+      brellix_request_conversion_clarification: { Args: { p_request_id: string | null; p_reason: string | null }; Returns: undefined }
+      brellix_request_supplier_clarification: { Args: { p_application_id: string | null; p_reason: string | null }; Returns: undefined }
+      brellix_review_b2b_conversion: { Args: { p_request_id: string | null; p_decision: string | null; p_notes?: string | null }; Returns: undefined }
       broadcast_audience_count: { Args: { p_agency_id: string | null; p_audience: string | null; p_filter?: Json | null }; Returns: number }
       broadcast_begin_send: { Args: { p_id: string | null; p_agency_id: string | null; p_otp_code: string | null }; Returns: { recipient_count: number } }
       broadcast_list: { Args: { p_agency_id: string | null; p_limit?: number | null }; Returns: (Database['public']['Tables']['broadcasts']['Row'] & { failed_recipients: string[] })[] }
@@ -1643,6 +1652,10 @@ export interface Database {
   normal_balance: string; is_active: boolean; opening_balance: number; has_postings: boolean
   net_debit: number; net_debit_by_type: Record<string, number>; closing_net_debit: number
 }[] }
+      get_listing_review: { Args: { p_review_id: string | null }; Returns: {
+  id: string; currency: string
+  items: { product_id: string; name: string; primary_media_url: string | null; price: number | null; status: string | null; reason: string | null }[]
+} | null }
       get_messaging_stats: { Args: { p_owner_id: string | null; p_side: string | null }; Returns: { totalThreads: number; activeThreads: number; resolvedThreads: number; avgResponseTime: number; customerSatisfaction: number; unreadMessages: number; unreadInInbox: number }[] }
       get_my_connect_pending_secret: { Args: { p_client_id: string | null }; Returns: string }
       get_online_order_analytics: { Args: { p_store_id: string | null; p_start: string | null; p_end: string | null }; Returns: { totalOrders: number; totalRevenue: number; averageOrderValue: number; conversionRate: number; statusCounts: Record<string, number>; topProducts: { product_id: string | null; name: string; quantity: number; revenue: number }[] } }
@@ -1719,7 +1732,12 @@ export interface Database {
       list_cart_lines: { Args: { p_store_id: string | null }; Returns: { id: string; session_id: string; customer_id: string | null;
   quantity: number; total_price: number; updated_at: string; customer_name: string | null;
   customer_email: string | null; product_name: string }[] }
+      list_moderation_threads: { Args: { p_limit: number | null; p_status?: string | null; p_priority?: string | null; p_unread?: boolean | null; p_before_at?: string | null; p_before_id?: string | null }; Returns: {
+  id: string; merchant_store_name: string; customer_name: string | null; subject: string | null; status: string
+  priority: string | null; last_message_at: string; unread_count_store: number
+}[] }
       list_operator_admins: { Args: Record<PropertyKey, never>; Returns: { user_id: string; role: string; capabilities: string[] }[] }
+      list_pending_listing_reviews: { Args: Record<PropertyKey, never>; Returns: { id: string; merchant_store_id: string; store_name: string; submitted_at: string; item_count: number }[] }
       list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
@@ -1743,6 +1761,10 @@ export interface Database {
       mark_thread_read: { Args: { p_thread_id: string | null; p_reader: string | null; p_again?: boolean | null }; Returns: undefined }
       marketing_figures: { Args: { p_store_id: string | null }; Returns: { active_campaigns: number; active_promotions: number; revenue: number; reach: number } }
       merchant_enforcement_set: { Args: { p_store_id: string | null; p_action: string | null; p_reason: string | null; p_finding_id?: string | null; p_otp_code?: string | null }; Returns: Json }
+      merchant_listing_status: { Args: { p_store_id: string | null }; Returns: {
+  marketplace_status: string | null; listing_status: string
+  rejected_items: { product_id: string; name: string; reason: string | null }[]
+} }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
       operator_audit_stats: { Args: { p_today: string | null; p_week: string | null }; Returns: ({ total_entries: number | null; today: number | null; last_7d: number | null; distinct_actors: number | null })[] }
       operator_customer_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: {
@@ -1799,6 +1821,7 @@ export interface Database {
 } }
       proposed_promotion_ids: { Args: { p_store_id: string | null }; Returns: string[] }
       provision_default_collections: { Args: { p_store_id: string | null }; Returns: undefined }
+      provision_merchant_from_application: { Args: { p_application_id: string | null; p_store_code: string | null; p_fulfillment_mode?: string | null }; Returns: { store_id: string; marketplace_status: string; listing_status: string | null } }
       provision_spec_templates: { Args: { p_store_id: string | null }; Returns: number }
       provision_store_categories: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_store_defaults: { Args: { p_store_id: string | null; p_owner_id?: string | null; p_business_type?: string | null; p_country?: string | null }; Returns: undefined }
@@ -1806,6 +1829,7 @@ export interface Database {
       recalculate_shopper_stats: { Args: { p_customer_id: string | null }; Returns: undefined }
       record_collection_payment: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payment: Json | null }; Returns: undefined }
       regenerate_store_hmac_secret: { Args: { p_store_id: string | null }; Returns: string }
+      reject_merchant_application: { Args: { p_application_id: string | null; p_reason: string | null }; Returns: undefined }
       reject_return_item: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_id: string | null; p_reason?: string | null; p_actor?: string | null }; Returns: undefined }
       release_checkout_holds: { Args: { p_store_id: string | null; p_checkout_key: string | null }; Returns: undefined }
       remove_from_wishlist: { Args: { p_product_id?: string | null }; Returns: undefined }
@@ -1870,9 +1894,11 @@ export interface Database {
       resolve_system_error: { Args: { p_id: string | null; p_resolved?: boolean | null }; Returns: undefined }
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string; taken?: string } }
       reveal_unseen_hmac_secret: { Args: { p_store_id: string | null }; Returns: string }
+      review_merchant_listing: { Args: { p_review_id: string | null; p_item_decisions?: Json | null; p_reject_all?: boolean | null; p_decision_reason?: string | null }; Returns: { status: string; approved_count: number; rejected_count: number } }
       revoke_agency_invitation: { Args: { p_invite_id: string | null }; Returns: undefined }
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
       save_collection: { Args: { p_store_id: string | null; p_collection_id: string | null; p_values: Json | null; p_items: Json | null }; Returns: string }
+      save_onboarding_template: { Args: { p_template_id: string | null; p_template: Json | null; p_scopes: Json | null }; Returns: undefined }
       save_pricing_rule: { Args: { p_store_id: string | null; p_rule_id: string | null; p_changes: Json | null; p_conditions?: Json | null }; Returns: undefined }
       save_shopper_address: { Args: { p_address: Json | null; p_address_id?: string | null }; Returns: Database['public']['Tables']['marketplace_customer_addresses']['Row'] }
       save_specification_template: { Args: { p_store_id: string | null; p_template_id: string | null; p_template: Json | null; p_fields?: Json | null }; Returns: undefined }
@@ -1885,6 +1911,7 @@ export interface Database {
       set_category_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
       set_collection_members: { Args: { p_store_id: string | null; p_collection_id: string | null; p_product_ids: string[] | null }; Returns: undefined }
       set_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null; p_regions: Json | null }; Returns: undefined }
+      set_default_onboarding_template: { Args: { p_template_id: string | null }; Returns: undefined }
       set_fallback_currency: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: undefined }
       set_operating_hours: { Args: { p_store_id: string | null; p_slots: Json | null }; Returns: (Database['public']['Tables']['store_operating_hours']['Row'])[] }
       set_post_links: { Args: { p_store_id: string | null; p_post_id: string | null; p_products: Json | null; p_lookbook_ids: string[] | null }; Returns: undefined }
@@ -1931,6 +1958,7 @@ export interface Database {
   status: { is_open: boolean; can_accept_orders: boolean; next_open_time: string | null } }[] } }
       submit_agency_application: { Args: { p_applicant_name: string | null; p_applicant_email: string | null; p_business_name: string | null; p_country?: string | null; p_phone?: string | null; p_desired_slug?: string | null; p_business_details?: Json | null; p_terms_version?: string | null }; Returns: string }
       submit_contact_message: { Args: { p_name: string | null; p_email: string | null; p_subject: string | null; p_message: string | null; p_inquiry_type?: string | null; p_phone?: string | null; p_company?: string | null; p_source_url?: string | null }; Returns: undefined }
+      submit_merchant_listing: { Args: { p_store_id: string | null }; Returns: { review_id: string; item_count: number; auto_approved: boolean } }
       submit_order_review: { Args: { p_order_id: string | null; p_rating: number | null; p_body?: string | null }; Returns: undefined }
       sum_category_spending: { Args: { p_store_id: string | null; p_day: string | null }; Returns: ({ category_id: string | null; spent: number | null })[] }
       sum_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null }; Returns: { total: number; pending: number; trend: { date: string; amount: number }[]; distribution: { category: string; amount: number }[] } }
