@@ -25,6 +25,8 @@ alter table app.listing_gates add foreign key (store_id) references stores (id) 
 alter table merchant_onboarding_templates add check (listing_auto_approve_threshold >= 0);
 create index on merchant_listing_reviews (merchant_store_id, submitted_at desc);
 create unique index on merchant_listing_reviews (merchant_store_id) where status = 'pending';
+create unique index on custom_field_definitions (entity_type, field_name)
+  where store_id is null and owner_scope = 'marketplace';
 create index on ecommerce_message_threads (last_message_at desc, id desc);
 
 select app.operators('marketplace_rejection_reasons', 'merchant_admin', 'select, insert, update, delete');
@@ -344,6 +346,55 @@ begin
 end $$;
 select app.callable('review_merchant_listing');
 comment on function review_merchant_listing is '{{ status: string; approved_count: number; rejected_count: number }}';
+
+-- == seller fields ==
+
+-- As with an agency's fields, the definition without a store is the original, and every seller holds a copy.
+create function app.add_seller_fields() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.copy_agency_fields(array(select id from custom_field_definitions
+    where store_id is null and owner_scope = 'marketplace'), array[new.id]);
+  return null;
+end $$;
+create trigger add_seller_fields after insert on stores for each row
+  when (not new.is_master_store) execute function app.add_seller_fields();
+
+create function list_seller_fields() returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('catalog_admin');
+  return (select coalesce(jsonb_agg(listed order by lower(field_label), entity_type), '[]') from (
+    select entity_type, field_name, field_label, field_type, is_required, is_public, count(store_id) as sellers
+    from custom_field_definitions where owner_scope = 'marketplace' group by 1, 2, 3, 4, 5, 6) listed);
+end $$;
+select app.callable('list_seller_fields');
+comment on function list_seller_fields is $${{
+  entity_type: Database['public']['Tables']['custom_field_definitions']['Row']['entity_type']
+  field_type: Database['public']['Tables']['custom_field_definitions']['Row']['field_type']
+  field_name: string; field_label: string; is_required: boolean; is_public: boolean; sellers: number
+}[]}$$;
+
+create function provision_seller_field(p_field jsonb) returns integer
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require_operator('catalog_admin');
+  if coalesce(p_field ->> 'field_name', '') !~ '^[a-z][a-z0-9_]{0,63}$' then
+    raise exception 'Start the name with a letter, and use letters, numbers or spaces.' using errcode = '22023';
+  elsif p_field ->> 'field_type' like '%select' and p_field #> '{field_options,0}' is null then
+    raise exception 'Add at least one choice.' using errcode = '22023';
+  end if;
+  return app.provision_agency_field(null, p_field);
+end $$;
+select app.callable('provision_seller_field');
+
+create function withdraw_seller_field(p_entity_type text, p_field_name text) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require_operator('catalog_admin');
+  perform app.withdraw_agency_field(null, p_entity_type, p_field_name);
+end $$;
+select app.callable('withdraw_seller_field');
 
 -- == wholesale ==
 

@@ -1,4 +1,5 @@
 import { Hono } from 'hono'
+import { apiSpecification } from '../agencies/api-specification.ts'
 import { ask } from '../assistant/ask.ts'
 import { taxRoutes } from '../avalara/routes.ts'
 import type { Backend } from '../backend.ts'
@@ -24,6 +25,7 @@ export function publicApiRoutes(backend: Backend): Hono {
   app.route('/v1/connect', connectRoutes(backend))
   app.post('/v1/assistant/generate', (c) => generate(backend, c.req.raw))
   app.post('/v1/assistant/ask', (c) => ask(backend, c.req.raw))
+  app.get('/v1/openapi.json', async (c) => c.json(await apiSpecification(backend, c.req.url, app.routes)))
 
   app.onError((error, c) => {
     const refusal = httpErrorOf(error)

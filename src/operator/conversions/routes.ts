@@ -1,0 +1,3 @@
+import type { OperatorRoute } from '../operator-route'
+
+export default [{ path: 'b2b-conversions', load: () => import('./wholesale-conversions-page') }] satisfies OperatorRoute[]

@@ -1,0 +1,3 @@
+import type { OperatorRoute } from '../operator-route'
+
+export default [{ path: 'messaging-moderation', load: () => import('./messaging-moderation-page') }] satisfies OperatorRoute[]
