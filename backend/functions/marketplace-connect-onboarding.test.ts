@@ -9,7 +9,12 @@ let shop: Shop
 let stripe: Awaited<ReturnType<typeof openStandIn>>
 
 const account = (done: boolean) =>
-  ({ id: 'acct_1', charges_enabled: done, payouts_enabled: done, details_submitted: done }) satisfies ConnectAccount
+  ({
+    id: 'acct_1',
+    charges_enabled: done,
+    payouts_enabled: done,
+    details_submitted: done,
+  }) satisfies ConnectAccount
 
 beforeAll(async () => {
   backend = await openTestBackend()
@@ -25,7 +30,9 @@ afterAll(() => Promise.all([backend.close(), stripe.close()]))
 
 async function act(action: string, token = shop.token) {
   const body = { action, store_id: shop.id, return_url: 'https://evil.example/settings/onboarding' }
-  const { data, error } = await backend.client(token).functions.invoke('marketplace-connect-onboarding', { body })
+  const { data, error } = await backend
+    .client(token)
+    .functions.invoke('marketplace-connect-onboarding', { body })
   return error ? error.context.status : data
 }
 
@@ -40,6 +47,8 @@ test('the owner alone connects one payout account, whose status is then stored',
 
   expect(await act('status')).toMatchObject({ account_id: 'acct_1', status: 'active' })
   expect(
-    await backend.database.query('select stripe_connect_payouts_enabled as paid from stores where id = $1', [shop.id]),
+    await backend.database.query('select stripe_connect_payouts_enabled as paid from stores where id = $1', [
+      shop.id,
+    ]),
   ).toEqual([{ paid: true }])
 })

@@ -29,6 +29,11 @@ create unique index on custom_field_definitions (entity_type, field_name)
   where store_id is null and owner_scope = 'marketplace';
 create index on ecommerce_message_threads (last_message_at desc, id desc);
 
+comment on column b2b_supplier_applications.vendor_type is
+  $${'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null}$$;
+comment on column b2b_supplier_invites.status is $${'pending' | 'accepted' | 'expired' | 'revoked'}$$;
+comment on column merchant_onboarding_templates.listing_mode is $${'operator_approval' | 'self_serve'}$$;
+
 select app.operators('marketplace_rejection_reasons', 'merchant_admin', 'select, insert, update, delete');
 select app.operators('b2b_supplier_applications', 'merchant_admin');
 select app.operators('b2b_supplier_invites', 'merchant_admin');
@@ -370,8 +375,10 @@ begin
 end $$;
 select app.callable('list_seller_fields');
 comment on function list_seller_fields is $${{
-  entity_type: Database['public']['Tables']['custom_field_definitions']['Row']['entity_type']
-  field_type: Database['public']['Tables']['custom_field_definitions']['Row']['field_type']
+  entity_type: 'products' | 'product_variants' | 'customers' | 'customer_addresses' | 'online_orders'
+    | 'online_order_items' | 'suppliers' | 'supplier_orders' | 'expenses' | 'returns' | 'b2b_buyer_accounts' | 'sales'
+  field_type: 'text' | 'textarea' | 'number' | 'boolean' | 'select' | 'multiselect' | 'date' | 'json'
+    | 'dimensions' | 'weight'
   field_name: string; field_label: string; is_required: boolean; is_public: boolean; sellers: number
 }[]}$$;
 
@@ -440,11 +447,13 @@ begin
 end $$;
 
 /** Tells a store that asked for itself. An agency's client hears from the agency. */
-create function app.mail_conversion(asked agency_b2b_conversion_requests, decision text, note text) returns void
+create function app.tell_of_conversion(asked agency_b2b_conversion_requests, decision text, note text) returns void
 language plpgsql set search_path = public as $$
 begin
   if asked.agency_id is null then
     perform app.notify_merchant(asked.store_id, 'wholesale_' || decision, jsonb_build_object('note', note));
+  else
+    perform app.prepare_applicant_notice('b2b_conversion', asked.id, decision, note);
   end if;
 end $$;
 
@@ -466,7 +475,7 @@ begin
   perform app.audit_operator('REVIEW_B2B_CONVERSION', 'agency_b2b_conversion_requests', asked.id::text,
     jsonb_build_object('decision', p_decision, 'store_id', asked.store_id, 'vendor_type', asked.vendor_type,
       'notes', notes));
-  perform app.mail_conversion(asked, p_decision, notes);
+  perform app.tell_of_conversion(asked, p_decision, notes);
 end $$;
 select app.callable('brellix_review_b2b_conversion');
 
@@ -480,7 +489,7 @@ begin
   where id = asked.id;
   perform app.audit_operator('CLARIFY_B2B_CONVERSION', 'agency_b2b_conversion_requests', asked.id::text,
     jsonb_build_object('reason', p_reason));
-  perform app.mail_conversion(asked, 'needs_clarification', p_reason);
+  perform app.tell_of_conversion(asked, 'needs_clarification', p_reason);
 end $$;
 select app.callable('brellix_request_conversion_clarification');
 
@@ -495,6 +504,7 @@ begin
   if not found then raise exception 'Only a pending application from an agency can be sent back.'; end if;
   perform app.audit_operator('CLARIFY_SUPPLIER_APPLICATION', 'b2b_supplier_applications', p_application_id::text,
     jsonb_build_object('reason', p_reason));
+  perform app.prepare_applicant_notice('supplier_application', p_application_id, 'needs_clarification', p_reason);
 end $$;
 select app.callable('brellix_request_supplier_clarification');
 

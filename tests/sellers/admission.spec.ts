@@ -4,7 +4,11 @@ import { shelve } from '../support/shop.ts'
 
 test.use({ deploymentMode: 'marketplace' })
 
-test('a seller is approved, submits a listing, and hears what to change', async ({ page, browser, baseURL }) => {
+test('a seller is approved, submits a listing, and hears what to change', async ({
+  page,
+  browser,
+  baseURL,
+}) => {
   const owner = await openStore()
   const name = `Kiln ${owner.id.slice(0, 6)}`
   const service = connect(keys().service)
@@ -30,7 +34,12 @@ test('a seller is approved, submits a listing, and hears what to change', async 
   await page.getByRole('button', { name: 'Merchant-fulfilled' }).click()
   await expect(page.getByText('Application approved (merchant-fulfilled)').first()).toBeVisible()
 
-  const { data: store } = await service.from('stores').select('id').eq('store_name', name).single().throwOnError()
+  const { data: store } = await service
+    .from('stores')
+    .select('id')
+    .eq('store_name', name)
+    .single()
+    .throwOnError()
   await shelve({ ...owner, id: store.id }, [{ name: 'Jug', price: 900 }])
   await service.from('products').update({ is_online_enabled: true }).eq('store_id', store.id).throwOnError()
   const seller = await browser.newPage({ baseURL })

@@ -6,7 +6,10 @@ import { withoutReason } from '../providers/provider-error.ts'
 
 // A seller's payout account is a Stripe Connect account under the platform's own key.
 
-export type ConnectAccount = Pick<Stripe.Account, 'id' | 'charges_enabled' | 'payouts_enabled' | 'details_submitted'>
+export type ConnectAccount = Pick<
+  Stripe.Account,
+  'id' | 'charges_enabled' | 'payouts_enabled' | 'details_submitted'
+>
 
 function ask<Answer>(backend: Backend, path: string, form?: Record<string, string>, key?: string) {
   const bearer = backend.settings.platformStripeKey

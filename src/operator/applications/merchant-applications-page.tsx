@@ -132,7 +132,12 @@ export default function MerchantApplicationsPage() {
         list={list}
         statuses={STATUSES}
         placeholder="Search by business, applicant, or email..."
-        searched={(app) => [app.business_name, app.applicant_name, app.applicant_email, app.selected_category_name]}
+        searched={(app) => [
+          app.business_name,
+          app.applicant_name,
+          app.applicant_email,
+          app.selected_category_name,
+        ]}
         empty={{
           title: `No ${status} applications`,
           description: 'New merchant applications will appear here for review.',

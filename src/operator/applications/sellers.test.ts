@@ -26,23 +26,31 @@ beforeAll(async () => {
   backend = await openTestApp()
   await sql(`update deployment_config set mode = 'marketplace'`)
   service = await loadServices()
-  operator = (await addOperator(backend, ['merchant_admin', 'agency_admin', 'catalog_admin', 'support_desk'])).token
+  operator = (await addOperator(backend, ['merchant_admin', 'agency_admin', 'catalog_admin', 'support_desk']))
+    .token
   actAs(backend, operator)
   await (await import('@/foundation/backend/backend-client')).setSuperAdminContext()
 })
 afterAll(() => backend.close())
 
-const sql = (text: string, ...values: unknown[]) => backend.database.query<Record<string, string>>(text, values)
-const value = async (text: string, ...values: unknown[]) => Object.values((await sql(text, ...values))[0] ?? {})[0] ?? ''
+const sql = (text: string, ...values: unknown[]) =>
+  backend.database.query<Record<string, string>>(text, values)
+const value = async (text: string, ...values: unknown[]) =>
+  Object.values((await sql(text, ...values))[0] ?? {})[0] ?? ''
 const onSale = async (id: string) =>
-  (await sql('select product_name from marketplace_products_view where store_id = $1 order by 1', id)).flatMap(Object.values)
+  (
+    await sql('select product_name from marketplace_products_view where store_id = $1 order by 1', id)
+  ).flatMap(Object.values)
 
 async function mailsAbout(name: string) {
   await runJobs(backend)
   return backend.mails.filter(({ subject }) => subject.includes(name))
 }
 
-async function as<Result>(token: string, work: (client: ReturnType<TestBackend['client']>) => PromiseLike<Result>) {
+async function as<Result>(
+  token: string,
+  work: (client: ReturnType<TestBackend['client']>) => PromiseLike<Result>,
+) {
   actAs(backend, token)
   const result = await work(backend.client(token))
   actAs(backend, operator)
@@ -50,7 +58,10 @@ async function as<Result>(token: string, work: (client: ReturnType<TestBackend['
 }
 
 async function saveTemplate(changes: Partial<TemplateForm>, id: string = randomUUID()) {
-  await service.saveOnboardingTemplate(id, templateSchema.parse({ ...templateFormOf(), name: 'Standard', ...changes }))
+  await service.saveOnboardingTemplate(
+    id,
+    templateSchema.parse({ ...templateFormOf(), name: 'Standard', ...changes }),
+  )
   return id
 }
 
@@ -81,7 +92,9 @@ async function admit(name: string, gate: Partial<TemplateForm> = {}) {
 }
 
 async function pendingReview(storeId: string) {
-  const entry = (await service.listPendingListingReviews()).find((entry) => entry.merchant_store_id === storeId)
+  const entry = (await service.listPendingListingReviews()).find(
+    (entry) => entry.merchant_store_id === storeId,
+  )
   const review = entry && (await service.getListingReview(entry.id))
   if (!review) throw new Error('No pending review')
   return review
@@ -91,25 +104,45 @@ test('approval opens one provisioned store, under a free code, and tells the app
   const [first, second] = [await apply('Copper Pots'), await apply('Copper Pans')]
   const { store_id } = await service.approveMerchantApplication(first, 'operator')
   await service.approveMerchantApplication(second, 'merchant')
-  await expect(service.approveMerchantApplication(first, 'merchant')).rejects.toThrow('Application is already "approved".')
+  await expect(service.approveMerchantApplication(first, 'merchant')).rejects.toThrow(
+    'Application is already "approved".',
+  )
   expect(
     await sql(`select store_code, fulfillment_mode, setup_complete, marketplace_status from stores
       where store_name like 'Copper%' order by created_at`),
   ).toEqual([
-    { store_code: 'COPPER', fulfillment_mode: 'operator', setup_complete: true, marketplace_status: 'active' },
-    { store_code: 'COP001', fulfillment_mode: 'merchant', setup_complete: true, marketplace_status: 'active' },
+    {
+      store_code: 'COPPER',
+      fulfillment_mode: 'operator',
+      setup_complete: true,
+      marketplace_status: 'active',
+    },
+    {
+      store_code: 'COP001',
+      fulfillment_mode: 'merchant',
+      setup_complete: true,
+      marketplace_status: 'active',
+    },
   ])
   expect(await value('select role from user_stores where store_id = $1', store_id)).toBe('owner')
-  expect(await mailsAbout('Copper Pots')).toMatchObject([{ text: expect.stringContaining('We ship your orders') }])
+  expect(await mailsAbout('Copper Pots')).toMatchObject([
+    { text: expect.stringContaining('We ship your orders') },
+  ])
 })
 
 test('an application without an account is not approved, and a rejection mails its reason', async () => {
   const application = await apply('Ghost Goods')
   await sql('update merchant_applications set applicant_user_id = null where id = $1', application.id)
-  await expect(service.approveMerchantApplication(application, 'merchant')).rejects.toThrow('no applicant account')
+  await expect(service.approveMerchantApplication(application, 'merchant')).rejects.toThrow(
+    'no applicant account',
+  )
   await service.rejectMerchantApplication(application.id, 'No tax number')
-  await expect(service.rejectMerchantApplication(application.id, 'Again')).rejects.toThrow('already "rejected"')
-  expect(await service.listMerchantApplications('rejected')).toMatchObject([{ rejection_reason: 'No tax number' }])
+  await expect(service.rejectMerchantApplication(application.id, 'Again')).rejects.toThrow(
+    'already "rejected"',
+  )
+  expect(await service.listMerchantApplications('rejected')).toMatchObject([
+    { rejection_reason: 'No tax number' },
+  ])
   expect(await mailsAbout('Ghost Goods')).toMatchObject([{ text: expect.stringContaining('No tax number') }])
 })
 
@@ -124,14 +157,23 @@ test('only the approved products of a listing reach the storefront', async () =>
   const { id, items } = await pendingReview(seller.id)
   const [bowl = '', knife = ''] = items.map((item) => item.product_id)
   const decide = (...others: { product_id: string; status: 'rejected'; reason?: string }[]) =>
-    service.reviewMerchantListing(id, { itemDecisions: [{ product_id: bowl, status: 'approved' }, ...others] })
+    service.reviewMerchantListing(id, {
+      itemDecisions: [{ product_id: bowl, status: 'approved' }, ...others],
+    })
   const rejected = { product_id: knife, status: 'rejected' } as const
   await expect(decide()).rejects.toThrow('every product')
   await expect(decide(rejected)).rejects.toThrow('A reason is required')
-  expect(await decide({ ...rejected, reason: 'Weapon' })).toMatchObject({ approved_count: 1, rejected_count: 1 })
-  await expect(service.reviewMerchantListing(id, { decisionReason: 'Late' })).rejects.toThrow('no longer available')
+  expect(await decide({ ...rejected, reason: 'Weapon' })).toMatchObject({
+    approved_count: 1,
+    rejected_count: 1,
+  })
+  await expect(service.reviewMerchantListing(id, { decisionReason: 'Late' })).rejects.toThrow(
+    'no longer available',
+  )
   expect(await onSale(seller.id)).toEqual(['Bowl'])
-  expect(await mailsAbout('listing of Hill Kitchen')).toMatchObject([{ text: expect.stringContaining('Knife: Weapon') }])
+  expect(await mailsAbout('listing of Hill Kitchen')).toMatchObject([
+    { text: expect.stringContaining('Knife: Weapon') },
+  ])
 })
 
 test.each<[Partial<TemplateForm>, string[]]>([
@@ -154,14 +196,20 @@ test('a rejected listing is resubmitted to the operator, even when it has shrunk
   })
   await sql(`update products set is_online_enabled = false where store_id = $1 and name = 'Bowl'`, seller.id)
   await seller.submit()
-  expect((await pendingReview(seller.id)).items).toMatchObject([{ name: 'Knife', status: 'rejected', price: 5 }])
+  expect((await pendingReview(seller.id)).items).toMatchObject([
+    { name: 'Knife', status: 'rejected', price: 5 },
+  ])
   expect(await onSale(seller.id)).toEqual([])
 })
 
 test('a template is saved whole or not at all, and one is the default', async () => {
   const first = await saveTemplate({ is_default: true, scopeAll: true })
-  const second = await saveTemplate({ is_default: true, fields: [{ ...NEW_FIELD, key: 'pin', label: 'PIN' }] })
-  const defaults = async () => (await service.listOnboardingTemplates()).filter((template) => template.is_default)
+  const second = await saveTemplate({
+    is_default: true,
+    fields: [{ ...NEW_FIELD, key: 'pin', label: 'PIN' }],
+  })
+  const defaults = async () =>
+    (await service.listOnboardingTemplates()).filter((template) => template.is_default)
   expect(await defaults()).toMatchObject([{ id: second, fields: [{ key: 'pin' }] }])
   await expect(saveTemplate({ name: 'Broken', scopeCategoryIds: [randomUUID()] }, first)).rejects.toThrow()
   await service.setDefaultOnboardingTemplate(first)
@@ -170,7 +218,9 @@ test('a template is saved whole or not at all, and one is the default', async ()
 
 test('a store asks for wholesale; approval switches it and tells it, once', async () => {
   const shop = await openShop(backend, 'Bulk Barn')
-  await as(shop.token, (client) => client.rpc('b2b_request_conversion', { p_store_id: shop.id, p_vendor_type: 'distributor' }))
+  await as(shop.token, (client) =>
+    client.rpc('b2b_request_conversion', { p_store_id: shop.id, p_vendor_type: 'distributor' }),
+  )
   const [entry] = await service.listB2bConversionQueue('pending')
   if (!entry) throw new Error('No request')
   const retype = (type: string | null) =>
@@ -184,10 +234,25 @@ test('a store asks for wholesale; approval switches it and tells it, once', asyn
   expect(await sql('select b2b_enabled, vendor_type from stores where id = $1', shop.id)).toEqual([
     { b2b_enabled: true, vendor_type: 'distributor' },
   ])
-  expect((await mailsAbout('Bulk Barn')).map(({ text }) => /Who buys\?|Welcome/.exec(text ?? '')?.[0]).sort()).toEqual([
-    'Welcome',
-    'Who buys?',
-  ])
+  expect(
+    (await mailsAbout('Bulk Barn')).map(({ text }) => /Who buys\?|Welcome/.exec(text ?? '')?.[0]).sort(),
+  ).toEqual(['Welcome', 'Who buys?'])
+})
+
+test('the decision on an agency’s request becomes its notice, and the client is not mailed', async () => {
+  const shop = await openShop(backend, 'Client Crates')
+  await sql(
+    `with agency as (insert into agencies (name, slug) values ('North', 'north') returning id),
+       adopted as (update stores set agency_id = (select id from agency) where id = $1)
+     insert into agency_b2b_conversion_requests (store_id, agency_id, vendor_type) select $1, id, 'supplier' from agency`,
+    shop.id,
+  )
+  const [entry] = await service.listB2bConversionQueue('pending')
+  if (!entry) throw new Error('No request')
+  await service.reviewB2bConversion(entry, 'rejected', 'Too new')
+  expect(await value('select body from agency_applicant_notices where subject_id = $1', entry.request_id)).toContain('Too new')
+  expect(await sql('select from stores where id = $1 and b2b_enabled', shop.id)).toEqual([])
+  expect(await mailsAbout('Client Crates')).toEqual([])
 })
 
 test('a forwarded supplier application goes back to its agency, or is approved with an invitation', async () => {
@@ -200,10 +265,13 @@ test('a forwarded supplier application goes back to its agency, or is approved w
     )
   const [mill, forge] = [await forward('mill'), await forward('forge')]
   await service.requestSupplierClarification(mill, 'Tax certificate')
+  expect(await value('select body from agency_applicant_notices where subject_id = $1', mill)).toContain('Tax certificate')
   await expect(service.approveSupplierApplication(mill)).rejects.toThrow('settled already')
   await service.approveSupplierApplication(forge)
   expect(await service.listSupplierApplications('agency_review')).toMatchObject([{ id: mill }])
-  expect(await service.listSupplierInvites('pending')).toMatchObject([{ applicant_email: 'forge@example.test' }])
+  expect(await service.listSupplierInvites('pending')).toMatchObject([
+    { applicant_email: 'forge@example.test' },
+  ])
 })
 
 test('a seller field reaches every seller, later ones too, and spares a field of their own', async () => {
@@ -231,7 +299,9 @@ test('a seller field reaches every seller, later ones too, and spares a field of
     [own.id, later.id],
   )
   await service.withdrawSellerField(key)
-  const left = await sql('select store_id from custom_field_definitions union all select store_id from custom_field_values')
+  const left = await sql(
+    'select store_id from custom_field_definitions union all select store_id from custom_field_values',
+  )
   expect(left).toEqual([{ store_id: own.id }, { store_id: own.id }])
 })
 
@@ -253,7 +323,8 @@ test('moderation pages through threads of the same moment once, and reads only a
      values ($1, $2, 'store', 'Hello', false), ($1, $2, 'store', 'For staff', true)`,
     ...[shop.id, thread],
   )
-  expect(await service.listModerationMessages(thread)).toMatchObject([{ message_content: 'Hello' }])
+  const desk = await addOperator(backend, ['support_desk'])
+  expect(await as(desk.token, () => service.listModerationMessages(thread))).toMatchObject([{ message_content: 'Hello' }])
   const analyst = await addOperator(backend, ['observability'])
   expect(await as(analyst.token, () => service.listModerationMessages(thread))).toEqual([])
   await service.suspendMerchant(shop.id, 'Spam')

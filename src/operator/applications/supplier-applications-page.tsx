@@ -143,7 +143,13 @@ export default function SupplierApplicationsPage() {
         list={list}
         statuses={STATUSES}
         placeholder="Search by business, applicant, or email..."
-        searched={(app) => [app.business_name, app.applicant_name, app.applicant_email, app.country, vendorLabel(app)]}
+        searched={(app) => [
+          app.business_name,
+          app.applicant_name,
+          app.applicant_email,
+          app.country,
+          vendorLabel(app),
+        ]}
         empty={{
           title: `No ${status === 'pending_platform' ? 'forwarded' : status} applications`,
           description: 'Businesses applying to sell wholesale will appear here.',

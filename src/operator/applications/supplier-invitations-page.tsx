@@ -39,7 +39,13 @@ function statusBadge(invite: SupplierInvite) {
 }
 
 const columnsIn = (zone: string): DataListColumn<SupplierInvite>[] => [
-  { key: 'email', header: 'Applicant email', mobile: 'hidden', className: 'font-medium text-ink', cell: email },
+  {
+    key: 'email',
+    header: 'Applicant email',
+    mobile: 'hidden',
+    className: 'font-medium text-ink',
+    cell: email,
+  },
   { key: 'status', header: 'Status', mobile: 'hidden', cell: statusBadge },
   { key: 'expires', header: 'Expires', cell: (invite) => formatStoreDateTime(invite.expires_at, zone) },
   {
@@ -103,8 +109,8 @@ export default function SupplierInvitationsPage() {
         title="Supplier Invitations"
         description={
           <>
-            Invites are sent by <strong className="font-semibold">approving a supplier application</strong>. Each
-            link works once and expires after 7 days — resend to extend, or revoke to cancel.
+            Invites are sent by <strong className="font-semibold">approving a supplier application</strong>.
+            Each link works once and expires after 7 days — resend to extend, or revoke to cancel.
           </>
         }
         actions={applicationsLink('Review applications')}

@@ -3,7 +3,6 @@ import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-c
 import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { notifyAgencyDecision } from '../notify-agency-decision'
 
 export type SupplierApplication = Row<'b2b_supplier_applications'>
 export type SupplierInvite = Row<'b2b_supplier_invites'>
@@ -29,7 +28,10 @@ export async function listSupplierInvites(status: SupplierInvite['status'] | '')
 }
 
 export const supplierInvitesQuery = (status: SupplierInvite['status'] | '') =>
-  queryOptions({ queryKey: [...SUPPLIERS_KEY, 'invites', status], queryFn: () => listSupplierInvites(status) })
+  queryOptions({
+    queryKey: [...SUPPLIERS_KEY, 'invites', status],
+    queryFn: () => listSupplierInvites(status),
+  })
 
 async function callSupplierOnboarding(action: string, params: Record<string, unknown>): Promise<void> {
   try {
@@ -53,5 +55,4 @@ export async function requestSupplierClarification(id: string, reason: string): 
       p_reason: reason,
     }),
   )
-  await notifyAgencyDecision('supplier_application', id, 'needs_clarification', reason)
 }

@@ -3,7 +3,6 @@ import { backendClient } from '@/foundation/backend/backend-client'
 import type { Database } from '@/foundation/backend/database'
 import { refreshStoreInfoCache } from '@/foundation/backend/edge-caches'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { notifyAgencyDecision } from '../notify-agency-decision'
 
 export type ConversionQueueEntry =
   Database['public']['Functions']['brellix_b2b_conversion_queue']['Returns'][number]
@@ -14,11 +13,14 @@ export async function listB2bConversionQueue(status: string) {
 }
 
 export const conversionQueueQuery = (status: string) =>
-  queryOptions({ queryKey: ['operator', 'conversions', status], queryFn: () => listB2bConversionQueue(status) })
+  queryOptions({
+    queryKey: ['operator', 'conversions', status],
+    queryFn: () => listB2bConversionQueue(status),
+  })
 
-/** The procedure also switches the store, audits, and mails a store that asked for itself. */
+/** The procedure also switches the store, audits, and tells the store or its agency. */
 export async function reviewB2bConversion(
-  { request_id, store_id, agency_name }: ConversionQueueEntry,
+  { request_id, store_id }: ConversionQueueEntry,
   decision: 'approved' | 'rejected',
   notes: string,
 ): Promise<void> {
@@ -30,11 +32,10 @@ export async function reviewB2bConversion(
     }),
   )
   if (decision === 'approved') void refreshStoreInfoCache(store_id)
-  if (agency_name) await notifyAgencyDecision('b2b_conversion', request_id, decision, notes)
 }
 
 export async function requestConversionClarification(
-  { request_id, agency_name }: ConversionQueueEntry,
+  { request_id }: ConversionQueueEntry,
   reason: string,
 ): Promise<void> {
   unwrap(
@@ -43,5 +44,4 @@ export async function requestConversionClarification(
       p_reason: reason,
     }),
   )
-  if (agency_name) await notifyAgencyDecision('b2b_conversion', request_id, 'needs_clarification', reason)
 }

@@ -35,7 +35,8 @@ const COLUMNS: DataListColumn<ConversionQueueEntry>[] = [
   {
     key: 'history',
     header: 'Trading history',
-    cell: (entry) => `${formatCount(entry.paid_orders, 'order')} · ${revenueOf(entry)} · ${entry.store_age_days}d old`,
+    cell: (entry) =>
+      `${formatCount(entry.paid_orders, 'order')} · ${revenueOf(entry)} · ${entry.store_age_days}d old`,
   },
   { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },
 ]
@@ -45,7 +46,9 @@ export default function WholesaleConversionsPage() {
   const { search, status } = list.filters
   const query = useQuery(conversionQueueQuery(status))
   const [open, setOpen] = useState<ConversionQueueEntry>()
-  const matching = (query.data ?? []).filter((entry) => matchesSearch([entry.store_name, entry.agency_name], search))
+  const matching = (query.data ?? []).filter((entry) =>
+    matchesSearch([entry.store_name, entry.agency_name], search),
+  )
   const shown = list.pageOf(matching)
   return (
     <div className="flex flex-col gap-4">
@@ -53,7 +56,12 @@ export default function WholesaleConversionsPage() {
         title="Wholesale conversions"
         description="Agencies request wholesale for a merchant they manage. Review the store's trading history, then convert or decline."
       />
-      <Tabs label="Status" items={TABS} value={status} onValueChange={(status) => list.setFilters({ status })}>
+      <Tabs
+        label="Status"
+        items={TABS}
+        value={status}
+        onValueChange={(status) => list.setFilters({ status })}
+      >
         <TabPanel value={status} className="flex flex-col gap-3">
           <Toolbar
             end={
@@ -92,7 +100,9 @@ export default function WholesaleConversionsPage() {
                   trailing={statusOf}
                   onRowClick={setOpen}
                   actionsHeader="Actions"
-                  actions={(entry) => <IconButton label="Review" icon={<Eye />} onClick={() => setOpen(entry)} />}
+                  actions={(entry) => (
+                    <IconButton label="Review" icon={<Eye />} onClick={() => setOpen(entry)} />
+                  )}
                 />
                 <PaginationFooter {...list.pagination(matching.length)} label="requests" />
               </div>

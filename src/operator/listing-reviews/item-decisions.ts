@@ -16,7 +16,10 @@ export const resolveItemReason = (choice: ReasonChoice) =>
   isTyped(choice) ? choice.reasonCustom.trim() : choice.reasonPreset
 
 /** A product that was rejected before starts out rejected, for the same reason. */
-export const firstDecision = (item: { status: string | null; reason: string | null }): PendingItemDecision => ({
+export const firstDecision = (item: {
+  status: string | null
+  reason: string | null
+}): PendingItemDecision => ({
   decision: item.status === 'rejected' ? 'rejected' : 'approved',
   reasonPreset: item.reason ? CUSTOM_REASON_VALUE : '',
   reasonCustom: item.reason ?? '',

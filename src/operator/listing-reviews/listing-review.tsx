@@ -15,7 +15,12 @@ import { PaginationFooter } from '@/ui/pagination-footer'
 import { toastError } from '@/ui/toast'
 import { MERCHANT_KEYS } from '../merchants/merchants-service'
 import { formatAmount } from '../statistics/format-amounts'
-import { firstDecision, type PendingItemDecision, type ReasonChoice, resolveItemReason } from './item-decisions'
+import {
+  firstDecision,
+  type PendingItemDecision,
+  type ReasonChoice,
+  resolveItemReason,
+} from './item-decisions'
 import {
   type ListingDecision,
   type ListingQueueEntry,
@@ -46,7 +51,9 @@ function ItemRow({ item, currency, choice, onChange }: ItemRowProps) {
       <ProductPicture url={item.primary_media_url} className="w-14" />
       <div className="min-w-0 grow basis-40">
         <p className="break-words font-medium text-ink">{item.name}</p>
-        <p className="text-ink-soft tabular-nums">{item.price === null ? '—' : formatAmount(item.price, currency)}</p>
+        <p className="text-ink-soft tabular-nums">
+          {item.price === null ? '—' : formatAmount(item.price, currency)}
+        </p>
       </div>
       <fieldset aria-label={item.name} className="flex gap-2">
         {CHOICES.map(({ decision, label, icon, chosen }) => (
@@ -106,7 +113,9 @@ function Items({ review: { items, currency }, isSending, onSubmit }: ItemsProps)
           ))}
         </ul>
       </Card>
-      {items.length > list.pageSize && <PaginationFooter {...list.pagination(items.length)} label="products" />}
+      {items.length > list.pageSize && (
+        <PaginationFooter {...list.pagination(items.length)} label="products" />
+      )}
       <div className="flex items-center justify-between gap-3">
         <p className="text-ink-soft text-sm tabular-nums">{`${items.length - rejected.length} approved · ${rejected.length} rejected`}</p>
         <Button variant="primary" disabled={isSending} onClick={submit}>

@@ -12,7 +12,8 @@ export type ListingDecision =
   | { itemDecisions: { product_id: string; status: 'approved' | 'rejected'; reason?: string }[] }
   | { decisionReason: string }
 
-export const listPendingListingReviews = async () => unwrap(await backendClient.rpc('list_pending_listing_reviews'))
+export const listPendingListingReviews = async () =>
+  unwrap(await backendClient.rpc('list_pending_listing_reviews'))
 
 export const listingQueueQuery = queryOptions({
   queryKey: ['operator', 'listing-queue'],
@@ -24,7 +25,11 @@ export const getListingReview = async (id: string) =>
   unwrap(await backendClient.rpc('get_listing_review', { p_review_id: id }))
 
 export const listingReviewQuery = (id: string) =>
-  queryOptions({ queryKey: ['operator', 'listing-review', id], queryFn: () => getListingReview(id), gcTime: 0 })
+  queryOptions({
+    queryKey: ['operator', 'listing-review', id],
+    queryFn: () => getListingReview(id),
+    gcTime: 0,
+  })
 
 /** The procedure also moves the store's standing, audits the decision and mails the merchant. */
 export async function reviewMerchantListing(id: string, decision: ListingDecision) {

@@ -18,7 +18,12 @@ export function ConversationPane({ thread, onBack }: { thread: ModerationThread;
   return (
     <>
       <header className="flex items-center gap-2 border-line border-b px-4 py-3">
-        <IconButton label="Back to conversations" icon={<ArrowLeft />} className="lg:hidden" onClick={onBack} />
+        <IconButton
+          label="Back to conversations"
+          icon={<ArrowLeft />}
+          className="lg:hidden"
+          onClick={onBack}
+        />
         <div className="min-w-0 flex-1">
           <h2 className="truncate font-semibold text-ink">{thread.subject || 'Conversation'}</h2>
           <p className="truncate text-ink-soft text-xs">
@@ -27,7 +32,12 @@ export function ConversationPane({ thread, onBack }: { thread: ModerationThread;
         </div>
         <ThreadStatusBadge status={thread.status} />
       </header>
-      <div ref={scroller} role="log" aria-label="Messages" className="flex flex-1 flex-col gap-3 overflow-y-auto p-4">
+      <div
+        ref={scroller}
+        role="log"
+        aria-label="Messages"
+        className="flex flex-1 flex-col gap-3 overflow-y-auto p-4"
+      >
         <QueryState
           query={query}
           loading={<Spinner className="m-auto" />}
@@ -40,10 +50,14 @@ export function ConversationPane({ thread, onBack }: { thread: ModerationThread;
                 key={id}
                 className={cn(
                   'max-w-4/5 rounded-xl px-3 py-2',
-                  sender_type === 'customer' ? 'self-start bg-canvas text-ink' : 'self-end bg-brand-600 text-white',
+                  sender_type === 'customer'
+                    ? 'self-start bg-canvas text-ink'
+                    : 'self-end bg-brand-600 text-white',
                 )}
               >
-                <p className="font-medium text-xs">{sender_name || (sender_type === 'customer' ? 'Customer' : 'Store')}</p>
+                <p className="font-medium text-xs">
+                  {sender_name || (sender_type === 'customer' ? 'Customer' : 'Store')}
+                </p>
                 <p className="whitespace-pre-wrap break-words">{message_content}</p>
                 <p className="mt-1 text-xs">{formatStoreDateTime(created_at)}</p>
               </div>

@@ -28,9 +28,18 @@ const choices = (all: string, name: string, values: string[]) => [
 const STATUSES = choices('All statuses', 'Status', ['open', 'pending', 'resolved', 'closed'])
 const PRIORITIES = choices('All priorities', 'Priority', ['low', 'normal', 'high', 'urgent'])
 
-const PANE = 'flex h-[68dvh] min-w-0 flex-col overflow-hidden rounded-xl border border-line bg-surface text-sm'
+const PANE =
+  'flex h-[68dvh] min-w-0 flex-col overflow-hidden rounded-xl border border-line bg-surface text-sm'
 
-function ThreadRow({ thread, isOpen, onOpen }: { thread: ModerationThread; isOpen: boolean; onOpen: () => void }) {
+function ThreadRow({
+  thread,
+  isOpen,
+  onOpen,
+}: {
+  thread: ModerationThread
+  isOpen: boolean
+  onOpen: () => void
+}) {
   return (
     <button
       type="button"
@@ -57,15 +66,21 @@ function ThreadRow({ thread, isOpen, onOpen }: { thread: ModerationThread; isOpe
 }
 
 export default function MessagingModerationPage() {
-  const list = useListState({ filters: { search: '', status: '', priority: '', unread: false }, pageSize: 25 })
+  const list = useListState({
+    filters: { search: '', status: '', priority: '', unread: false },
+    pageSize: 25,
+  })
   const { search, ...filters } = list.filters
   const query = useInfiniteQuery(moderationThreadsQuery(filters))
   const isLive = useModerationFeed()
   const [open, setOpen] = useState<ModerationThread>()
   const threads = (query.data?.pages ?? [])
     .flatMap((page) => page.threads)
-    .filter((thread) => matchesSearch([thread.merchant_store_name, thread.customer_name, thread.subject], search))
-  const report = (title: string) => (result: { error: unknown }) => result.error && showErrorToast(result.error, title)
+    .filter((thread) =>
+      matchesSearch([thread.merchant_store_name, thread.customer_name, thread.subject], search),
+    )
+  const report = (title: string) => (result: { error: unknown }) =>
+    result.error && showErrorToast(result.error, title)
 
   return (
     <div className="flex flex-col gap-4">
@@ -75,7 +90,10 @@ export default function MessagingModerationPage() {
         actions={
           <>
             <StatusBadge tone={isLive ? 'success' : 'neutral'}>{isLive ? 'Live' : 'Offline'}</StatusBadge>
-            <Button icon={<RefreshCw />} onClick={() => query.refetch().then(report('Failed to load conversations'))}>
+            <Button
+              icon={<RefreshCw />}
+              onClick={() => query.refetch().then(report('Failed to load conversations'))}
+            >
               Refresh
             </Button>
           </>
@@ -124,7 +142,12 @@ export default function MessagingModerationPage() {
             >
               {() =>
                 threads.map((thread) => (
-                  <ThreadRow key={thread.id} thread={thread} isOpen={thread.id === open?.id} onOpen={() => setOpen(thread)} />
+                  <ThreadRow
+                    key={thread.id}
+                    thread={thread}
+                    isOpen={thread.id === open?.id}
+                    onOpen={() => setOpen(thread)}
+                  />
                 ))
               }
             </QueryState>

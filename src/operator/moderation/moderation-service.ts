@@ -50,6 +50,7 @@ export async function listModerationMessages(threadId: string) {
       .eq('thread_id', threadId)
       .eq('environment', 'production')
       .eq('is_deleted', false)
+      .not('is_internal_note', 'is', true)
       .order('created_at')
       .limit(DEFAULT_QUERY_CAP),
   )
@@ -63,12 +64,17 @@ export const moderationMessagesQuery = (threadId: string) =>
   })
 
 /** Tells of the thread of each new message, and of each new thread. Returns what ends the subscription. */
-export function subscribeModerationFeed(onActivity: (threadId: string) => void, onStatus: (status: string) => void) {
+export function subscribeModerationFeed(
+  onActivity: (threadId: string) => void,
+  onStatus: (status: string) => void,
+) {
   const inserts = { event: 'INSERT', schema: 'public', filter: 'environment=eq.production' } as const
   return openChannel('operator-messaging-moderation', (channel) =>
     channel
-      .on<Row<'ecommerce_messages'>>('postgres_changes', { ...inserts, table: 'ecommerce_messages' }, (change) =>
-        onActivity(change.new.thread_id),
+      .on<Row<'ecommerce_messages'>>(
+        'postgres_changes',
+        { ...inserts, table: 'ecommerce_messages' },
+        (change) => onActivity(change.new.thread_id),
       )
       .on<{ id: string }>('postgres_changes', { ...inserts, table: 'ecommerce_message_threads' }, (change) =>
         onActivity(change.new.id),

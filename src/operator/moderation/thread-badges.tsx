@@ -1,6 +1,11 @@
 import { Badge, type Tone } from '@/ui/badge'
 
-const STATUS_TONES: Record<string, Tone> = { open: 'brand', active: 'brand', pending: 'warning', resolved: 'success' }
+const STATUS_TONES: Record<string, Tone> = {
+  open: 'brand',
+  active: 'brand',
+  pending: 'warning',
+  resolved: 'success',
+}
 const PRIORITY_TONES: Record<string, Tone> = { urgent: 'danger', high: 'warning', low: 'neutral' }
 
 export function ThreadStatusBadge({ status }: { status: string }) {

@@ -52,7 +52,12 @@ const REASONS = 'marketplace_rejection_reasons'
 
 async function listRejectionReasons() {
   return unwrap(
-    await backendClient.from(REASONS).select('*').order('sort_order').order('created_at').limit(DEFAULT_QUERY_CAP),
+    await backendClient
+      .from(REASONS)
+      .select('*')
+      .order('sort_order')
+      .order('created_at')
+      .limit(DEFAULT_QUERY_CAP),
   )
 }
 
@@ -69,7 +74,12 @@ export async function saveRejectionReason(
   const table = backendClient.from(REASONS)
   const write = id ? table.update(fields).eq('id', id) : table.insert(fields)
   const saved = unwrap(await write.select('id').single())
-  await writeOperatorAudit(id ? 'UPDATE_REJECTION_REASON' : 'CREATE_REJECTION_REASON', REASONS, saved.id, fields)
+  await writeOperatorAudit(
+    id ? 'UPDATE_REJECTION_REASON' : 'CREATE_REJECTION_REASON',
+    REASONS,
+    saved.id,
+    fields,
+  )
 }
 
 export async function deleteRejectionReason(id: string): Promise<void> {

@@ -34,10 +34,15 @@ function TemplateRow({ template, onEdit }: { template: ScopedTemplate; onEdit: (
     successToast: 'Default template updated',
     errorToast: 'Update failed',
   })
-  const remove = useAppMutation({ mutationFn: deleteOnboardingTemplate, invalidates, errorToast: 'Delete failed' })
+  const remove = useAppMutation({
+    mutationFn: deleteOnboardingTemplate,
+    invalidates,
+    errorToast: 'Delete failed',
+  })
   async function askToDelete() {
     const message = `Delete the “${name}” template? New applicants can no longer be assigned it.`
-    if (await confirm({ title: 'Delete template?', message, confirmLabel: 'Delete', tone: 'danger' })) remove.mutate(id)
+    if (await confirm({ title: 'Delete template?', message, confirmLabel: 'Delete', tone: 'danger' }))
+      remove.mutate(id)
   }
   const mode = listing_mode === 'self_serve' ? 'self-serve' : 'operator approval'
   return (
@@ -102,7 +107,11 @@ export default function OnboardingTemplatesPage() {
               <Card flush>
                 <ul className="divide-y divide-line">
                   {templates.map((template) => (
-                    <TemplateRow key={template.id} template={template} onEdit={() => setEditing({ template })} />
+                    <TemplateRow
+                      key={template.id}
+                      template={template}
+                      onEdit={() => setEditing({ template })}
+                    />
                   ))}
                 </ul>
               </Card>

@@ -27,7 +27,11 @@ function ReasonRow({ reason }: { reason: RejectionReason }) {
   const { confirm, dialog } = useConfirmDialog()
   const [typed, setTyped] = useState(reason.label)
   const update = useAppMutation({ mutationFn: saveRejectionReason, invalidates, errorToast: 'Update failed' })
-  const remove = useAppMutation({ mutationFn: deleteRejectionReason, invalidates, errorToast: 'Delete failed' })
+  const remove = useAppMutation({
+    mutationFn: deleteRejectionReason,
+    invalidates,
+    errorToast: 'Delete failed',
+  })
   // The switch saves it too: its click follows the blur before the list has reloaded.
   const label = typed.trim() || reason.label
   function rename() {
@@ -40,7 +44,13 @@ function ReasonRow({ reason }: { reason: RejectionReason }) {
   }
   return (
     <li className="flex items-center gap-2">
-      <Input aria-label="Reason" className="min-w-0 flex-1" value={typed} onValueChange={setTyped} onBlur={rename} />
+      <Input
+        aria-label="Reason"
+        className="min-w-0 flex-1"
+        value={typed}
+        onValueChange={setTyped}
+        onBlur={rename}
+      />
       <Button
         variant="ghost"
         className="w-24 shrink-0"
@@ -72,7 +82,8 @@ export function RejectionReasonsPanel() {
   return (
     <div className="flex max-w-2xl flex-col gap-4">
       <p className="text-ink-soft text-sm">
-        Presets offered when rejecting a listing item or an entire listing. Reviewers can still type a custom reason.
+        Presets offered when rejecting a listing item or an entire listing. Reviewers can still type a custom
+        reason.
       </p>
       <Form form={form} className="flex-row gap-2">
         <TextField
@@ -83,7 +94,13 @@ export function RejectionReasonsPanel() {
           placeholder="e.g. Prohibited product category"
           className="flex-1"
         />
-        <Button type="submit" variant="primary" icon={<Plus />} busy={add.isPending} disabled={!form.watch('label').trim()}>
+        <Button
+          type="submit"
+          variant="primary"
+          icon={<Plus />}
+          busy={add.isPending}
+          disabled={!form.watch('label').trim()}
+        >
           Add
         </Button>
       </Form>

@@ -1,3 +1,5 @@
 import type { OperatorRoute } from '../operator-route'
 
-export default [{ path: 'onboarding-templates', load: () => import('./onboarding-templates-page') }] satisfies OperatorRoute[]
+export default [
+  { path: 'onboarding-templates', load: () => import('./onboarding-templates-page') },
+] satisfies OperatorRoute[]

@@ -4,7 +4,14 @@ import { useState } from 'react'
 import { useFieldArray } from 'react-hook-form'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { newId } from '@/foundation/runtime/new-id'
-import { CheckboxField, ControlField, NumberField, SelectField, SwitchField, TextField } from '@/shared/forms/fields'
+import {
+  CheckboxField,
+  ControlField,
+  NumberField,
+  SelectField,
+  SwitchField,
+  TextField,
+} from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm, type ZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
@@ -42,11 +49,31 @@ function ApplicationFields({ form }: SectionProps) {
         <p className="text-ink-faint">No fields yet. Add the questions an applicant must answer.</p>
       )}
       {fields.map(({ id }, at) => (
-        <fieldset key={id} aria-label={`Field ${at + 1}`} className="grid gap-3 rounded-lg bg-canvas p-3 sm:grid-cols-2">
-          <TextField form={form} name={`fields.${at}.key`} label="Key" placeholder="tax_id" inputClassName="font-mono" />
+        <fieldset
+          key={id}
+          aria-label={`Field ${at + 1}`}
+          className="grid gap-3 rounded-lg bg-canvas p-3 sm:grid-cols-2"
+        >
+          <TextField
+            form={form}
+            name={`fields.${at}.key`}
+            label="Key"
+            placeholder="tax_id"
+            inputClassName="font-mono"
+          />
           <TextField form={form} name={`fields.${at}.label`} label="Label" placeholder="Tax ID number" />
-          <SelectField form={form} name={`fields.${at}.type`} label="Type" options={APPLICATION_FIELD_TYPES} />
-          <TextField form={form} name={`fields.${at}.help`} label="Help text" placeholder="Shown under the field" />
+          <SelectField
+            form={form}
+            name={`fields.${at}.type`}
+            label="Type"
+            options={APPLICATION_FIELD_TYPES}
+          />
+          <TextField
+            form={form}
+            name={`fields.${at}.help`}
+            label="Help text"
+            placeholder="Shown under the field"
+          />
           {form.watch(`fields.${at}.type`) === 'select' && (
             <TextField
               form={form}
@@ -114,7 +141,10 @@ function Scopes({ form }: SectionProps) {
         {(categories) => (
           <ControlField form={form} name="scopeCategoryIds" label="Attach to categories">
             {(control) => (
-              <CheckboxList {...control} options={categories.map(({ id, name }) => ({ value: id, label: name }))} />
+              <CheckboxList
+                {...control}
+                options={categories.map(({ id, name }) => ({ value: id, label: name }))}
+              />
             )}
           </ControlField>
         )}

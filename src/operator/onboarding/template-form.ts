@@ -20,7 +20,11 @@ export const LISTING_MODES = [
     label: 'Operator approval',
     help: 'You review the merchant’s products before they go live.',
   },
-  { value: 'self_serve', label: 'Self-serve', help: 'Any listed product satisfies the gate — no review needed.' },
+  {
+    value: 'self_serve',
+    label: 'Self-serve',
+    help: 'Any listed product satisfies the gate — no review needed.',
+  },
 ] as const
 
 const fieldSchema = z.object({
@@ -43,7 +47,8 @@ export const NEW_FIELD: z.input<typeof fieldSchema> = {
 
 const fieldsSchema = z.array(fieldSchema).superRefine((fields, context) => {
   for (const [at, { key, label, type, options }] of fields.entries()) {
-    const refuse = (name: string, message: string) => context.addIssue({ code: 'custom', path: [at, name], message })
+    const refuse = (name: string, message: string) =>
+      context.addIssue({ code: 'custom', path: [at, name], message })
     if (!key) refuse('key', `Field ${at + 1} needs a key.`)
     else if (fields.findIndex((field) => field.key === key) < at) refuse('key', 'Field keys must be unique.')
     if (!label) refuse('label', `Field ${at + 1} needs a label.`)

@@ -8,7 +8,10 @@ export type SellerFieldSummary = Database['public']['Functions']['list_seller_fi
 
 export const listSellerFields = async () => unwrap(await backendClient.rpc('list_seller_fields'))
 
-export const sellerFieldsQuery = queryOptions({ queryKey: ['operator', 'seller-fields'], queryFn: listSellerFields })
+export const sellerFieldsQuery = queryOptions({
+  queryKey: ['operator', 'seller-fields'],
+  queryFn: listSellerFields,
+})
 
 /** Returns the number of sellers that got the field. */
 export const provisionSellerField = async (field: SellerFieldDraft) =>

@@ -10,7 +10,11 @@ import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
 import { listingStatusQuery, submitMarketplaceListing } from './seller-service'
 
-function Submission({ rejected }: { rejected: { product_id: string; name: string; reason: string | null }[] }) {
+function Submission({
+  rejected,
+}: {
+  rejected: { product_id: string; name: string; reason: string | null }[]
+}) {
   const submit = useStoreMutation({
     mutationFn: submitMarketplaceListing,
     invalidates: [['listing-status']],
@@ -35,7 +39,12 @@ function Submission({ rejected }: { rejected: { product_id: string; name: string
           Fix these products, then resubmit for review.
         </Notice>
       )}
-      <Button variant="primary" className="self-start" busy={submit.isPending} onClick={() => submit.mutate()}>
+      <Button
+        variant="primary"
+        className="self-start"
+        busy={submit.isPending}
+        onClick={() => submit.mutate()}
+      >
         {submit.isPending ? 'Submitting…' : label}
       </Button>
     </div>
@@ -51,14 +60,19 @@ export function ListingReviewCard() {
         marketplace_status === 'pending_approval' && (
           <>
             <Notice tone="warning" title="Your store isn't live yet">
-              You've been approved to join the marketplace. Connect your payout account below and submit your products
-              for review to go live.
+              You've been approved to join the marketplace. Connect your payout account below and submit your
+              products for review to go live.
             </Notice>
             <Card
               title="Product listing review"
               description="Submit your catalog so the marketplace can review it before you go live."
               actions={
-                <IconButton label="Refresh" icon={<RefreshCw />} busy={query.isFetching} onClick={() => query.refetch()} />
+                <IconButton
+                  label="Refresh"
+                  icon={<RefreshCw />}
+                  busy={query.isFetching}
+                  onClick={() => query.refetch()}
+                />
               }
             >
               {listing_status === 'pending' ? (

@@ -20,11 +20,17 @@ import {
 
 const STATES = {
   ready: { title: 'Connected and ready', badge: 'Active', tone: 'success', action: 'Manage payout account' },
-  incomplete: { title: 'Onboarding incomplete', badge: 'Pending', tone: 'warning', action: 'Complete onboarding' },
+  incomplete: {
+    title: 'Onboarding incomplete',
+    badge: 'Pending',
+    tone: 'warning',
+    action: 'Complete onboarding',
+  },
   none: { title: 'Not connected', badge: 'Inactive', tone: 'neutral', action: 'Connect payout account' },
 } as const
 
-const enabled = (isOn: boolean | null) => (isOn ? <span className="text-success-ink">Enabled</span> : 'Not yet')
+const enabled = (isOn: boolean | null) =>
+  isOn ? <span className="text-success-ink">Enabled</span> : 'Not yet'
 
 function PayoutAccountCard({ account }: { account: PayoutAccountStatus }) {
   const { account_id, status, charges_enabled, payouts_enabled } = account
@@ -35,7 +41,11 @@ function PayoutAccountCard({ account }: { account: PayoutAccountStatus }) {
     <Card
       title={
         <span className="flex items-center gap-2 [&>svg]:size-4">
-          {isReady ? <CircleCheck className="text-success-ink" /> : <TriangleAlert className="text-warning-ink" />}
+          {isReady ? (
+            <CircleCheck className="text-success-ink" />
+          ) : (
+            <TriangleAlert className="text-warning-ink" />
+          )}
           {title}
         </span>
       }
@@ -75,7 +85,11 @@ export function MarketplaceOnboardingTab() {
         description="Connect your payout account to start receiving funds from marketplace sales."
       />
       <ListingReviewCard />
-      <QueryState query={stored} loading={<SectionSkeleton cards={1} />} errorTitle="Failed to load onboarding status">
+      <QueryState
+        query={stored}
+        loading={<SectionSkeleton cards={1} />}
+        errorTitle="Failed to load onboarding status"
+      >
         {(account) => <PayoutAccountCard account={live.data ?? account} />}
       </QueryState>
     </div>

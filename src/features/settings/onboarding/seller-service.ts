@@ -19,7 +19,11 @@ export async function getListingReviewStatus(storeId: string) {
 }
 
 export const listingStatusQuery = (storeId: string) =>
-  queryOptions({ queryKey: [storeId, 'listing-status'], queryFn: () => getListingReviewStatus(storeId), staleTime: 0 })
+  queryOptions({
+    queryKey: [storeId, 'listing-status'],
+    queryFn: () => getListingReviewStatus(storeId),
+    staleTime: 0,
+  })
 
 export async function submitMarketplaceListing(storeId: string) {
   await setStoreContext(storeId)
@@ -47,7 +51,11 @@ export const storedPayoutAccountQuery = (storeId: string) =>
 
 async function getPayoutAccountStatus(storeId: string) {
   await setStoreContext(storeId)
-  return invokeEdgeFunction<PayoutAccountStatus>(CONNECT, { action: 'status', store_id: storeId }, { skipLog: true })
+  return invokeEdgeFunction<PayoutAccountStatus>(
+    CONNECT,
+    { action: 'status', store_id: storeId },
+    { skipLog: true },
+  )
 }
 
 /** Asks the provider, which is slow and may fail: the stored status is shown meanwhile. */
@@ -61,9 +69,11 @@ export const livePayoutAccountQuery = (storeId: string) =>
 export async function createPayoutOnboardingLink(storeId: string, returnUrl: string): Promise<string> {
   await setStoreContext(storeId)
   const body = { action: 'onboarding_link', store_id: storeId, return_url: returnUrl, refresh_url: returnUrl }
-  const { onboarding_url } = await invokeEdgeFunction<{ onboarding_url?: string }>(CONNECT, body).catch((cause) => {
-    throw new Error(getEdgeErrorMessage(cause, NOT_STARTED), { cause })
-  })
+  const { onboarding_url } = await invokeEdgeFunction<{ onboarding_url?: string }>(CONNECT, body).catch(
+    (cause) => {
+      throw new Error(getEdgeErrorMessage(cause, NOT_STARTED), { cause })
+    },
+  )
   if (!onboarding_url) throw new Error(NOT_STARTED)
   return onboarding_url
 }
