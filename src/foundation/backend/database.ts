@@ -408,15 +408,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'b2b_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       b2b_supplier_applications: {
-        Row: { agency_id: string | null; agency_recommendation: string | null; agency_reviewed_at: string | null; applicant_email: string; applicant_name: string | null; business_details: Json | null; business_name: string; country: string | null; created_at: string; id: string; kyb_dossier: Json | null; kyb_requirements_version: string | null; phone: string | null; rejection_reason: string | null; status: string; vendor_type: string | null }
-        Insert: { agency_id?: string | null; agency_recommendation?: string | null; agency_reviewed_at?: string | null; applicant_email: string; applicant_name?: string | null; business_details?: Json | null; business_name: string; country?: string | null; created_at?: string; id?: string; kyb_dossier?: Json | null; kyb_requirements_version?: string | null; phone?: string | null; rejection_reason?: string | null; status?: string; vendor_type?: string | null }
-        Update: { agency_id?: string | null; agency_recommendation?: string | null; agency_reviewed_at?: string | null; applicant_email?: string; applicant_name?: string | null; business_details?: Json | null; business_name?: string; country?: string | null; created_at?: string; id?: string; kyb_dossier?: Json | null; kyb_requirements_version?: string | null; phone?: string | null; rejection_reason?: string | null; status?: string; vendor_type?: string | null }
+        Row: { agency_id: string | null; agency_recommendation: string | null; agency_reviewed_at: string | null; applicant_email: string; applicant_name: string | null; business_details: Json | null; business_name: string; country: string | null; created_at: string; id: string; kyb_dossier: Json | null; kyb_requirements_version: string | null; phone: string | null; rejection_reason: string | null; status: string; vendor_type: 'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null | null }
+        Insert: { agency_id?: string | null; agency_recommendation?: string | null; agency_reviewed_at?: string | null; applicant_email: string; applicant_name?: string | null; business_details?: Json | null; business_name: string; country?: string | null; created_at?: string; id?: string; kyb_dossier?: Json | null; kyb_requirements_version?: string | null; phone?: string | null; rejection_reason?: string | null; status?: string; vendor_type?: 'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null | null }
+        Update: { agency_id?: string | null; agency_recommendation?: string | null; agency_reviewed_at?: string | null; applicant_email?: string; applicant_name?: string | null; business_details?: Json | null; business_name?: string; country?: string | null; created_at?: string; id?: string; kyb_dossier?: Json | null; kyb_requirements_version?: string | null; phone?: string | null; rejection_reason?: string | null; status?: string; vendor_type?: 'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null | null }
         Relationships: [{ foreignKeyName: 'b2b_supplier_applications_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       b2b_supplier_invites: {
-        Row: { applicant_email: string; created_at: string; expires_at: string; id: string; last_sent_at: string | null; sent_count: number; status: string }
-        Insert: { applicant_email: string; created_at?: string; expires_at: string; id?: string; last_sent_at?: string | null; sent_count?: number; status?: string }
-        Update: { applicant_email?: string; created_at?: string; expires_at?: string; id?: string; last_sent_at?: string | null; sent_count?: number; status?: string }
+        Row: { applicant_email: string; created_at: string; expires_at: string; id: string; last_sent_at: string | null; sent_count: number; status: 'pending' | 'accepted' | 'expired' | 'revoked' }
+        Insert: { applicant_email: string; created_at?: string; expires_at: string; id?: string; last_sent_at?: string | null; sent_count?: number; status?: 'pending' | 'accepted' | 'expired' | 'revoked' }
+        Update: { applicant_email?: string; created_at?: string; expires_at?: string; id?: string; last_sent_at?: string | null; sent_count?: number; status?: 'pending' | 'accepted' | 'expired' | 'revoked' }
         Relationships: []
       }
       barcode_inventory: {
@@ -462,15 +462,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'categories_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       channel_item_status: {
-        Row: { channel_id: string | null; environment: string; id: string; last_checked_at: string | null; provider: string | null; reasons: Json | null; sku: string | null; state: string | null; store_id: string | null }
-        Insert: { channel_id?: string | null; environment?: string; id?: string; last_checked_at?: string | null; provider?: string | null; reasons?: Json | null; sku?: string | null; state?: string | null; store_id?: string | null }
-        Update: { channel_id?: string | null; environment?: string; id?: string; last_checked_at?: string | null; provider?: string | null; reasons?: Json | null; sku?: string | null; state?: string | null; store_id?: string | null }
-        Relationships: [{ foreignKeyName: 'channel_item_status_channel_id_fkey'; columns: ["channel_id"]; isOneToOne: false; referencedRelation: 'sales_channels'; referencedColumns: ["id"] }, { foreignKeyName: 'channel_item_status_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { channel_id: string; environment: string; id: string; last_checked_at: string; listing_id: string | null; provider: string; reasons: { field?: string; message: string; code?: string }[]; run_id: string | null; sku: string; state: string; store_id: string }
+        Insert: { channel_id: string; environment?: string; id?: string; last_checked_at?: string; listing_id?: string | null; provider: string; reasons?: { field?: string; message: string; code?: string }[]; run_id?: string | null; sku: string; state: string; store_id: string }
+        Update: { channel_id?: string; environment?: string; id?: string; last_checked_at?: string; listing_id?: string | null; provider?: string; reasons?: { field?: string; message: string; code?: string }[]; run_id?: string | null; sku?: string; state?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'channel_item_status_channel_id_fkey'; columns: ["store_id","channel_id"]; isOneToOne: false; referencedRelation: 'sales_channels'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'channel_item_status_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       channel_sync_logs: {
-        Row: { created_at: string; environment: string; errors: Json | null; id: string; items_pushed: number | null; items_rejected: number | null; items_total: number | null; provider: string | null; status: string | null; store_id: string | null; trigger: string | null }
-        Insert: { created_at?: string; environment?: string; errors?: Json | null; id?: string; items_pushed?: number | null; items_rejected?: number | null; items_total?: number | null; provider?: string | null; status?: string | null; store_id?: string | null; trigger?: string | null }
-        Update: { created_at?: string; environment?: string; errors?: Json | null; id?: string; items_pushed?: number | null; items_rejected?: number | null; items_total?: number | null; provider?: string | null; status?: string | null; store_id?: string | null; trigger?: string | null }
+        Row: { created_at: string; environment: string; errors: { sku?: string; reasons?: string[]; error?: string }[] | null; id: string; items_pushed: number; items_rejected: number; items_total: number; provider: string; status: string; store_id: string; trigger: string }
+        Insert: { created_at?: string; environment?: string; errors?: { sku?: string; reasons?: string[]; error?: string }[] | null; id?: string; items_pushed?: number; items_rejected?: number; items_total?: number; provider: string; status: string; store_id: string; trigger: string }
+        Update: { created_at?: string; environment?: string; errors?: { sku?: string; reasons?: string[]; error?: string }[] | null; id?: string; items_pushed?: number; items_rejected?: number; items_total?: number; provider?: string; status?: string; store_id?: string; trigger?: string }
         Relationships: [{ foreignKeyName: 'channel_sync_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       chart_of_accounts: {
@@ -930,9 +930,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'merchant_notification_prefs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       merchant_onboarding_templates: {
-        Row: { created_at: string; description: string | null; fields: { key: string; label: string; type: 'text' | 'number' | 'email' | 'select' | 'checkbox' | 'file_url'; required: boolean; help?: string; options?: string[] }[]; id: string; is_active: boolean; is_default: boolean; listing_auto_approve_threshold: number; listing_mode: string; listing_required: boolean; name: string; updated_at: string | null }
-        Insert: { created_at?: string; description?: string | null; fields?: { key: string; label: string; type: 'text' | 'number' | 'email' | 'select' | 'checkbox' | 'file_url'; required: boolean; help?: string; options?: string[] }[]; id?: string; is_active?: boolean; is_default?: boolean; listing_auto_approve_threshold?: number; listing_mode?: string; listing_required?: boolean; name: string; updated_at?: string | null }
-        Update: { created_at?: string; description?: string | null; fields?: { key: string; label: string; type: 'text' | 'number' | 'email' | 'select' | 'checkbox' | 'file_url'; required: boolean; help?: string; options?: string[] }[]; id?: string; is_active?: boolean; is_default?: boolean; listing_auto_approve_threshold?: number; listing_mode?: string; listing_required?: boolean; name?: string; updated_at?: string | null }
+        Row: { created_at: string; description: string | null; fields: { key: string; label: string; type: 'text' | 'number' | 'email' | 'select' | 'checkbox' | 'file_url'; required: boolean; help?: string; options?: string[] }[]; id: string; is_active: boolean; is_default: boolean; listing_auto_approve_threshold: number; listing_mode: 'operator_approval' | 'self_serve'; listing_required: boolean; name: string; updated_at: string | null }
+        Insert: { created_at?: string; description?: string | null; fields?: { key: string; label: string; type: 'text' | 'number' | 'email' | 'select' | 'checkbox' | 'file_url'; required: boolean; help?: string; options?: string[] }[]; id?: string; is_active?: boolean; is_default?: boolean; listing_auto_approve_threshold?: number; listing_mode?: 'operator_approval' | 'self_serve'; listing_required?: boolean; name: string; updated_at?: string | null }
+        Update: { created_at?: string; description?: string | null; fields?: { key: string; label: string; type: 'text' | 'number' | 'email' | 'select' | 'checkbox' | 'file_url'; required: boolean; help?: string; options?: string[] }[]; id?: string; is_active?: boolean; is_default?: boolean; listing_auto_approve_threshold?: number; listing_mode?: 'operator_approval' | 'self_serve'; listing_required?: boolean; name?: string; updated_at?: string | null }
         Relationships: []
       }
       merchant_presence: {
@@ -1827,8 +1827,10 @@ export interface Database {
   unit_price: number; returnable_quantity: number
 }[] }
       list_seller_fields: { Args: Record<PropertyKey, never>; Returns: {
-  entity_type: Database['public']['Tables']['custom_field_definitions']['Row']['entity_type']
-  field_type: Database['public']['Tables']['custom_field_definitions']['Row']['field_type']
+  entity_type: 'products' | 'product_variants' | 'customers' | 'customer_addresses' | 'online_orders'
+    | 'online_order_items' | 'suppliers' | 'supplier_orders' | 'expenses' | 'returns' | 'b2b_buyer_accounts' | 'sales'
+  field_type: 'text' | 'textarea' | 'number' | 'boolean' | 'select' | 'multiselect' | 'date' | 'json'
+    | 'dimensions' | 'weight'
   field_name: string; field_label: string; is_required: boolean; is_public: boolean; sellers: number
 }[] }
       list_sellers: { Args: { p_store_id: string | null }; Returns: { user_id: string; name: string; role: string | null }[] }

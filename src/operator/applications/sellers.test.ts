@@ -250,7 +250,9 @@ test('the decision on an agency’s request becomes its notice, and the client i
   const [entry] = await service.listB2bConversionQueue('pending')
   if (!entry) throw new Error('No request')
   await service.reviewB2bConversion(entry, 'rejected', 'Too new')
-  expect(await value('select body from agency_applicant_notices where subject_id = $1', entry.request_id)).toContain('Too new')
+  expect(
+    await value('select body from agency_applicant_notices where subject_id = $1', entry.request_id),
+  ).toContain('Too new')
   expect(await sql('select from stores where id = $1 and b2b_enabled', shop.id)).toEqual([])
   expect(await mailsAbout('Client Crates')).toEqual([])
 })
@@ -265,7 +267,9 @@ test('a forwarded supplier application goes back to its agency, or is approved w
     )
   const [mill, forge] = [await forward('mill'), await forward('forge')]
   await service.requestSupplierClarification(mill, 'Tax certificate')
-  expect(await value('select body from agency_applicant_notices where subject_id = $1', mill)).toContain('Tax certificate')
+  expect(await value('select body from agency_applicant_notices where subject_id = $1', mill)).toContain(
+    'Tax certificate',
+  )
   await expect(service.approveSupplierApplication(mill)).rejects.toThrow('settled already')
   await service.approveSupplierApplication(forge)
   expect(await service.listSupplierApplications('agency_review')).toMatchObject([{ id: mill }])
@@ -324,7 +328,9 @@ test('moderation pages through threads of the same moment once, and reads only a
     ...[shop.id, thread],
   )
   const desk = await addOperator(backend, ['support_desk'])
-  expect(await as(desk.token, () => service.listModerationMessages(thread))).toMatchObject([{ message_content: 'Hello' }])
+  expect(await as(desk.token, () => service.listModerationMessages(thread))).toMatchObject([
+    { message_content: 'Hello' },
+  ])
   const analyst = await addOperator(backend, ['observability'])
   expect(await as(analyst.token, () => service.listModerationMessages(thread))).toEqual([])
   await service.suspendMerchant(shop.id, 'Spam')
