@@ -462,15 +462,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'categories_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       channel_item_status: {
-        Row: { channel_id: string | null; environment: string; id: string; last_checked_at: string | null; provider: string | null; reasons: Json | null; sku: string | null; state: string | null; store_id: string | null }
-        Insert: { channel_id?: string | null; environment?: string; id?: string; last_checked_at?: string | null; provider?: string | null; reasons?: Json | null; sku?: string | null; state?: string | null; store_id?: string | null }
-        Update: { channel_id?: string | null; environment?: string; id?: string; last_checked_at?: string | null; provider?: string | null; reasons?: Json | null; sku?: string | null; state?: string | null; store_id?: string | null }
-        Relationships: [{ foreignKeyName: 'channel_item_status_channel_id_fkey'; columns: ["channel_id"]; isOneToOne: false; referencedRelation: 'sales_channels'; referencedColumns: ["id"] }, { foreignKeyName: 'channel_item_status_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { channel_id: string; environment: string; id: string; last_checked_at: string; listing_id: string | null; provider: string; reasons: { field?: string; message: string; code?: string }[]; run_id: string | null; sku: string; state: string; store_id: string }
+        Insert: { channel_id: string; environment?: string; id?: string; last_checked_at?: string; listing_id?: string | null; provider: string; reasons?: { field?: string; message: string; code?: string }[]; run_id?: string | null; sku: string; state: string; store_id: string }
+        Update: { channel_id?: string; environment?: string; id?: string; last_checked_at?: string; listing_id?: string | null; provider?: string; reasons?: { field?: string; message: string; code?: string }[]; run_id?: string | null; sku?: string; state?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'channel_item_status_channel_id_fkey'; columns: ["store_id","channel_id"]; isOneToOne: false; referencedRelation: 'sales_channels'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'channel_item_status_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       channel_sync_logs: {
-        Row: { created_at: string; environment: string; errors: Json | null; id: string; items_pushed: number | null; items_rejected: number | null; items_total: number | null; provider: string | null; status: string | null; store_id: string | null; trigger: string | null }
-        Insert: { created_at?: string; environment?: string; errors?: Json | null; id?: string; items_pushed?: number | null; items_rejected?: number | null; items_total?: number | null; provider?: string | null; status?: string | null; store_id?: string | null; trigger?: string | null }
-        Update: { created_at?: string; environment?: string; errors?: Json | null; id?: string; items_pushed?: number | null; items_rejected?: number | null; items_total?: number | null; provider?: string | null; status?: string | null; store_id?: string | null; trigger?: string | null }
+        Row: { created_at: string; environment: string; errors: { sku?: string; reasons?: string[]; error?: string }[] | null; id: string; items_pushed: number; items_rejected: number; items_total: number; provider: string; status: string; store_id: string; trigger: string }
+        Insert: { created_at?: string; environment?: string; errors?: { sku?: string; reasons?: string[]; error?: string }[] | null; id?: string; items_pushed?: number; items_rejected?: number; items_total?: number; provider: string; status: string; store_id: string; trigger: string }
+        Update: { created_at?: string; environment?: string; errors?: { sku?: string; reasons?: string[]; error?: string }[] | null; id?: string; items_pushed?: number; items_rejected?: number; items_total?: number; provider?: string; status?: string; store_id?: string; trigger?: string }
         Relationships: [{ foreignKeyName: 'channel_sync_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       chart_of_accounts: {
