@@ -8,6 +8,8 @@ import type { DeploymentMode } from '../../src/foundation/deployment/deployment-
 
 const PLATFORM_KEYS = {
   GEMINI_KEY: 'media-e2e',
+  CARD_PROCESSOR_PUBLISHABLE_KEY: 'pk_test_e2e',
+  PLATFORM_STRIPE_SECRET_KEY: 'sk_test_e2e',
   PLATFORM_PAYSTACK_PUBLIC_KEY: 'pk_test_e2e',
   PLATFORM_PAYSTACK_SECRET_KEY: 'sk_test_e2e',
 }
