@@ -21,7 +21,6 @@ create table agency_api_clients (
   agency_id uuid primary key,
   enabled boolean default false,
   api_host text,
-  spec_url text,
   api_title text,
   package_name text,
   api_description text,

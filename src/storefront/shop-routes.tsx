@@ -2,6 +2,7 @@ import { QueryClientProvider } from '@tanstack/react-query'
 import { Suspense } from 'react'
 import { BrowserRouter, matchPath, Outlet, Route, Routes } from 'react-router'
 import { appQueryClient } from '@/foundation/backend/query-client'
+import { DeploymentConfigProvider } from '@/foundation/deployment/deployment-config-provider'
 import { loadable } from '@/foundation/runtime/load-page'
 import { Toaster } from '@/ui/toaster'
 import { CartProvider } from './cart/cart-provider'
@@ -40,22 +41,24 @@ export default function ShopRoutes() {
     <QueryClientProvider client={appQueryClient}>
       <CartProvider>
         <WishlistProvider>
-          <BrowserRouter>
-            <Routes>
-              {pageRoutes(true)}
-              <Route
-                element={
-                  <StorefrontLayout>
-                    <Outlet />
-                  </StorefrontLayout>
-                }
-              >
-                {pageRoutes(false)}
-                <Route path="*" element={null} />
-              </Route>
-            </Routes>
-            <Toaster />
-          </BrowserRouter>
+          <DeploymentConfigProvider>
+            <BrowserRouter>
+              <Routes>
+                {pageRoutes(true)}
+                <Route
+                  element={
+                    <StorefrontLayout>
+                      <Outlet />
+                    </StorefrontLayout>
+                  }
+                >
+                  {pageRoutes(false)}
+                  <Route path="*" element={null} />
+                </Route>
+              </Routes>
+              <Toaster />
+            </BrowserRouter>
+          </DeploymentConfigProvider>
         </WishlistProvider>
       </CartProvider>
     </QueryClientProvider>

@@ -6,7 +6,7 @@ export interface OAuthProvider {
   label: string
   consent: Endpoint
   token: Endpoint
-  revoke: Endpoint
+  revoke?: Endpoint
   /** Set where the token to revoke goes in JSON instead of a form. */
   revokesByJson?: boolean
   scope: string
@@ -35,6 +35,14 @@ export const OAUTH_PROVIDERS = {
     scope: 'com.intuit.quickbooks.accounting',
     markExpired: `update integration_settings set quickbooks_enabled = false
       where store_id = $1 and quickbooks_enabled returning id`,
+  },
+  shopify: {
+    label: 'Shopify',
+    consent: ['shopify', '/admin/oauth/authorize'],
+    token: ['shopify', '/admin/oauth/access_token'],
+    scope: 'read_products,write_products,read_inventory,write_inventory,read_locations',
+    markExpired: `update merchant_ingestion_sources set needs_write_inventory = true
+      where store_id = $1 and source_type = 'shopify_pull' and not needs_write_inventory returning id`,
   },
 } satisfies Record<string, OAuthProvider>
 

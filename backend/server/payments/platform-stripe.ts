@@ -17,7 +17,7 @@ export function requirePlatformStripeKey({ settings }: Backend, feature: string)
 /** A feature's client of Stripe under the platform's key. A call with a form is a POST. */
 export const platformStripe =
   (feature: string) =>
-  <Answer>(backend: Backend, path: string, form?: Record<string, string>, idempotencyKey?: string) =>
+  async <Answer>(backend: Backend, path: string, form?: Record<string, string>, idempotencyKey?: string) =>
     askProvider<Answer>(backend, 'stripe', `/v1/${path}`, {
       bearer: requirePlatformStripeKey(backend, feature),
       form,

@@ -37,6 +37,7 @@ export const PROVIDERS = {
   quarro: { label: 'Quarro' },
   resend: { label: 'Resend', url: 'https://api.resend.com' },
   shippo: { label: 'Shippo', url: 'https://api.goshippo.com' },
+  shopify: { label: 'Shopify' },
   stripe: { label: 'Stripe', url: 'https://api.stripe.com' },
   twilio: { label: 'Twilio', url: 'https://api.twilio.com' },
 } satisfies Record<string, Provider>

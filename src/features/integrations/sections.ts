@@ -10,6 +10,8 @@ export interface IntegrationSectionTab {
   icon: LucideIcon
   /** Shown only while this deployment flag is on. */
   flag?: keyof DeploymentFlags
+  /** Left out where the store's agency offers none of these. */
+  providers?: string[]
   Section: ComponentType<SectionProps>
 }
 
@@ -26,6 +28,7 @@ export const SECTIONS: IntegrationSectionTab[] = [
     id: 'marketing',
     name: 'Marketing',
     icon: Megaphone,
+    providers: ['klaviyo'],
     Section: lazy(() => import('./marketing/marketing-section')),
   },
   {
@@ -40,6 +43,7 @@ export const SECTIONS: IntegrationSectionTab[] = [
     id: 'accounting',
     name: 'Accounting',
     icon: BookOpen,
+    providers: ['quickbooks'],
     Section: lazy(() => import('./accounting/accounting-section')),
   },
   {

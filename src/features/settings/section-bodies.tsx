@@ -28,6 +28,7 @@ function section(load: () => Promise<ComponentType>, editableWith?: string[]): C
 export const SECTION_BODIES: Record<string, ComponentType> = {
   'custom-fields': section(async () => (await import('./custom-fields/custom-fields-settings')).CustomFieldsSettings),
   'data-export': section(async () => (await import('./export/data-export-settings-tab')).DataExportSettingsTab),
+  earnings: section(async () => (await import('./earnings/marketplace-earnings-tab')).MarketplaceEarningsTab),
   general: section(async () => (await import('./general/general-section')).GeneralSection),
   notifications: section(async () => (await import('./notifications/notification-preferences-tab')).NotificationPreferencesTab),
   payment: section(async () => (await import('./payment/payment-settings-tab')).PaymentSettingsTab, PAYMENT_EDITORS),

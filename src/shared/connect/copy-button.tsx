@@ -8,9 +8,15 @@ interface CopyButtonProps {
   copiedLabel?: string
   /** Keeps saying that it has copied, instead of for two seconds. */
   stays?: boolean
+  failure?: [title: string, advice: string]
 }
 
-export function CopyButton({ text, copiedLabel = 'Copied', stays = false }: CopyButtonProps) {
+export function CopyButton({
+  text,
+  copiedLabel = 'Copied',
+  stays = false,
+  failure = ['Could not copy', 'Select the text and copy it by hand.'],
+}: CopyButtonProps) {
   const [copied, setCopied] = useState<string | null>(null)
   useEffect(() => {
     if (copied === null || stays) return
@@ -23,7 +29,7 @@ export function CopyButton({ text, copiedLabel = 'Copied', stays = false }: Copy
       await navigator.clipboard.writeText(text)
       setCopied(text)
     } catch {
-      toastError('Could not copy', 'Select the text and copy it by hand.')
+      toastError(...failure)
     }
   }
   return (
