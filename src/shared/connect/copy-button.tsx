@@ -5,6 +5,7 @@ import { toastError } from '@/ui/toast'
 
 interface CopyButtonProps {
   text: string
+  title?: string
   copiedLabel?: string
   /** Keeps saying that it has copied, instead of for two seconds. */
   stays?: boolean
@@ -13,6 +14,7 @@ interface CopyButtonProps {
 
 export function CopyButton({
   text,
+  title,
   copiedLabel = 'Copied',
   stays = false,
   failure = ['Could not copy', 'Select the text and copy it by hand.'],
@@ -33,7 +35,7 @@ export function CopyButton({
     }
   }
   return (
-    <Button size="sm" icon={copied === text ? <Check /> : <Copy />} onClick={copy}>
+    <Button size="sm" title={title} icon={copied === text ? <Check /> : <Copy />} onClick={copy}>
       {copied === text ? copiedLabel : 'Copy'}
     </Button>
   )
