@@ -1,3 +1,4 @@
+import { readLocal } from '@/foundation/runtime/local-storage'
 import { newId } from '@/foundation/runtime/new-id'
 
 const STORAGE_KEY = 'marketplace_checkout_key'
@@ -14,6 +15,9 @@ export function checkoutKey(): string {
   }
   return remembered
 }
+
+/** The key of an earlier attempt to pay, if there was one. */
+export const pendingCheckoutKey = () => readLocal(STORAGE_KEY) ?? remembered
 
 export function forgetCheckoutKey(): void {
   remembered = undefined
