@@ -307,7 +307,6 @@ alter table b2b_payments add foreign key (store_id) references stores (id) on de
 alter table b2b_buyer_price_assignments add foreign key (store_id) references stores (id) on delete cascade;
 alter table b2b_catalogs add foreign key (store_id) references stores (id) on delete cascade;
 alter table b2b_catalog_assignments add foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_catalog_items add foreign key (store_id) references stores (id) on delete cascade;
 alter table b2b_price_lists add foreign key (store_id) references stores (id) on delete cascade;
 alter table b2b_price_list_items add foreign key (store_id) references stores (id) on delete cascade;
 alter table b2b_settings add foreign key (store_id) references stores (id) on delete cascade;
@@ -363,6 +362,7 @@ alter table b2b_catalog_assignments add foreign key (store_id, catalog_id)
   references b2b_catalogs (store_id, id) on delete cascade;
 alter table b2b_catalog_assignments add foreign key (store_id, business_unit_id)
   references b2b_business_units (store_id, id) on delete cascade;
+-- Items reach their store through the catalogue: a third key would be checked for each of thousands of rows.
 alter table b2b_catalog_items add foreign key (store_id, catalog_id)
   references b2b_catalogs (store_id, id) on delete cascade;
 alter table b2b_catalog_items add foreign key (store_id, variant_id)
@@ -505,8 +505,13 @@ end $$;
 create trigger open_account before insert on b2b_buyer_accounts
 for each row execute function app.open_buyer_account();
 
+/** The address decides who orders on an account's credit, so staff need the wholesale right to change it. */
 create function app.relink_buyer() returns trigger language plpgsql security definer set search_path = public as $$
 begin
+  if new.email is not null and exists (select from b2b_buyer_accounts where customer_id = new.id
+    and store_id = any (app.own_stores('{}')) and not app.may(store_id, 'manage_b2b')) then
+    perform app.refuse('This customer is a wholesale buyer. Changing their email needs permission to manage wholesale.');
+  end if;
   update b2b_buyer_accounts set buyer_store_id = app.buying_store(store_id, customer_id) where customer_id = new.id;
   return null;
 end $$;
