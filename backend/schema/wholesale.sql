@@ -189,13 +189,14 @@ create table b2b_catalog_assignments (
   created_at timestamptz not null default now()
 );
 
+-- No id of its own: generating and indexing one took a third of the time of saving a large catalogue.
 create table b2b_catalog_items (
-  id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   environment text not null default 'production',
   catalog_id uuid not null,
   variant_id uuid not null,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  primary key (catalog_id, variant_id)
 );
 
 create table b2b_payments (
@@ -412,7 +413,6 @@ create index on b2b_buyer_accounts (buyer_store_id);
 create index on b2b_approvals (purchase_order_id);
 create index on b2b_payments (invoice_id);
 create index on b2b_buyer_price_assignments (buyer_account_id);
-create unique index on b2b_catalog_items (catalog_id, variant_id);
 create unique index on b2b_invoices (purchase_order_id);
 create unique index on b2b_purchase_orders (quote_id);
 create unique index on b2b_purchase_orders (buyer_account_id, idempotency_key);
@@ -677,7 +677,8 @@ begin
     select variant_id from b2b_catalog_items where catalog_id = p_catalog_id except select unnest(p_variant_ids));
   insert into b2b_catalog_items (store_id, catalog_id, variant_id)
   select p_store_id, p_catalog_id, id from (
-    select unnest(p_variant_ids) except select variant_id from b2b_catalog_items where catalog_id = p_catalog_id) added (id);
+    select unnest(p_variant_ids) except select variant_id from b2b_catalog_items where catalog_id = p_catalog_id
+  ) added (id) order by id; -- In index order, which is quicker for thousands of rows.
 end $$;
 select app.callable('b2b_replace_catalog_items');
 
