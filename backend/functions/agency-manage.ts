@@ -1,6 +1,8 @@
 import { acceptInvitation } from '../server/agencies/accept-invitation.ts'
+import { setApiClient } from '../server/agencies/api-client.ts'
 import { updateAgency } from '../server/agencies/brand.ts'
 import { upsertClient } from '../server/agencies/clients.ts'
+import { provisionCustomField, withdrawCustomField } from '../server/agencies/custom-fields.ts'
 import { invite } from '../server/agencies/invitations.ts'
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 
@@ -8,8 +10,11 @@ import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 const ACTIONS = new Map<unknown, EdgeFunction>([
   ['accept', acceptInvitation],
   ['invite', invite],
+  ['provision_custom_field', provisionCustomField],
+  ['set_api_client', setApiClient],
   ['update_agency', updateAgency],
   ['upsert_client', upsertClient],
+  ['withdraw_custom_field', withdrawCustomField],
 ])
 
 const agencyManage: EdgeFunction = async (call) => {

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { adjudicate } from '../server/wholesale/escrow.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
+import { addOperator } from '../testing/operators.ts'
 import { openShop, type Shop } from '../testing/shops.ts'
 import { openStandIn } from '../testing/stand-in.ts'
 
@@ -81,12 +81,31 @@ test.each([
   expect(hold).toBe(outcome)
 })
 
-test('a disputed escrow stays held until an operator decides', async () => {
+test('a disputed escrow stays held until an operator decides, once', async () => {
   const escrow = await heldEscrow()
   const { dispute_id } = await act('dispute', { ...escrow, reason: 'damaged' })
   expect(await act('cancel', escrow)).toBe('wrong_status')
   await act('adjudicate', { dispute_id, remedy: 'refund' })
   expect(hold).toBe('requires_capture')
-  await expect(adjudicate(backend, dispute_id, 'refund', 45.01)).rejects.toThrow('exceeds')
-  expect(await adjudicate(backend, dispute_id, 'refund', 20)).toEqual({ status: 'partially_refunded' })
+  const operator = await addOperator(backend, ['money_movement'])
+  const decide = (remedy: string, amount?: number) =>
+    act('adjudicate', { dispute_id, remedy, amount }, { ...shop, token: operator.token })
+  expect(await decide('refund', 45.01)).toBe('invalid_amount')
+  expect(await decide('penalty', 5)).toBe('invalid_remedy')
+  backend.settings.platformStripeKey = null
+  expect(await decide('release_to_seller')).toBe('no_processor')
+  backend.settings.platformStripeKey = 'sk_test_platform'
+
+  const amounts = [20, 30]
+  const outcomes = await Promise.all(amounts.map((amount) => decide('refund', amount)))
+  const applied = amounts.filter((_, index) => outcomes[index].status === 'partially_refunded')
+  expect(applied).toHaveLength(1)
+  expect(await decide('release_to_seller')).toBe('not_found')
+  expect(
+    await backend.database.query(
+      `select d.status, d.resolution_amount::int as amount, a.actor_user_id from marketplace_disputes d
+       join super_admin_audit a on a.target_id = d.id::text where d.id = $1`,
+      [dispute_id],
+    ),
+  ).toEqual([{ status: 'resolved', amount: applied[0], actor_user_id: operator.id }])
 })

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import { type EdgeFunction, parseBody, storeOfCaller } from '../server/edge-function.ts'
 import { requireOperator } from '../server/operator/require-operator.ts'
+import { resolveOrderDispute } from '../server/operator/resolve-order-dispute.ts'
 import {
   adjudicate,
   approveEscrow,
@@ -33,14 +34,18 @@ const buyerAction = z.discriminatedUnion('action', [
   }),
 ])
 
-const verdict = z.object({ dispute_id: z.guid(), remedy: z.string(), amount: amount.positive().optional() })
+const verdict = z.object({
+  dispute_id: z.guid(),
+  remedy: z.enum(['refund', 'store_credit', 'penalty', 'release_to_seller']),
+  amount: amount.positive().optional(),
+})
 
 const sourcingEscrow: EdgeFunction = async (call) => {
   const { backend } = call
   if (call.body.action === 'adjudicate') {
-    await requireOperator(call, 'money_movement')
-    const body = parseBody(call, verdict)
-    return adjudicate(backend, body.dispute_id, body.remedy, body.amount)
+    const operatorId = await requireOperator(call, 'money_movement')
+    const decision = parseBody(call, verdict)
+    return (await resolveOrderDispute(call, decision)) ?? adjudicate(backend, operatorId, decision)
   }
   const storeId = await storeOfCaller(call, call.body.buyer_store_id, 'manage_sourcing')
   const body = parseBody(call, buyerAction)

@@ -48,60 +48,6 @@ create table extension_usage (
   environment text not null default 'production'
 );
 
-create table inventory_sync_log (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid,
-  variant_id uuid,
-  channel text,
-  direction text,
-  origin text,
-  delta integer,
-  resulting_stock integer,
-  note text,
-  created_at timestamptz not null default now()
-);
-
-create table merchant_ingestion_logs (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid,
-  environment text not null default 'production',
-  status text,
-  trigger text,
-  format text,
-  rows_total integer,
-  rows_created integer,
-  rows_updated integer,
-  rows_skipped integer,
-  rows_failed integer,
-  errors jsonb,
-  created_at timestamptz not null default now()
-);
-
-create table merchant_ingestion_sources (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid,
-  environment text not null default 'production',
-  name text,
-  source_type text check (source_type in ('feed_pull', 'shopify_pull', 'push')),
-  format text check (format in ('json', 'xml', 'csv', 'google_xml', 'shopify_json')),
-  feed_url text,
-  field_mapping jsonb,
-  update_strategy text check (update_strategy in ('upsert_by_sku', 'create_only')),
-  sync_frequency_hours integer default 24,
-  is_enabled boolean,
-  last_sync_status text check (last_sync_status in ('success', 'partial', 'failed', 'in_progress')),
-  last_sync_at timestamptz,
-  last_sync_error text,
-  needs_write_inventory boolean,
-  synced_location_id text,
-  synced_location_name text,
-  field_ownership jsonb,
-  auto_create_custom_fields boolean,
-  publish_on_import boolean,
-  created_at timestamptz not null default now(),
-  updated_at timestamptz
-);
-
 create table sales_channels (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
@@ -162,20 +108,12 @@ alter table ads_spend_daily add constraint ads_spend_daily_store_id_fkey foreign
 alter table channel_sync_logs add constraint channel_sync_logs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table extension_audit_findings add constraint extension_audit_findings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table extension_usage add constraint extension_usage_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table inventory_sync_log add constraint inventory_sync_log_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table inventory_sync_log add constraint inventory_sync_log_variant_id_fkey foreign key (variant_id) references product_variants (id);
-alter table merchant_ingestion_logs add constraint merchant_ingestion_logs_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table merchant_ingestion_sources add constraint merchant_ingestion_sources_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table sales_channels add constraint sales_channels_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table channel_item_status add constraint channel_item_status_channel_id_fkey foreign key (channel_id) references sales_channels (id);
 alter table channel_item_status add constraint channel_item_status_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table store_payment_authorizations add constraint store_payment_authorizations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 
 create index on channel_sync_logs (store_id, created_at desc);
-create index on inventory_sync_log (store_id, created_at desc);
-create index on inventory_sync_log (variant_id);
-create index on merchant_ingestion_logs (store_id, created_at desc);
-create index on merchant_ingestion_sources (store_id, created_at desc);
 create index on channel_item_status (store_id);
 create index on channel_item_status (channel_id);
 

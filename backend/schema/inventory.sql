@@ -254,6 +254,8 @@ language plpgsql set search_path = public as $$
 declare
   left_over integer;
 begin
+  -- For triggers on the stock that tell a sale from a correction.
+  perform set_config('app.stock_cause', 'sale', true);
   select stock into left_over from inventory_tracking where store_id = store and variant_id = variant for update;
   if coalesce(left_over, 0) < units then
     raise exception 'insufficient_stock: % left of %', coalesce(left_over, 0), (select sku from product_variants where id = variant);

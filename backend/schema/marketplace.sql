@@ -136,6 +136,7 @@ create table marketplace_disputes (
   id uuid primary key default gen_random_uuid(),
   environment text not null default 'production',
   sourcing_escrow_id uuid,
+  order_id uuid,
   reason text not null,
   description text,
   status text not null default 'open' check (status in ('open', 'under_review', 'awaiting_buyer', 'awaiting_seller', 'resolved', 'rejected', 'cancelled')),

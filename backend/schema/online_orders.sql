@@ -87,6 +87,9 @@ create function app.posted_for_order(o online_orders, codes text[], out sold num
     union all
     select e.id, 'returned' from returns r
     join journal_entries e on e.store_id = o.store_id and e.reference_id = r.id::text where r.online_order_id = o.id
+    union all
+    select e.id, 'returned' from marketplace_disputes d
+    join journal_entries e on e.store_id = o.store_id and e.reference_id = d.id::text where d.order_id = o.id
   )
   select coalesce(sum(l.debit_amount - l.credit_amount) filter (where e.kind = 'sold'), 0),
     coalesce(sum(l.debit_amount - l.credit_amount) filter (where e.kind = 'returned'), 0),

@@ -52,6 +52,7 @@ create table online_orders (
   customer_phone text,
   payment_method text,
   tracking_number text,
+  carrier text,
   subtotal numeric,
   discount_amount numeric default 0,
   shipping_amount numeric default 0,

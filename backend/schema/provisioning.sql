@@ -178,10 +178,13 @@ end $$;
 create trigger offer_expense_categories after insert on stores
 for each row when (not new.is_master_store) execute function app.offer_to_new_store();
 
+/** A store that has its agency's categories gets no others. */
 create function app.provision_categories(store uuid) returns void language sql set search_path = public as $$
   insert into categories (store_id, name, description, image)
   select store, name, description, image from categories
   where store_id = '00000000-0000-0000-0000-000000000001' and active
+    and not exists (select from stores s join categories own on own.store_id = s.id
+      where s.id = store and s.agency_id is not null)
   on conflict do nothing
 $$;
 

@@ -63,6 +63,7 @@ create table sourcing_suppliers (
   country text,
   contact_email text,
   verification_tier text not null default 'unverified' check (verification_tier in ('unverified', 'verified_documents', 'verified_transacted', 'suspended')),
+  tier_before_suspension text,
   transacted_order_count integer not null default 0,
   enlisted_by_operator boolean not null default false,
   stripe_connect_account_id text,
@@ -88,6 +89,9 @@ select app.members('sourcing_rfqs', '{view_sourcing}', store => 'buyer_store_id'
 select app.members('sourcing_escrows', '{view_sourcing}', store => 'buyer_store_id');
 select app.members('sourcing_quotes', '{view_sourcing}',
   store => '(select r.buyer_store_id from sourcing_rfqs r where r.id = rfq_id)');
+select app.operators('sourcing_suppliers', 'merchant_admin');
+
+comment on column sourcing_suppliers.kyb_documents is '{Record<string, string>}';
 
 -- == procedures ==
 
@@ -110,3 +114,39 @@ comment on function sourcing_browse_listings is '{{
   id: string; title: string; description: string | null; supplier_display_name: string; supplier_country: string | null
   supplier_tier: string | null; currency: string; unit_price: number; moq: number; lead_time_days: number | null
 }[]}';
+
+create function app.count_supplier_order() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  update sourcing_suppliers set transacted_order_count = transacted_order_count + 1 where id = (
+    select l.supplier_id from sourcing_quotes q join sourcing_rfqs r on r.id = q.rfq_id
+    join sourcing_listings l on l.id = r.listing_id where q.id = new.quote_id);
+  return null;
+end $$;
+create trigger count_supplier_order after update of status on sourcing_escrows for each row
+  when (new.status = 'released' and old.status <> 'released') execute function app.count_supplier_order();
+
+/** Approval makes a supplier trusted once it has completed an order. Reinstating restores the earlier tier. */
+create function sourcing_review_supplier(p_supplier_id uuid, p_decision text, p_notes text default null)
+returns sourcing_suppliers language plpgsql security definer set search_path = public as $$
+declare
+  supplier sourcing_suppliers;
+begin
+  perform app.require_operator('merchant_admin');
+  select * into supplier from sourcing_suppliers where id = p_supplier_id for update;
+  if not found then raise exception 'Supplier not found' using errcode = 'P0002'; end if;
+  if (p_decision = 'reinstate') <> (supplier.verification_tier = 'suspended') then
+    raise exception 'This supplier is %.', case p_decision when 'reinstate' then 'not suspended' else 'suspended' end;
+  end if;
+  update sourcing_suppliers set tier_before_suspension = case p_decision when 'suspend' then verification_tier end,
+    verification_tier = case p_decision
+      when 'approve' then case when transacted_order_count > 0 or verification_tier = 'verified_transacted'
+        then 'verified_transacted' else 'verified_documents' end
+      when 'reject' then 'unverified' when 'suspend' then 'suspended'
+      when 'reinstate' then coalesce(tier_before_suspension, 'unverified') end
+  where id = supplier.id returning * into supplier;
+  perform app.audit_operator('SOURCING_REVIEW_SUPPLIER', 'sourcing_suppliers', supplier.id::text,
+    jsonb_build_object('decision', p_decision, 'notes', p_notes));
+  return supplier;
+end $$;
+select app.callable('sourcing_review_supplier');

@@ -323,8 +323,9 @@ declare
 begin
   with wanted as (
     select c.id as category_id, c.name as category, f.family, f.template_name || ' — ' || c.name as name
-    from categories c join app.specification_families f on f.family = app.category_family(c.name)
-    where c.store_id = store
+    from categories c left join app.client_categories origin on origin.category_id = c.id
+    join app.specification_families f on f.family = app.category_family(coalesce(origin.template_name, c.name))
+    where c.store_id = store and origin.has_specification is not true
   ), templates as (
     insert into specification_templates (store_id, category_id, name, description, is_system_template)
     select store, category_id, name, 'Starter specification template for ' || category || ' products.', true

@@ -228,6 +228,8 @@ begin
     then split.gross_amount - coalesce(sum(refund_amount) filter (where refund_method <> o.payment_method), 0)
     else coalesce(sum(refund_amount) filter (where refund_method = o.payment_method), 0) end
   into refunded from returns where online_order_id = order_key and status = 'processed';
+  refunded := refunded + case when o.payment_status = 'refunded' then -app.awarded(o.id, 'store_credit')
+    else app.awarded(o.id, 'refund') end;
   refunded := greatest(0, least(refunded, split.gross_amount));
   waived := coalesce(round(split.commission_amount * refunded / nullif(split.gross_amount, 0), 2), 0);
 
@@ -532,8 +534,8 @@ begin
       select o.id, o.store_id, o.order_number, o.order_status, o.payment_status, o.payment_method,
         o.payment_reference, o.customer_name, o.customer_email, o.customer_phone, o.billing_address,
         o.shipping_address, o.fulfillment_method, o.subtotal, o.tax_amount, o.shipping_amount, o.small_order_fee,
-        o.discount_amount, o.total_amount, o.tracking_number, o.estimated_delivery, o.shipped_at, o.delivered_at,
-        o.created_at, s.store_name, s.store_code, s.logo_url,
+        o.discount_amount, o.total_amount, o.tracking_number, o.carrier, o.estimated_delivery, o.shipped_at,
+        o.delivered_at, o.created_at, s.store_name, s.store_code, s.logo_url,
         (select coalesce(jsonb_agg(i order by i.product_name), '[]') from (
           select id, product_id, variant_id, product_name, product_sku, product_options, quantity, unit_price,
             total_price from online_order_items where order_id = o.id) i) as items
@@ -553,7 +555,7 @@ begin
       limit least(coalesce((p_filters ->> 'limit')::integer, 50), 10000)
       offset coalesce((p_filters ->> 'offset')::integer, 0)) page);
 end $$;
-comment on function get_shopper_orders is '{{ id: string; store_id: string; order_number: string; order_status: string; payment_status: string; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; tracking_number: string | null; estimated_delivery: string | null; shipped_at: string | null; delivered_at: string | null; created_at: string; store_name: string; store_code: string; logo_url: string | null; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number }[] }[]}';
+comment on function get_shopper_orders is '{{ id: string; store_id: string; order_number: string; order_status: string; payment_status: string; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; shipped_at: string | null; delivered_at: string | null; created_at: string; store_name: string; store_code: string; logo_url: string | null; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number }[] }[]}';
 select app.callable('get_shopper_orders');
 
 create function get_shopper_order_stats(p_customer_id uuid) returns jsonb

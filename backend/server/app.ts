@@ -22,13 +22,13 @@ export function createApp(backend: Backend): Hono {
     cors({
       origin: '*',
       allowHeaders: ['*', 'authorization'],
-      exposeHeaders: ['content-range', 'retry-after', 'x-supabase-api-version'],
+      exposeHeaders: ['content-range', 'retry-after', 'x-environment', 'x-supabase-api-version'],
       maxAge: 86400,
     }),
   )
   // A catalogue is megabytes of much the same text; on this machine itself, packing it would only cost time.
   const packed = compress()
-  for (const path of ['/rest/*', '/catalog-cache'])
+  for (const path of ['/rest/*', '/catalog-cache', '/v1/feeds/*'])
     app.use(path, (c, next) => (isLocal(c) ? next() : packed(c, next)))
   app.route('/rest/v1', signingSecretRoutes(backend))
   app.route('/rest/v1', pendingSecretRoutes(backend))

@@ -39,7 +39,8 @@ export async function siteOf(backend: Backend, address: unknown): Promise<Site> 
     return { origin: own.origin, name, agencyId: id, accent }
   }
   const [config] = await backend.database.query<{ name: string | null }>(
-    `select branding ->> 'name' as name from deployment_config where id = 1`,
+    `select coalesce(nullif(trim(branding ->> 'marketplace_name'), ''), branding ->> 'name') as name
+     from deployment_config where id = 1`,
   )
   return {
     origin: isOwnOrigin(backend.settings, given) ? given.origin : own.origin,

@@ -7,6 +7,7 @@ import { type RunningServer, startServer } from '../../scripts/server-process.ts
 import type { DeploymentMode } from '../../src/foundation/deployment/deployment-flags.ts'
 
 const PLATFORM_KEYS = {
+  GEMINI_KEY: 'media-e2e',
   PLATFORM_PAYSTACK_PUBLIC_KEY: 'pk_test_e2e',
   PLATFORM_PAYSTACK_SECRET_KEY: 'sk_test_e2e',
 }

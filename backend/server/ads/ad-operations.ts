@@ -16,7 +16,7 @@ export function adOperations(reads: Operations, writes: Operations): EdgeFunctio
     const name = String(call.body.action ?? call.body.op)
     const permissions = [...MANAGES_CONNECTORS]
     if (Object.hasOwn(reads, name)) permissions.push('view_integrations')
-    if (name === 'getPerformance') permissions.push('view_analytics')
+    if (name === 'getPerformance') permissions.push('view_reports')
     const storeId = (await storeOfCaller(call, call.body.storeId, ...permissions)).toLowerCase()
     const operation = operations.get(name)
     if (!operation) throw new HttpError('invalid_request', 'action is missing or invalid.')

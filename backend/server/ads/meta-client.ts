@@ -6,7 +6,7 @@ import { ProviderError } from '../providers/provider-error.ts'
 import { type AdAccount, type AdStore, productIdsIn } from './ad-account.ts'
 import { readAdSettings } from './ad-settings.ts'
 
-export const META_VERSION = 'v24.0'
+const META_VERSION = 'v24.0'
 export const META_TOKEN = 'meta_ads_token'
 const TOKEN_EXPIRED = 190
 /** Budgets are in cents, except in these currencies. */
@@ -20,7 +20,7 @@ export async function askMeta<Answer>({ backend, storeId }: AdStore, path: strin
   const bearer = await readCredential(backend, storeId, META_TOKEN)
   if (!bearer) throw new NotConnected('meta_ads')
   try {
-    return await askProvider<Answer>(backend, 'meta_graph', `/${META_VERSION}/${path}`, { ...request, bearer })
+    return await askProvider<Answer>(backend, 'meta', `/${META_VERSION}/${path}`, { ...request, bearer })
   } catch (error) {
     if (error instanceof ProviderError && Object(error.answer).error?.code === TOKEN_EXPIRED)
       throw await expire({ backend, storeId, provider: 'meta_ads' })

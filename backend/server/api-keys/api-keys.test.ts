@@ -27,7 +27,7 @@ const verify = (key: { api_key: string }, scope = 'write') =>
 test('a key is shown once, does only what it is for, and stops when revoked', async () => {
   const { pair_id, secret_key, publishable_key } = await create()
   expect(secret_key.api_key).toMatch(/^brellix_sk_live_[0-9a-f]{48}$/)
-  expect(await verify(secret_key)).toEqual({ storeId: shop.id, environment: 'production' })
+  expect(await verify(secret_key)).toEqual({ storeId: shop.id, environment: 'production', isOfApp: false })
   expect(await verify(secret_key, 'admin')).toBe('insufficient_scope')
   expect(await verify(publishable_key)).toBe('secret_key_required')
   expect(await verify((await create('sandbox')).secret_key)).toBe('wrong_environment')

@@ -19,13 +19,14 @@ interface StoredKey {
   key_type: string
   scopes: string[]
   is_closed: boolean
+  is_of_app: boolean
 }
 
 /** Checks the request's bearer key. The endpoint must confine itself to the store and environment that it returns. */
 export async function verifyApiKey({ database }: Backend, request: Request, needs: Needs) {
   const text = request.headers.get('authorization')?.match(/^Bearer\s+(\S+)$/i)?.[1] ?? ''
   const [key] = await database.query<StoredKey>(
-    `select k.id, k.store_id, k.environment, k.key_type,
+    `select k.id, k.store_id, k.environment, k.key_type, c.client_id is not null as is_of_app,
        to_json(array(select one from unnest(k.scopes) one where c.client_id is null or one = any (c.allowed_scopes))) as scopes,
        s.is_active is false or exists (select from app.merchant_stores m where m.id = s.id and m.is_suspended) as is_closed
      from api_keys k join stores s on s.id = k.store_id
@@ -55,5 +56,5 @@ export async function verifyApiKey({ database }: Backend, request: Request, need
     `update api_keys set last_used_at = now() where id = $1 and coalesce(last_used_at < now() - interval '1 minute', true)`,
     [key.id],
   )
-  return { storeId: key.store_id, environment: key.environment }
+  return { storeId: key.store_id, environment: key.environment, isOfApp: key.is_of_app }
 }

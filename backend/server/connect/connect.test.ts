@@ -98,6 +98,16 @@ const use = (key: string, scope: string) =>
     (error) => error.code,
   )
 
+async function sendProduct(key: string) {
+  const response = await api.request('/v1/ingest/products', {
+    method: 'POST',
+    headers: { authorization: `Bearer ${key}` },
+    body: JSON.stringify({ products: [{ sku: randomUUID(), name: 'Tea', price: 5 }] }),
+  })
+  const { status, error } = await response.json()
+  return error?.code ?? status
+}
+
 const refusal = (code: string) => ({ error: { code, message: expect.any(String) } })
 
 test('the secret of an approval waits, encrypted, for its developer alone until it is acknowledged', async () => {
@@ -208,14 +218,14 @@ test('keys hold only what the merchant ticked and the client is allowed, while i
     scopes: ['read', 'write', 'store:read'],
     client_id: link.client_id,
   })
-  expect(await use(full.sk, 'write')).toBe('ok')
+  expect(await sendProduct(full.sk)).toBe('success')
   expect(await use(full.pk, 'read')).toBe('ok')
   expect(await use(full.pk, 'store:read')).toBe('insufficient_scope')
-  expect(await use((await connect({ scope: 'read' })).sk, 'write')).toBe('insufficient_scope')
-  expect(await use((await connect({ environment: undefined })).sk, 'write')).toBe('wrong_environment')
+  expect(await sendProduct((await connect({ scope: 'read' })).sk)).toBe('insufficient_scope')
+  expect(await sendProduct((await connect({ environment: undefined })).sk)).toBe('checked')
 
   await operator.rpc('dev_client_update', { ...ref, p_allowed_scopes: ['read'] }).throwOnError()
-  expect(await use(full.sk, 'write')).toBe('insufficient_scope')
+  expect(await sendProduct(full.sk)).toBe('insufficient_scope')
   await operator.rpc('dev_client_set_active', { ...ref, p_active: false }).throwOnError()
   expect(await use(full.sk, 'read')).toBe('invalid_api_key')
   expect(await approve()).toEqual(refusal('invalid_client'))
@@ -264,7 +274,7 @@ test('a connection gets signed events of its scopes, until the merchant disconne
   await moveClock(backend, '1 hour')
   await addProduct('Too late')
   expect(receiver.requests).toHaveLength(before)
-  expect(await use(sk, 'read')).toBe('invalid_api_key')
+  expect(await sendProduct(sk)).toBe('invalid_api_key')
   expect(await listed()).not.toContain(pair_id)
 })
 
@@ -275,7 +285,7 @@ test("an application revokes its own connections, and no other's", async () => {
   expect(await revoke(other.credentials)).toEqual(refusal('not_found'))
   expect(await revoke({ ...app.credentials, client_secret: '' })).toEqual(refusal('invalid_client'))
   expect(await revoke(app.credentials)).toEqual({ success: true })
-  expect(await use(sk, 'read')).toBe('invalid_api_key')
+  expect(await sendProduct(sk)).toBe('invalid_api_key')
 })
 
 test('a cashier, a foreign redirect address, and a used, misdirected or old code are refused', async () => {

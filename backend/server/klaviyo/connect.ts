@@ -1,5 +1,6 @@
 import type { GetAccountResponseCollection } from 'klaviyo-api'
 import * as z from 'zod'
+import { agencyCredentials } from '../agencies/credentials.ts'
 import { type EdgeCall, parseBody } from '../edge-function.ts'
 import {
   forgetCredential,
@@ -70,6 +71,8 @@ export async function saveKey(call: EdgeCall, storeId: string) {
     .trim()
     .regex(/^[\w-]{8,200}$/, 'This is not a Klaviyo private API key.')
   const { api_key } = parseBody(call, z.object({ api_key: key }))
+  // Refuses where the store's agency doesn't offer Klaviyo.
+  await agencyCredentials(call.backend, storeId, 'klaviyo')
   const connection = connectionOf(call.backend, storeId)
   const accountId = await accountIdOf(connection, `Klaviyo-API-Key ${api_key}`)
   await keepCredential(call.backend, storeId, API_KEY, api_key)

@@ -1,3 +1,4 @@
+import { agencyCredentials } from '../agencies/credentials.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { appSettingsOf, OAUTH_PROVIDERS, type OAuthApp, type OAuthProviderName } from './directory.ts'
@@ -10,7 +11,9 @@ export interface Connection {
 }
 
 /** The OAuth app that a store signs in through. Nothing else reads the apps' credentials. */
-export async function appOf({ backend, provider }: Connection): Promise<OAuthApp> {
+export async function appOf({ backend, storeId, provider }: Connection): Promise<OAuthApp> {
+  const ofAgency = await agencyCredentials(backend, storeId, provider)
+  if (ofAgency) return ofAgency
   const app = backend.settings.oauthApps[provider]
   if (app) return app
   throw new HttpError(

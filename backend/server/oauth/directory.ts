@@ -6,7 +6,7 @@ export interface OAuthProvider {
   label: string
   consent: Endpoint
   token: Endpoint
-  revoke: Endpoint
+  revoke?: Endpoint
   /** Set where the token to revoke goes in JSON instead of a form. */
   revokesByJson?: boolean
   scope: string
@@ -35,6 +35,38 @@ export const OAUTH_PROVIDERS = {
     scope: 'com.intuit.quickbooks.accounting',
     markExpired: `update integration_settings set quickbooks_enabled = false
       where store_id = $1 and quickbooks_enabled returning id`,
+  },
+  shopify: {
+    label: 'Shopify',
+    consent: ['shopify', '/admin/oauth/authorize'],
+    token: ['shopify', '/admin/oauth/access_token'],
+    scope: 'read_products,write_products,read_inventory,write_inventory,read_locations',
+    markExpired: `update merchant_ingestion_sources set needs_write_inventory = true
+      where store_id = $1 and source_type = 'shopify_pull' and not needs_write_inventory returning id`,
+  },
+  google_ads: {
+    label: 'Google Ads',
+    consent: ['google_consent', '/o/oauth2/v2/auth'],
+    token: ['google_token', '/token'],
+    revoke: ['google_token', '/revoke'],
+    scope: 'https://www.googleapis.com/auth/adwords',
+    markExpired: `update google_ads_settings set ads_connected = false where store_id = $1 and ads_connected returning id`,
+  },
+  google_data_manager: {
+    label: 'Google Data Manager',
+    consent: ['google_consent', '/o/oauth2/v2/auth'],
+    token: ['google_token', '/token'],
+    revoke: ['google_token', '/revoke'],
+    scope: 'https://www.googleapis.com/auth/datamanager',
+    markExpired: `update google_ads_settings set dm_connected = false where store_id = $1 and dm_connected returning id`,
+  },
+  meta_ads: {
+    label: 'Meta Ads',
+    consent: ['meta_consent', '/v24.0/dialog/oauth'],
+    token: ['meta', '/v24.0/oauth/access_token'],
+    revoke: ['meta', '/v24.0/me/permissions'],
+    scope: 'ads_management,ads_read,business_management',
+    markExpired: `update meta_ads_settings set connected = false where store_id = $1 and connected returning id`,
   },
 } satisfies Record<string, OAuthProvider>
 

@@ -12,8 +12,8 @@ export const callbackSchema = z.object({
   redirect_uri: z.string(),
 })
 
-const encodeState = (storeId: string, provider: string, nonce: string) =>
-  Buffer.from(JSON.stringify({ store_id: storeId, provider, nonce })).toString('base64')
+const encodeState = (storeId: string, provider: string, nonce: string, fields?: object) =>
+  Buffer.from(JSON.stringify({ store_id: storeId, provider, nonce, ...fields })).toString('base64')
 
 /** Issues a state for this person, store and provider, and returns the consent page's URL. */
 export async function startAuthorization(
@@ -21,6 +21,8 @@ export async function startAuthorization(
   connection: Connection,
   redirectUri: string,
   parameters: Record<string, string> = {},
+  /** The host of a provider whose accounts each have one, and more for the client to read from the state. */
+  { accountUrl, stateFields }: { accountUrl?: string; stateFields?: object } = {},
 ): Promise<string> {
   const { backend, storeId, provider } = connection
   const { clientId } = await appOf(connection)
@@ -40,10 +42,10 @@ export async function startAuthorization(
     client_id: clientId,
     redirect_uri: redirectUri,
     scope,
-    state: encodeState(storeId, provider, issued.nonce),
+    state: encodeState(storeId, provider, issued.nonce, stateFields),
     ...parameters,
   })
-  return `${providerUrl(backend, consent[0])}${consent[1]}?${query}`
+  return `${providerUrl(backend, consent[0], { accountUrl })}${consent[1]}?${query}`
 }
 
 function nonceOf(state: string): string {
@@ -58,12 +60,12 @@ function nonceOf(state: string): string {
 export async function redeemState(
   call: EdgeCall,
   { backend, storeId, provider }: Connection,
-  { state, redirect_uri }: z.infer<typeof callbackSchema>,
+  { state, redirect_uri }: { state: string; redirect_uri?: string },
 ): Promise<void> {
   const redeemed = await backend.database.query(
     `delete from app.oauth_states where nonce::text = $1 and store_id = $2 and provider = $3 and user_id = $4
-       and redirect_uri = $5 and expires_at > app.now() returning nonce`,
-    [nonceOf(state), storeId, provider, requireUserId(call), redirect_uri],
+       and redirect_uri = coalesce($5, redirect_uri) and expires_at > app.now() returning nonce`,
+    [nonceOf(state), storeId, provider, requireUserId(call), redirect_uri ?? null],
   )
   if (redeemed.length) return
   throw new HttpError(

@@ -111,6 +111,7 @@ export async function dropTokens(connection: Connection): Promise<void> {
   await forgetCredential(backend.database, storeId, credentialName(connection))
   if (!tokens) return
   const { label, revoke, revokesByJson }: OAuthProvider = OAUTH_PROVIDERS[provider]
+  if (!revoke) return
   const token = tokens.refresh
   try {
     const { clientId, clientSecret } = await appOf(connection)

@@ -11,10 +11,13 @@ const PROCEDURES = {
     resolve_system_error platform_get_throttle_config platform_set_throttle_config platform_throttle_metrics
     platform_saturation_metrics`,
   platform_config: `dev_application_approve dev_application_reject dev_client_update dev_client_set_active
-    dev_client_rotate_secret`,
+    dev_client_rotate_secret update_deployment_branding list_operator_keys mint_operator_key revoke_operator_key`,
+  money_movement: `resolve_commission reconcile_marketplace_payouts marketplace_payout_adjust
+    marketplace_payout_mark_paid marketplace_operator_fulfillment_queue marketplace_operator_fulfill_transition
+    marketplace_dispute_set_status marketplace_dispute_resolve`,
   operator_admin: 'list_operator_admins super_admin_role_set super_admin_role_clear',
   merchant_admin:
-    'operator_list_merchants operator_store_stats merchant_enforcement_set brellix_agencies_overview',
+    'operator_list_merchants operator_store_stats sourcing_review_supplier merchant_enforcement_set brellix_agencies_overview',
   agency_admin: 'agency_readiness agency_go_live',
   catalog_admin: `operator_list_orders operator_list_customers operator_list_products operator_order_stats
     operator_customer_stats operator_product_stats operator_external_order_count`,

@@ -94,9 +94,12 @@ function call(catalogue: Catalogue, { method, name, parameters, text }: Asked) {
 function withSealedSecret(backend: Backend, text: string): string {
   if (!text.includes('"p_secret"')) return text
   try {
-    const { p_secret: secret, p_name: name, ...others } = JSON.parse(text)
+    const given = JSON.parse(text)
+    const { p_secret: secret, p_agency_id: agency, p_provider: provider, p_alias: alias } = given
+    // An agency's is named as in `app.agency_secret_name`.
+    const name = agency ? `agency_${String(agency).toLowerCase()}_${provider}_${alias}` : given.p_name
     if (typeof secret !== 'string' || typeof name !== 'string') return text
-    return JSON.stringify({ ...others, p_name: name, p_secret: encryptSecret(backend, name, secret) })
+    return JSON.stringify({ ...given, p_secret: encryptSecret(backend, name, secret) })
   } catch {
     return text
   }

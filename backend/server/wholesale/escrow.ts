@@ -22,7 +22,7 @@ interface Escrow {
 type Session = Pick<Stripe.Checkout.Session, 'id' | 'url' | 'status'> & { payment_intent: string | null }
 type Intent = Pick<Stripe.PaymentIntent, 'id' | 'status'>
 
-function ask<Answer>(backend: Backend, path: string, form?: Record<string, string>, key?: string) {
+async function ask<Answer>(backend: Backend, path: string, form?: Record<string, string>, key?: string) {
   const bearer = backend.settings.platformStripeKey
   if (!bearer) {
     throw new HttpError(
@@ -156,9 +156,17 @@ export async function disputeEscrow(
   return { status: 'disputed', dispute_id: dispute.id }
 }
 
+export interface Verdict {
+  dispute_id: string
+  remedy: string
+  amount?: number
+}
+
 /** Closes a dispute over an escrow: a refund of `amount` (all, without one) leaves the rest to the supplier. */
-export async function adjudicate(backend: Backend, disputeId: string, remedy: string, amount?: number) {
-  const [open] = await backend.database.query<{ id: string; buyer_store_id: string }>(
+export async function adjudicate(backend: Backend, operatorId: string, verdict: Verdict) {
+  const { database } = backend
+  const { dispute_id: disputeId, remedy } = verdict
+  const [open] = await database.query<{ id: string; buyer_store_id: string }>(
     `select e.id, e.buyer_store_id from marketplace_disputes d join sourcing_escrows e on e.id = d.sourcing_escrow_id
      where d.id = $1 and e.status = 'disputed'`,
     [disputeId],
@@ -168,20 +176,46 @@ export async function adjudicate(backend: Backend, disputeId: string, remedy: st
     throw new HttpError('invalid_remedy', 'An escrow is either refunded or released to the supplier.')
   }
   const escrow = await loadEscrow(backend, open.buyer_store_id, open.id)
-  const refund = remedy === 'refund' ? (amount ?? escrow.amount) : 0
+  const refund = remedy === 'refund' ? (verdict.amount ?? escrow.amount) : 0
   if (refund > escrow.amount) throw new HttpError('invalid_amount', 'The refund exceeds what is held.')
   const status = refund === 0 ? 'released' : refund < escrow.amount ? 'partially_refunded' : 'refunded'
-  if (status === 'refunded') await endHold(backend, escrow.payment_intent_id, 'cancel')
-  else {
-    await endHold(backend, escrow.payment_intent_id, 'capture', {
-      amount_to_capture: minorUnits(escrow.amount - refund, escrow.currency),
-    })
+  const decision = [disputeId, remedy, refund || null]
+
+  // Claimed before any money moves: from here on only this decision can close the dispute.
+  const [claimed] = await database.query(
+    `update marketplace_disputes set resolution = $2, resolution_amount = $3 where id = $1
+       and (resolution is null or resolution = $2 and resolution_amount is not distinct from $3) returning id`,
+    decision,
+  )
+  if (!claimed) throw new HttpError('conflict', 'Another resolution is already being applied.', 409)
+  try {
+    if (status === 'refunded') await endHold(backend, escrow.payment_intent_id, 'cancel')
+    else {
+      await endHold(backend, escrow.payment_intent_id, 'capture', {
+        amount_to_capture: minorUnits(escrow.amount - refund, escrow.currency),
+      })
+    }
+  } catch (error) {
+    // The claim stays where the card may have been charged, so that a retry records the same amount.
+    const hold = await ask<Intent>(backend, `payment_intents/${escrow.payment_intent_id}`).catch(() => null)
+    if (!backend.settings.platformStripeKey || (hold && hold.status !== 'succeeded')) {
+      await database.query(
+        `update marketplace_disputes set resolution = null, resolution_amount = null
+         where id = $1 and status <> 'resolved'`,
+        [disputeId],
+      )
+    }
+    throw error
   }
-  await backend.database.query(
-    `with settled as (update sourcing_escrows set status = $2 where id = $1 and status = 'disputed' returning id)
-     update marketplace_disputes set status = 'resolved', resolution = $3, resolution_amount = $4
-     where sourcing_escrow_id in (select id from settled)`,
-    [escrow.id, status, remedy, refund || null],
+  await database.query(
+    `with settled as (update sourcing_escrows set status = $5 where id = $4 and status = 'disputed' returning id),
+     closed as (update marketplace_disputes set status = 'resolved', resolution = $2, resolution_amount = $3
+       where id = $1 and exists (select from settled) returning *)
+     insert into super_admin_audit (actor_user_id, actor_email_at_time, action, target_table, target_id, payload)
+     select u.id, u.email, 'DISPUTE_ADJUDICATE', 'marketplace_disputes', closed.id,
+       jsonb_build_object('remedy', resolution, 'amount', resolution_amount)
+     from closed, users u where u.id = $6`,
+    [...decision, escrow.id, status, operatorId],
   )
   return { status }
 }

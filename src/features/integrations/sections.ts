@@ -1,4 +1,4 @@
-import { BookOpen, KeyRound, Landmark, type LucideIcon, Mail, Megaphone, Puzzle, Truck } from 'lucide-react'
+import { BookOpen, KeyRound, Landmark, type LucideIcon, Mail, Megaphone, Puzzle, Target, ThumbsUp, Truck } from 'lucide-react'
 import { type ComponentType, lazy } from 'react'
 import type { DeploymentFlags } from '@/foundation/deployment/deployment-flags'
 import type { SectionProps } from './section-props'
@@ -10,6 +10,8 @@ export interface IntegrationSectionTab {
   icon: LucideIcon
   /** Shown only while this deployment flag is on. */
   flag?: keyof DeploymentFlags
+  /** Left out where the store's agency offers none of these. */
+  providers?: string[]
   Section: ComponentType<SectionProps>
 }
 
@@ -26,8 +28,11 @@ export const SECTIONS: IntegrationSectionTab[] = [
     id: 'marketing',
     name: 'Marketing',
     icon: Megaphone,
+    providers: ['klaviyo'],
     Section: lazy(() => import('./marketing/marketing-section')),
   },
+  { id: 'google-ads', name: 'Google Ads', icon: Target, Section: lazy(() => import('./google-ads/google-ads-section')) },
+  { id: 'meta-ads', name: 'Meta Ads', icon: ThumbsUp, Section: lazy(() => import('./meta-ads/meta-ads-section')) },
   {
     id: 'notifications',
     name: 'Email & SMS',
@@ -40,6 +45,7 @@ export const SECTIONS: IntegrationSectionTab[] = [
     id: 'accounting',
     name: 'Accounting',
     icon: BookOpen,
+    providers: ['quickbooks'],
     Section: lazy(() => import('./accounting/accounting-section')),
   },
   {

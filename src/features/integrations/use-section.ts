@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
+import { useHiddenProviders } from '@/services/integrations/use-hidden-providers'
 import { AGENCY_APP_SECTION } from './extensions/agency-apps/agency-app-tab-id'
 import { useAgencyAppTabs } from './extensions/agency-apps/use-agency-app-tabs'
 import { SECTIONS } from './sections'
@@ -10,9 +11,10 @@ export function useSection() {
   const { flags } = useDeploymentConfig()
   const [parameters, setParameters] = useSearchParams()
   const apps = useAgencyAppTabs()
-  const tabs = SECTIONS.filter(({ flag }) => !flag || flags[flag]).flatMap((tab) =>
-    tab.id === 'extensions' ? [...apps.tabs, tab] : tab,
-  )
+  const hidden = useHiddenProviders()
+  const tabs = SECTIONS.filter(
+    ({ flag, providers }) => (!flag || flags[flag]) && !providers?.every((one) => hidden.includes(one)),
+  ).flatMap((tab) => (tab.id === 'extensions' ? [...apps.tabs, tab] : tab))
   const named = parameters.get('section')
   const requested = named === 'developer' ? 'api-keys' : named
   const [selected, setSelected] = useState(requested)

@@ -1,15 +1,17 @@
 import type { InventoryItem } from '@/services/products/product-records'
 import type { Category } from '@/services/taxonomy/category-service'
+import { AiMediaModal } from '@/shared/ai-media/ai-media-modal'
 import { toast } from '@/ui/toast'
 import { AddProductChooser } from './add-product-chooser'
 import { AiCatalogEnhancerModal } from './assist/ai-catalog-enhancer-modal'
-import { AiToolsMenu, countPictures } from './assist/ai-tools-menu'
+import { AiToolsMenu, countPictures, mediaCandidates } from './assist/ai-tools-menu'
 import { InventoryExportModal } from './export/inventory-export-modal'
 import { FixOnlinePricingModal } from './fix-online-pricing-modal'
 import { InventoryImportModal } from './import/inventory-import-modal'
 import type { useProductEditors } from './use-product-editors'
 
-export type InventoryDialog = 'choice' | 'import' | 'export' | 'ai-tools' | 'enhancer' | 'pricing'
+export type InventoryDialog =
+  'choice' | 'import' | 'export' | 'ai-tools' | 'enhancer' | 'cleanup' | 'generate-missing' | 'pricing'
 
 /** These wait until the whole catalogue is there. */
 export const NEED_CATALOGUE: ReadonlySet<InventoryDialog> = new Set(['export', 'ai-tools', 'enhancer'])
@@ -20,6 +22,8 @@ export interface InventoryDialogsProps {
   storeId: string
   /** The whole catalogue, whatever the page shows of it. */
   items: readonly InventoryItem[]
+  /** What the page's filters leave of it, on all its pages. */
+  visible: readonly InventoryItem[]
   categories: readonly Category[]
   editors: Pick<ReturnType<typeof useProductEditors>, 'addSimple' | 'addWithVariants' | 'editItem'>
   /** Products were written. */
@@ -60,9 +64,8 @@ export function InventoryDialogs(props: InventoryDialogsProps) {
         <AiToolsMenu
           missingImageCount={without}
           hasImagedProducts={withPicture > 0}
-          withPictures={false}
           onClose={onClose}
-          onPick={(tool) => onOpen(tool === 'enhance' ? 'enhancer' : null)}
+          onPick={(tool) => onOpen(tool === 'enhance' ? 'enhancer' : tool)}
         />
       )
     }
@@ -79,6 +82,18 @@ export function InventoryDialogs(props: InventoryDialogsProps) {
             onClose()
             editors.editItem(item)
           }}
+        />
+      )
+    case 'cleanup':
+    case 'generate-missing':
+      return (
+        <AiMediaModal
+          {...{ storeId, onClose }}
+          title={open === 'cleanup' ? 'Clean up product backgrounds' : 'Generate missing product images'}
+          bulkMode={open === 'cleanup' ? 'edit' : 'generate'}
+          target={{ bulk_product_ids: [] }}
+          bulkCandidates={mediaCandidates(props.visible, open === 'cleanup')}
+          onApproved={onChanged}
         />
       )
     case 'pricing':

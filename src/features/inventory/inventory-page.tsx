@@ -159,6 +159,7 @@ function Inventory({ storeId }: { storeId: string }) {
           open={dialog}
           onOpen={setDialog}
           {...{ storeId, items, categories, editors }}
+          visible={visible.map(({ item }) => item)}
           onChanged={reloadProducts}
         />
       )}

@@ -6,6 +6,7 @@ import { TIME_ZONE_OPTIONS } from '@/foundation/locale/time-zones'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { WEEKDAY_OPTIONS } from '@/services/marketing/marketing-options'
 import { type UploadTarget, uploadViaPresignedUrl } from '@/services/media/uploads'
+import { AiBannerButton } from '@/shared/ai-media/ai-banner-button'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
 import { CheckboxList } from '@/ui/checkbox-list'
@@ -119,7 +120,34 @@ const SLOTS = {
   },
 }
 
-export function BannerField({ noun, slot }: { noun: OfferNoun; slot: keyof typeof SLOTS }) {
+function GenerateBanners({ noun, discountLabel }: { noun: OfferNoun; discountLabel?: string }) {
+  const form = useFormContext<OfferValues>()
+  const { id, name, image, startDate, endDate } = form.watch()
+  if (!id) return null
+  const dateLabel = endDate && (startDate ? `${startDate} – ${endDate}` : `until ${endDate}`)
+  return (
+    <AiBannerButton
+      label="Generate banner with AI"
+      {...(noun === 'Campaign' ? { campaignId: id } : { promotionId: id })}
+      promotionName={name}
+      promoContext={{ discountLabel, dateLabel }}
+      uploadedImageUrl={image}
+      onApproved={({ desktopUrl, mobileUrl }) => {
+        if (desktopUrl) form.setValue('image', desktopUrl, { shouldDirty: true })
+        if (mobileUrl) form.setValue('imageMobile', mobileUrl, { shouldDirty: true })
+      }}
+    />
+  )
+}
+
+interface BannerFieldProps {
+  noun: OfferNoun
+  slot: keyof typeof SLOTS
+  /** The offer in a few words, for the banner generator. */
+  discountLabel?: string
+}
+
+export function BannerField({ noun, slot, discountLabel }: BannerFieldProps) {
   const { label, note, thing } = SLOTS[slot]
   const { value: url, set } = useOfferField(slot)
   const { getValues } = useFormContext<OfferValues>()
@@ -144,7 +172,10 @@ export function BannerField({ noun, slot }: { noun: OfferNoun; slot: keyof typeo
 
   return (
     <section aria-label={label} className="flex flex-col gap-1.5">
-      <h3 className="font-medium text-ink text-sm">{label}</h3>
+      <div className="flex items-center justify-between gap-2">
+        <h3 className="font-medium text-ink text-sm">{label}</h3>
+        {slot === 'image' && <GenerateBanners noun={noun} discountLabel={discountLabel} />}
+      </div>
       <p className="text-ink-faint text-xs">{note}</p>
       {url ? (
         <div className="relative">

@@ -28,6 +28,7 @@ function section(load: () => Promise<ComponentType>, editableWith?: string[]): C
 export const SECTION_BODIES: Record<string, ComponentType> = {
   'custom-fields': section(async () => (await import('./custom-fields/custom-fields-settings')).CustomFieldsSettings),
   'data-export': section(async () => (await import('./export/data-export-settings-tab')).DataExportSettingsTab),
+  earnings: section(async () => (await import('./earnings/marketplace-earnings-tab')).MarketplaceEarningsTab),
   general: section(async () => (await import('./general/general-section')).GeneralSection),
   notifications: section(async () => (await import('./notifications/notification-preferences-tab')).NotificationPreferencesTab),
   payment: section(async () => (await import('./payment/payment-settings-tab')).PaymentSettingsTab, PAYMENT_EDITORS),
@@ -35,4 +36,5 @@ export const SECTION_BODIES: Record<string, ComponentType> = {
   support: section(async () => (await import('./support/support-section')).SupportSection),
   tax: section(async () => (await import('./tax/tax-settings-tab')).TaxSettingsTab, [MANAGE_SETTINGS]),
   webhooks: section(async () => (await import('./webhooks/webhooks-settings-tab')).WebhooksSettingsTab),
+  workflows: section(async () => (await import('./workflows/workflows-settings-tab')).WorkflowsSettingsTab),
 }

@@ -56,7 +56,10 @@ export function CategoriesTab() {
   const [isPicking, setIsPicking] = useState(false)
 
   const { search, status, view } = list.filters
-  const { data: templates } = useQuery({ ...starterTemplatesQuery, enabled: search.trim() !== '' })
+  const { data: templates } = useQuery({
+    ...starterTemplatesQuery(useStoreId()),
+    enabled: search.trim() !== '',
+  })
   const categories = query.data ?? []
   const { active, inactive } = filterCategories(
     categories,

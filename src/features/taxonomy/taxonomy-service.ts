@@ -1,5 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
+import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import type { RowChanges } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { refreshCatalog } from '@/services/catalog-cache'
 import { uploadAsChosen } from '@/services/media/uploads'
 import { listDeletedRows } from '@/services/soft-deletion'
@@ -61,14 +63,22 @@ export const categoryPickerQuery = (storeId: string) =>
     meta: { errorToast: 'Could not load categories' },
   })
 
-/** The templates are large, so they load on demand. */
-export const loadStarterTemplates = () => import('./starter-subcategories/templates')
+/** The templates are large, so they load on demand. A client store's agency adds its own. */
+export async function loadStarterTemplates(storeId: string) {
+  await setStoreContext(storeId)
+  const [{ starterTemplatesWith }, response] = await Promise.all([
+    import('./starter-subcategories/store-templates'),
+    backendClient.rpc('store_starter_subcategories', { p_store_id: storeId }),
+  ])
+  return starterTemplatesWith(unwrap(response))
+}
 
-export const starterTemplatesQuery = queryOptions({
-  queryKey: ['starter-subcategories'],
-  queryFn: loadStarterTemplates,
-  staleTime: Number.POSITIVE_INFINITY,
-})
+export const starterTemplatesQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'starter-subcategories'],
+    queryFn: () => loadStarterTemplates(storeId),
+    staleTime: Number.POSITIVE_INFINITY,
+  })
 
 /** A subcategory that moves to an inactive place is deactivated with its whole branch. */
 export async function editSubcategory(
@@ -105,26 +115,34 @@ export async function createStarterSubcategories(
   categoryId: string,
   chosen: readonly StarterSubcategory[],
 ) {
-  const roots = await batchCreateSubcategories(
+  const result = await batchCreateSubcategories(
     chosen.map(({ name, description }) => ({ name, description, category_id: categoryId })),
     storeId,
   )
-  const existing = chosen.some(({ children }) => children)
-    ? await getAllSubcategories(storeId, categoryId)
-    : []
-  const rootIds = new Map(
-    existing.filter((row) => !row.parent_id).map((row) => [row.name.toLowerCase(), row.id]),
-  )
-  const nested = await batchCreateSubcategories(
-    chosen.flatMap(({ name, children = [] }) => {
-      const parent_id = rootIds.get(name.toLowerCase())
-      return parent_id ? children.map((child) => ({ ...child, category_id: categoryId, parent_id })) : []
-    }),
-    storeId,
-  )
-  return {
-    created: roots.created + nested.created,
-    skipped: roots.skipped,
-    errors: [...roots.errors, ...nested.errors],
+  let parents = chosen
+  while (parents.some(({ children }) => children?.length)) {
+    const isTop = parents === chosen
+    const ids = new Map(
+      (await getAllSubcategories(storeId, categoryId))
+        .filter((row) => !row.parent_id === isTop)
+        .map((row) => [row.name.toLowerCase(), row.id]),
+    )
+    const level = parents.flatMap(({ name, children = [] }) => {
+      const parent_id = ids.get(name.toLowerCase())
+      return parent_id ? children.map((child) => ({ ...child, parent_id })) : []
+    })
+    const nested = await batchCreateSubcategories(
+      level.map(({ name, description, parent_id }) => ({
+        name,
+        description,
+        parent_id,
+        category_id: categoryId,
+      })),
+      storeId,
+    )
+    result.created += nested.created
+    result.errors.push(...nested.errors)
+    parents = level
   }
+  return result
 }

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { toast } from '@/ui/toast'
 import type { StarterSubcategory } from './starter-subcategories/template'
@@ -20,7 +19,7 @@ export function useStarterTemplates(
   const close = () => setStep(null)
   const categoryName = categories.find(({ id }) => id === categoryId)?.name ?? ''
 
-  const open = useAppMutation({
+  const open = useStoreMutation({
     mutationFn: loadStarterTemplates,
     onSuccess: ({ hasStarterSubcategories }) => {
       if (!categoryId) setStep('category')

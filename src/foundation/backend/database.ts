@@ -120,9 +120,9 @@ export interface Database {
         Relationships: []
       }
       agency_api_clients: {
-        Row: { agency_id: string; api_description: string | null; api_host: string | null; api_title: string | null; enabled: boolean | null; keys_location: string | null; package_name: string | null; spec_url: string | null; support_email: string | null; support_url: string | null; terms_url: string | null }
-        Insert: { agency_id: string; api_description?: string | null; api_host?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; spec_url?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
-        Update: { agency_id?: string; api_description?: string | null; api_host?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; spec_url?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
+        Row: { agency_id: string; api_description: string | null; api_host: string | null; api_title: string | null; enabled: boolean | null; keys_location: string | null; package_name: string | null; support_email: string | null; support_url: string | null; terms_url: string | null }
+        Insert: { agency_id: string; api_description?: string | null; api_host?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
+        Update: { agency_id?: string; api_description?: string | null; api_host?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
         Relationships: [{ foreignKeyName: 'agency_api_clients_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: true; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       agency_appearance_versions: {
@@ -132,9 +132,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'agency_appearance_versions_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       agency_applicant_notices: {
-        Row: { agency_id: string; body: string | null; created_at: string; decision: string | null; error: string | null; id: string; recipient_email: string | null; sent_at: string | null; status: string | null; subject: string | null; subject_id: string | null; subject_kind: string | null }
-        Insert: { agency_id: string; body?: string | null; created_at?: string; decision?: string | null; error?: string | null; id?: string; recipient_email?: string | null; sent_at?: string | null; status?: string | null; subject?: string | null; subject_id?: string | null; subject_kind?: string | null }
-        Update: { agency_id?: string; body?: string | null; created_at?: string; decision?: string | null; error?: string | null; id?: string; recipient_email?: string | null; sent_at?: string | null; status?: string | null; subject?: string | null; subject_id?: string | null; subject_kind?: string | null }
+        Row: { agency_id: string; body: string | null; claimed_until: string | null; created_at: string; decision: string | null; error: string | null; id: string; recipient_email: string | null; sent_at: string | null; status: string | null; subject: string | null; subject_id: string | null; subject_kind: string | null }
+        Insert: { agency_id: string; body?: string | null; claimed_until?: string | null; created_at?: string; decision?: string | null; error?: string | null; id?: string; recipient_email?: string | null; sent_at?: string | null; status?: string | null; subject?: string | null; subject_id?: string | null; subject_kind?: string | null }
+        Update: { agency_id?: string; body?: string | null; claimed_until?: string | null; created_at?: string; decision?: string | null; error?: string | null; id?: string; recipient_email?: string | null; sent_at?: string | null; status?: string | null; subject?: string | null; subject_id?: string | null; subject_kind?: string | null }
         Relationships: [{ foreignKeyName: 'agency_applicant_notices_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       agency_applications: {
@@ -192,9 +192,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'agency_members_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'agency_members_user_id_fkey'; columns: ["user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }]
       }
       agency_onboarding_steps: {
-        Row: { body: string | null; delay_seconds: number | null; enabled: boolean | null; id: string; position: number | null; send_if: string | null; subject: string | null; workflow_id: string }
-        Insert: { body?: string | null; delay_seconds?: number | null; enabled?: boolean | null; id?: string; position?: number | null; send_if?: string | null; subject?: string | null; workflow_id: string }
-        Update: { body?: string | null; delay_seconds?: number | null; enabled?: boolean | null; id?: string; position?: number | null; send_if?: string | null; subject?: string | null; workflow_id?: string }
+        Row: { body: string; delay_seconds: number; enabled: boolean; id: string; position: number; send_if: string | null; subject: string; workflow_id: string }
+        Insert: { body: string; delay_seconds?: number; enabled?: boolean; id?: string; position: number; send_if?: string | null; subject: string; workflow_id: string }
+        Update: { body?: string; delay_seconds?: number; enabled?: boolean; id?: string; position?: number; send_if?: string | null; subject?: string; workflow_id?: string }
         Relationships: [{ foreignKeyName: 'agency_onboarding_steps_workflow_id_fkey'; columns: ["workflow_id"]; isOneToOne: false; referencedRelation: 'agency_onboarding_workflows'; referencedColumns: ["id"] }]
       }
       agency_onboarding_triggers: {
@@ -204,9 +204,9 @@ export interface Database {
         Relationships: []
       }
       agency_onboarding_workflows: {
-        Row: { agency_id: string; created_at: string; enabled: boolean | null; id: string; is_starter: boolean | null; name: string | null; trigger_key: string | null }
-        Insert: { agency_id: string; created_at?: string; enabled?: boolean | null; id?: string; is_starter?: boolean | null; name?: string | null; trigger_key?: string | null }
-        Update: { agency_id?: string; created_at?: string; enabled?: boolean | null; id?: string; is_starter?: boolean | null; name?: string | null; trigger_key?: string | null }
+        Row: { agency_id: string; created_at: string; enabled: boolean; id: string; is_starter: boolean | null; name: string; trigger_key: string }
+        Insert: { agency_id: string; created_at?: string; enabled?: boolean; id?: string; is_starter?: boolean | null; name: string; trigger_key: string }
+        Update: { agency_id?: string; created_at?: string; enabled?: boolean; id?: string; is_starter?: boolean | null; name?: string; trigger_key?: string }
         Relationships: [{ foreignKeyName: 'agency_onboarding_workflows_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'agency_onboarding_workflows_trigger_key_fkey'; columns: ["trigger_key"]; isOneToOne: false; referencedRelation: 'agency_onboarding_triggers'; referencedColumns: ["key"] }]
       }
       agency_spec_templates: {
@@ -762,10 +762,10 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'integration_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       inventory_sync_log: {
-        Row: { channel: string | null; created_at: string; delta: number | null; direction: string | null; id: string; note: string | null; origin: string | null; resulting_stock: number | null; store_id: string | null; variant_id: string | null }
-        Insert: { channel?: string | null; created_at?: string; delta?: number | null; direction?: string | null; id?: string; note?: string | null; origin?: string | null; resulting_stock?: number | null; store_id?: string | null; variant_id?: string | null }
-        Update: { channel?: string | null; created_at?: string; delta?: number | null; direction?: string | null; id?: string; note?: string | null; origin?: string | null; resulting_stock?: number | null; store_id?: string | null; variant_id?: string | null }
-        Relationships: [{ foreignKeyName: 'inventory_sync_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_sync_log_variant_id_fkey'; columns: ["variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["id"] }]
+        Row: { channel: string; created_at: string; delta: number; direction: string; id: string; note: string | null; origin: string; resulting_stock: number | null; store_id: string; variant_id: string | null }
+        Insert: { channel?: string; created_at?: string; delta?: number; direction: string; id?: string; note?: string | null; origin: string; resulting_stock?: number | null; store_id: string; variant_id?: string | null }
+        Update: { channel?: string; created_at?: string; delta?: number; direction?: string; id?: string; note?: string | null; origin?: string; resulting_stock?: number | null; store_id?: string; variant_id?: string | null }
+        Relationships: [{ foreignKeyName: 'inventory_sync_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_sync_log_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       inventory_tracking: {
         Row: { last_restocked: string | null; stock: number | null; store_id: string; threshold: number | null; variant_id: string }
@@ -816,9 +816,9 @@ export interface Database {
         Relationships: []
       }
       marketplace_commissions: {
-        Row: { category_id: string | null; commission_type: string; commission_value: number; created_at: string; description: string | null; id: string; is_active: boolean; merchant_store_id: string | null; name: string; priority: number; tiers: Json | null }
-        Insert: { category_id?: string | null; commission_type: string; commission_value?: number; created_at?: string; description?: string | null; id?: string; is_active?: boolean; merchant_store_id?: string | null; name: string; priority?: number; tiers?: Json | null }
-        Update: { category_id?: string | null; commission_type?: string; commission_value?: number; created_at?: string; description?: string | null; id?: string; is_active?: boolean; merchant_store_id?: string | null; name?: string; priority?: number; tiers?: Json | null }
+        Row: { category_id: string | null; commission_type: string; commission_value: number; created_at: string; description: string | null; id: string; is_active: boolean; merchant_store_id: string | null; name: string; priority: number; tiers: { max_amount: number | null; commission_type: string; commission_value: number }[] | null }
+        Insert: { category_id?: string | null; commission_type: string; commission_value?: number; created_at?: string; description?: string | null; id?: string; is_active?: boolean; merchant_store_id?: string | null; name: string; priority?: number; tiers?: { max_amount: number | null; commission_type: string; commission_value: number }[] | null }
+        Update: { category_id?: string | null; commission_type?: string; commission_value?: number; created_at?: string; description?: string | null; id?: string; is_active?: boolean; merchant_store_id?: string | null; name?: string; priority?: number; tiers?: { max_amount: number | null; commission_type: string; commission_value: number }[] | null }
         Relationships: [{ foreignKeyName: 'marketplace_commissions_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'categories'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_commissions_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       marketplace_customer_addresses: {
@@ -834,10 +834,10 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'marketplace_customers_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       marketplace_disputes: {
-        Row: { created_at: string; description: string | null; environment: string; id: string; reason: string; resolution: string | null; resolution_amount: number | null; sourcing_escrow_id: string | null; status: string }
-        Insert: { created_at?: string; description?: string | null; environment?: string; id?: string; reason: string; resolution?: string | null; resolution_amount?: number | null; sourcing_escrow_id?: string | null; status?: string }
-        Update: { created_at?: string; description?: string | null; environment?: string; id?: string; reason?: string; resolution?: string | null; resolution_amount?: number | null; sourcing_escrow_id?: string | null; status?: string }
-        Relationships: [{ foreignKeyName: 'marketplace_disputes_sourcing_escrow_id_fkey'; columns: ["sourcing_escrow_id"]; isOneToOne: false; referencedRelation: 'sourcing_escrows'; referencedColumns: ["id"] }]
+        Row: { created_at: string; description: string | null; environment: string; id: string; order_id: string | null; reason: string; resolution: string | null; resolution_amount: number | null; sourcing_escrow_id: string | null; status: string }
+        Insert: { created_at?: string; description?: string | null; environment?: string; id?: string; order_id?: string | null; reason: string; resolution?: string | null; resolution_amount?: number | null; sourcing_escrow_id?: string | null; status?: string }
+        Update: { created_at?: string; description?: string | null; environment?: string; id?: string; order_id?: string | null; reason?: string; resolution?: string | null; resolution_amount?: number | null; sourcing_escrow_id?: string | null; status?: string }
+        Relationships: [{ foreignKeyName: 'marketplace_disputes_order_id_fkey'; columns: ["order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_disputes_sourcing_escrow_id_fkey'; columns: ["sourcing_escrow_id"]; isOneToOne: false; referencedRelation: 'sourcing_escrows'; referencedColumns: ["id"] }]
       }
       marketplace_fulfillment_exceptions: {
         Row: { environment: string; id: string; store_id: string }
@@ -900,15 +900,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'merchant_extensions_agency_extension_id_fkey'; columns: ["agency_extension_id"]; isOneToOne: false; referencedRelation: 'agency_extensions'; referencedColumns: ["id"] }, { foreignKeyName: 'merchant_extensions_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       merchant_ingestion_logs: {
-        Row: { created_at: string; environment: string; errors: Json | null; format: string | null; id: string; rows_created: number | null; rows_failed: number | null; rows_skipped: number | null; rows_total: number | null; rows_updated: number | null; status: string | null; store_id: string | null; trigger: string | null }
-        Insert: { created_at?: string; environment?: string; errors?: Json | null; format?: string | null; id?: string; rows_created?: number | null; rows_failed?: number | null; rows_skipped?: number | null; rows_total?: number | null; rows_updated?: number | null; status?: string | null; store_id?: string | null; trigger?: string | null }
-        Update: { created_at?: string; environment?: string; errors?: Json | null; format?: string | null; id?: string; rows_created?: number | null; rows_failed?: number | null; rows_skipped?: number | null; rows_total?: number | null; rows_updated?: number | null; status?: string | null; store_id?: string | null; trigger?: string | null }
+        Row: { created_at: string; environment: string; errors: { row: number; sku?: string; reason: string }[] | null; format: string | null; id: string; rows_created: number; rows_failed: number; rows_skipped: number; rows_total: number; rows_updated: number; status: string; store_id: string; trigger: string | null }
+        Insert: { created_at?: string; environment?: string; errors?: { row: number; sku?: string; reason: string }[] | null; format?: string | null; id?: string; rows_created?: number; rows_failed?: number; rows_skipped?: number; rows_total?: number; rows_updated?: number; status: string; store_id: string; trigger?: string | null }
+        Update: { created_at?: string; environment?: string; errors?: { row: number; sku?: string; reason: string }[] | null; format?: string | null; id?: string; rows_created?: number; rows_failed?: number; rows_skipped?: number; rows_total?: number; rows_updated?: number; status?: string; store_id?: string; trigger?: string | null }
         Relationships: [{ foreignKeyName: 'merchant_ingestion_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       merchant_ingestion_sources: {
-        Row: { auto_create_custom_fields: boolean | null; created_at: string; environment: string; feed_url: string | null; field_mapping: Json | null; field_ownership: Json | null; format: string | null; id: string; is_enabled: boolean | null; last_sync_at: string | null; last_sync_error: string | null; last_sync_status: string | null; name: string | null; needs_write_inventory: boolean | null; publish_on_import: boolean | null; source_type: string | null; store_id: string | null; sync_frequency_hours: number | null; synced_location_id: string | null; synced_location_name: string | null; update_strategy: string | null; updated_at: string | null }
-        Insert: { auto_create_custom_fields?: boolean | null; created_at?: string; environment?: string; feed_url?: string | null; field_mapping?: Json | null; field_ownership?: Json | null; format?: string | null; id?: string; is_enabled?: boolean | null; last_sync_at?: string | null; last_sync_error?: string | null; last_sync_status?: string | null; name?: string | null; needs_write_inventory?: boolean | null; publish_on_import?: boolean | null; source_type?: string | null; store_id?: string | null; sync_frequency_hours?: number | null; synced_location_id?: string | null; synced_location_name?: string | null; update_strategy?: string | null; updated_at?: string | null }
-        Update: { auto_create_custom_fields?: boolean | null; created_at?: string; environment?: string; feed_url?: string | null; field_mapping?: Json | null; field_ownership?: Json | null; format?: string | null; id?: string; is_enabled?: boolean | null; last_sync_at?: string | null; last_sync_error?: string | null; last_sync_status?: string | null; name?: string | null; needs_write_inventory?: boolean | null; publish_on_import?: boolean | null; source_type?: string | null; store_id?: string | null; sync_frequency_hours?: number | null; synced_location_id?: string | null; synced_location_name?: string | null; update_strategy?: string | null; updated_at?: string | null }
+        Row: { auto_create_custom_fields: boolean | null; created_at: string; environment: string; feed_url: string | null; field_mapping: { default_category?: string } | null; field_ownership: Record<string, string> | null; format: string; id: string; is_enabled: boolean; last_sync_at: string | null; last_sync_error: string | null; last_sync_status: string | null; name: string; needs_write_inventory: boolean; publish_on_import: boolean | null; source_type: string; store_id: string; sync_frequency_hours: number | null; synced_location_id: string | null; synced_location_name: string | null; update_strategy: string; updated_at: string | null }
+        Insert: { auto_create_custom_fields?: boolean | null; created_at?: string; environment?: string; feed_url?: string | null; field_mapping?: { default_category?: string } | null; field_ownership?: Record<string, string> | null; format?: string; id?: string; is_enabled?: boolean; last_sync_at?: string | null; last_sync_error?: string | null; last_sync_status?: string | null; name: string; needs_write_inventory?: boolean; publish_on_import?: boolean | null; source_type?: string; store_id: string; sync_frequency_hours?: number | null; synced_location_id?: string | null; synced_location_name?: string | null; update_strategy?: string; updated_at?: string | null }
+        Update: { auto_create_custom_fields?: boolean | null; created_at?: string; environment?: string; feed_url?: string | null; field_mapping?: { default_category?: string } | null; field_ownership?: Record<string, string> | null; format?: string; id?: string; is_enabled?: boolean; last_sync_at?: string | null; last_sync_error?: string | null; last_sync_status?: string | null; name?: string; needs_write_inventory?: boolean; publish_on_import?: boolean | null; source_type?: string; store_id?: string; sync_frequency_hours?: number | null; synced_location_id?: string | null; synced_location_name?: string | null; update_strategy?: string; updated_at?: string | null }
         Relationships: [{ foreignKeyName: 'merchant_ingestion_sources_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       merchant_listing_items: {
@@ -984,9 +984,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'online_order_items_order_id_fkey'; columns: ["store_id","order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'online_order_items_product_id_fkey'; columns: ["store_id","product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'online_order_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'online_order_items_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       online_orders: {
-        Row: { accounting_completed_at: string | null; accounting_retry_count: number; accounting_status: string | null; attribution: Json | null; billing_address: Json | null; created_at: string; customer_email: string | null; customer_id: string | null; customer_name: string | null; customer_phone: string | null; delivered_at: string | null; discount_amount: number | null; environment: string; estimated_delivery: string | null; fulfillment_method: string | null; id: string; last_accounting_error: string | null; last_retry_at: string | null; marketplace_order_group_id: string | null; notes: string | null; order_date: string | null; order_number: string; order_status: string | null; paid_at: string | null; payment_method: string | null; payment_reference: string | null; payment_status: string | null; shipped_at: string | null; shipping_address: Json | null; shipping_amount: number | null; small_order_fee: number | null; stock_taken: boolean; stock_unit_ids: string[]; store_id: string; subtotal: number | null; tax_amount: number | null; tax_source: string | null; total_amount: number; tracking_number: string | null; updated_at: string | null }
-        Insert: { accounting_completed_at?: string | null; accounting_retry_count?: number; accounting_status?: string | null; attribution?: Json | null; billing_address?: Json | null; created_at?: string; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; delivered_at?: string | null; discount_amount?: number | null; environment?: string; estimated_delivery?: string | null; fulfillment_method?: string | null; id?: string; last_accounting_error?: string | null; last_retry_at?: string | null; marketplace_order_group_id?: string | null; notes?: string | null; order_date?: string | null; order_number: string; order_status?: string | null; paid_at?: string | null; payment_method?: string | null; payment_reference?: string | null; payment_status?: string | null; shipped_at?: string | null; shipping_address?: Json | null; shipping_amount?: number | null; small_order_fee?: number | null; stock_taken?: boolean; stock_unit_ids?: string[]; store_id: string; subtotal?: number | null; tax_amount?: number | null; tax_source?: string | null; total_amount: number; tracking_number?: string | null; updated_at?: string | null }
-        Update: { accounting_completed_at?: string | null; accounting_retry_count?: number; accounting_status?: string | null; attribution?: Json | null; billing_address?: Json | null; created_at?: string; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; delivered_at?: string | null; discount_amount?: number | null; environment?: string; estimated_delivery?: string | null; fulfillment_method?: string | null; id?: string; last_accounting_error?: string | null; last_retry_at?: string | null; marketplace_order_group_id?: string | null; notes?: string | null; order_date?: string | null; order_number?: string; order_status?: string | null; paid_at?: string | null; payment_method?: string | null; payment_reference?: string | null; payment_status?: string | null; shipped_at?: string | null; shipping_address?: Json | null; shipping_amount?: number | null; small_order_fee?: number | null; stock_taken?: boolean; stock_unit_ids?: string[]; store_id?: string; subtotal?: number | null; tax_amount?: number | null; tax_source?: string | null; total_amount?: number; tracking_number?: string | null; updated_at?: string | null }
+        Row: { accounting_completed_at: string | null; accounting_retry_count: number; accounting_status: string | null; attribution: Json | null; billing_address: Json | null; carrier: string | null; created_at: string; customer_email: string | null; customer_id: string | null; customer_name: string | null; customer_phone: string | null; delivered_at: string | null; discount_amount: number | null; environment: string; estimated_delivery: string | null; fulfillment_method: string | null; id: string; last_accounting_error: string | null; last_retry_at: string | null; marketplace_order_group_id: string | null; notes: string | null; order_date: string | null; order_number: string; order_status: string | null; paid_at: string | null; payment_method: string | null; payment_reference: string | null; payment_status: string | null; shipped_at: string | null; shipping_address: Json | null; shipping_amount: number | null; small_order_fee: number | null; stock_taken: boolean; stock_unit_ids: string[]; store_id: string; subtotal: number | null; tax_amount: number | null; tax_source: string | null; total_amount: number; tracking_number: string | null; updated_at: string | null }
+        Insert: { accounting_completed_at?: string | null; accounting_retry_count?: number; accounting_status?: string | null; attribution?: Json | null; billing_address?: Json | null; carrier?: string | null; created_at?: string; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; delivered_at?: string | null; discount_amount?: number | null; environment?: string; estimated_delivery?: string | null; fulfillment_method?: string | null; id?: string; last_accounting_error?: string | null; last_retry_at?: string | null; marketplace_order_group_id?: string | null; notes?: string | null; order_date?: string | null; order_number: string; order_status?: string | null; paid_at?: string | null; payment_method?: string | null; payment_reference?: string | null; payment_status?: string | null; shipped_at?: string | null; shipping_address?: Json | null; shipping_amount?: number | null; small_order_fee?: number | null; stock_taken?: boolean; stock_unit_ids?: string[]; store_id: string; subtotal?: number | null; tax_amount?: number | null; tax_source?: string | null; total_amount: number; tracking_number?: string | null; updated_at?: string | null }
+        Update: { accounting_completed_at?: string | null; accounting_retry_count?: number; accounting_status?: string | null; attribution?: Json | null; billing_address?: Json | null; carrier?: string | null; created_at?: string; customer_email?: string | null; customer_id?: string | null; customer_name?: string | null; customer_phone?: string | null; delivered_at?: string | null; discount_amount?: number | null; environment?: string; estimated_delivery?: string | null; fulfillment_method?: string | null; id?: string; last_accounting_error?: string | null; last_retry_at?: string | null; marketplace_order_group_id?: string | null; notes?: string | null; order_date?: string | null; order_number?: string; order_status?: string | null; paid_at?: string | null; payment_method?: string | null; payment_reference?: string | null; payment_status?: string | null; shipped_at?: string | null; shipping_address?: Json | null; shipping_amount?: number | null; small_order_fee?: number | null; stock_taken?: boolean; stock_unit_ids?: string[]; store_id?: string; subtotal?: number | null; tax_amount?: number | null; tax_source?: string | null; total_amount?: number; tracking_number?: string | null; updated_at?: string | null }
         Relationships: [{ foreignKeyName: 'online_orders_marketplace_order_group_id_fkey'; columns: ["marketplace_order_group_id"]; isOneToOne: false; referencedRelation: 'marketplace_order_groups'; referencedColumns: ["id"] }, { foreignKeyName: 'online_orders_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       order_status_note_presets: {
@@ -1182,9 +1182,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'sourcing_rfqs_buyer_store_id_fkey'; columns: ["buyer_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'sourcing_rfqs_listing_id_fkey'; columns: ["listing_id"]; isOneToOne: false; referencedRelation: 'sourcing_listings'; referencedColumns: ["id"] }]
       }
       sourcing_suppliers: {
-        Row: { contact_email: string | null; country: string | null; created_at: string; display_name: string; enlisted_by_operator: boolean; environment: string; id: string; kyb_documents: Json | null; legal_name: string | null; stripe_connect_account_id: string | null; transacted_order_count: number; verification_tier: string }
-        Insert: { contact_email?: string | null; country?: string | null; created_at?: string; display_name: string; enlisted_by_operator?: boolean; environment?: string; id?: string; kyb_documents?: Json | null; legal_name?: string | null; stripe_connect_account_id?: string | null; transacted_order_count?: number; verification_tier?: string }
-        Update: { contact_email?: string | null; country?: string | null; created_at?: string; display_name?: string; enlisted_by_operator?: boolean; environment?: string; id?: string; kyb_documents?: Json | null; legal_name?: string | null; stripe_connect_account_id?: string | null; transacted_order_count?: number; verification_tier?: string }
+        Row: { contact_email: string | null; country: string | null; created_at: string; display_name: string; enlisted_by_operator: boolean; environment: string; id: string; kyb_documents: Record<string, string> | null; legal_name: string | null; stripe_connect_account_id: string | null; tier_before_suspension: string | null; transacted_order_count: number; verification_tier: string }
+        Insert: { contact_email?: string | null; country?: string | null; created_at?: string; display_name: string; enlisted_by_operator?: boolean; environment?: string; id?: string; kyb_documents?: Record<string, string> | null; legal_name?: string | null; stripe_connect_account_id?: string | null; tier_before_suspension?: string | null; transacted_order_count?: number; verification_tier?: string }
+        Update: { contact_email?: string | null; country?: string | null; created_at?: string; display_name?: string; enlisted_by_operator?: boolean; environment?: string; id?: string; kyb_documents?: Record<string, string> | null; legal_name?: string | null; stripe_connect_account_id?: string | null; tier_before_suspension?: string | null; transacted_order_count?: number; verification_tier?: string }
         Relationships: []
       }
       specification_field_values: {
@@ -1464,6 +1464,23 @@ export interface Database {
       ads_search_rule_performance: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: { rule_id: string; matched_searches: number;
   featured_clicks: number | null; featured_carts: number | null; click_through: number | null;
   matched_cart_rate: number | null; baseline_cart_rate: number | null }[] }
+      agency_api_client_get: { Args: { p_agency_id: string | null }; Returns: {
+  enabled: boolean; api_host: string | null; spec_url: string | null; api_title?: string | null
+  api_description?: string | null; support_email?: string | null; support_url?: string | null
+  terms_url?: string | null; keys_location?: string | null
+} }
+      agency_api_host_for_store: { Args: { p_store_id: string | null }; Returns: string }
+      agency_appearance_approve: { Args: { p_agency_id: string | null; p_otp_code: string | null }; Returns: undefined }
+      agency_appearance_get: { Args: { p_agency_id: string | null }; Returns: {
+  live: Database['public']['Functions']['agency_appearance_get']['Returns']['history'][number] | null
+  draft: Database['public']['Functions']['agency_appearance_get']['Returns']['history'][number] | null
+  history: {
+    version: number; notes: string | null
+    overrides: NonNullable<Database['public']['Functions']['resolve_branding']['Returns']['appearance']>
+  }[]
+} }
+      agency_appearance_revert: { Args: { p_agency_id: string | null; p_version: number | null; p_otp_code: string | null }; Returns: undefined }
+      agency_category_template_upsert: { Args: { p_agency_id: string | null; p_id?: string | null; p_name?: string | null; p_display_name?: string | null; p_description?: string | null; p_sort_order?: number | null; p_is_enabled?: boolean | null; p_image?: string | null }; Returns: string }
       agency_client_counts: { Args: { p_agency_id: string | null }; Returns: { live: number; awaiting: number; total: number } }
       agency_client_detail: { Args: { p_agency_id: string | null; p_client_id: string | null }; Returns: {
   client: Database['public']['Tables']['agency_clients']['Row']
@@ -1476,12 +1493,29 @@ export interface Database {
     id: string; status: string; vendor_type: string | null; requested_at: string; review_notes: string | null
   } | null
 } | null }
+      agency_connect_client_create: { Args: { p_agency_id: string | null; p_name: string | null; p_redirect_uris: string[] | null; p_allowed_scopes: string[] | null; p_description?: string | null; p_logo_url?: string | null; p_webhook_url?: string | null; p_webhook_events?: string[] | null }; Returns: { client_id: string; client_secret: string } }
+      agency_connect_client_rotate_secret: { Args: { p_agency_id: string | null; p_client_id: string | null }; Returns: { client_id: string; client_secret: string } }
+      agency_connect_client_set_active: { Args: { p_agency_id: string | null; p_client_id: string | null; p_active: boolean | null }; Returns: undefined }
+      agency_connect_clients_list: { Args: { p_agency_id: string | null }; Returns: {
+  client_id: string; name: string; description: string | null; logo_url: string | null; allowed_scopes: string[]
+  is_active: boolean; created_at: string
+}[] }
       agency_extension_install: { Args: { p_store_id: string | null; p_extension_id: string | null; p_config?: Json | null; p_secret_refs?: Json | null }; Returns: undefined }
       agency_extension_set_enabled: { Args: { p_store_id: string | null; p_extension_id: string | null; p_enabled: boolean | null }; Returns: undefined }
+      agency_extension_upsert: { Args: { p_agency_id: string | null; p_values: Json | null; p_extension_id?: string | null; p_otp_code?: string | null }; Returns: Json }
+      agency_forward_supplier_application: { Args: { p_application_id: string | null; p_dossier: Json | null; p_recommendation: string | null }; Returns: { status: string } }
       agency_go_live: { Args: { p_agency_id: string | null; p_otp_code?: string | null }; Returns: { already_live: boolean } }
+      agency_integration_config_delete: { Args: { p_agency_id: string | null; p_provider: string | null; p_otp_code?: string | null }; Returns: undefined }
+      agency_integration_config_set: { Args: { p_agency_id: string | null; p_provider: string | null; p_config?: Json | null; p_secret_refs?: Json | null; p_enabled?: boolean | null; p_otp_code?: string | null }; Returns: undefined }
       agency_member_capabilities_set: { Args: { p_agency_id: string | null; p_user_id: string | null; p_capabilities: string[] | null }; Returns: undefined }
       agency_member_remove: { Args: { p_agency_id: string | null; p_user_id: string | null }; Returns: undefined }
       agency_member_set: { Args: { p_agency_id: string | null; p_user_id: string | null; p_role: string | null; p_status?: string | null }; Returns: undefined }
+      agency_merchant_workflows: { Args: { p_agency_id: string | null; p_limit?: number | null }; Returns: {
+  workflow_id: string; store_id: string; store_name: string | null; name: string; template_key: string
+  authored_by: string; enabled: boolean; paused_by: 'merchant' | 'agency' | 'breaker' | null
+  paused_reason: string | null; interval_hours: number | null; last_evaluated_at: string | null
+  runs_total: number | null; runs_acted: number | null
+}[] }
       agency_readiness: { Args: { p_agency_id: string | null }; Returns: {
   status: string; ready: boolean; blocking_failed: number
   items: {
@@ -1489,9 +1523,31 @@ export interface Database {
     category: 'blocking' | 'recommended'
   }[]
 } | null }
+      agency_reject_supplier_application: { Args: { p_application_id: string | null; p_reason: string | null }; Returns: undefined }
       agency_request_b2b_conversion: { Args: { p_store_id: string | null; p_vendor_type: string | null; p_rationale?: string | null }; Returns: Database['public']['Tables']['agency_b2b_conversion_requests']['Row'] }
       agency_session_required: { Args: { p_agency_id: string | null }; Returns: boolean }
+      agency_set_applicant_notification_mode: { Args: { p_agency_id: string | null; p_mode: string | null }; Returns: undefined }
+      agency_set_merchant_workflow: { Args: { p_workflow_id: string | null; p_action: string | null }; Returns: { ok: boolean; reason?: string } }
+      agency_spec_template_upsert: { Args: { p_agency_id: string | null; p_category_name: string | null; p_name: string | null; p_description?: string | null; p_fields?: Json | null; p_is_enabled?: boolean | null }; Returns: string }
+      agency_subcategory_template_upsert: { Args: { p_agency_id: string | null; p_id?: string | null; p_category_name?: string | null; p_name?: string | null; p_description?: string | null; p_parent_name?: string | null; p_sort_order?: number | null; p_is_enabled?: boolean | null }; Returns: string }
+      agency_taxonomy_get: { Args: { p_agency_id: string | null }; Returns: {
+  categories: {
+    id: string; name: string; display_name: string | null; description: string | null; image: string | null
+    sort_order: number | null; is_enabled: boolean; is_platform: boolean; in_use: number
+  }[]
+  subcategories: {
+    id: string; category_name: string; name: string; description: string | null; parent_name: string | null
+    sort_order: number | null; is_enabled: boolean
+  }[]
+  spec_templates: {
+    id: string; category_name: string; name: string; description: string | null; is_enabled: boolean
+    fields: { field_name: string; field_label: string; field_type: string; is_required?: boolean }[]
+  }[]
+} }
+      agency_taxonomy_seed_from_platform: { Args: { p_agency_id: string | null }; Returns: number }
+      agency_update_applicant_notice: { Args: { p_notice_id: string | null; p_subject: string | null; p_body: string | null }; Returns: undefined }
       agency_withdraw_b2b_conversion: { Args: { p_request_id: string | null }; Returns: undefined }
+      agency_workflow_default_save: { Args: { p_agency_id: string | null; p_name: string | null; p_template_key: string | null; p_description?: string | null; p_condition?: Json | null; p_action?: Json | null; p_interval_hours?: number | null; p_id?: string | null }; Returns: { id: string } }
       ai_approve_proposal: { Args: { p_id: string | null; p_store_id: string | null }; Returns: { action: string; target_id: string } }
       ai_reject_proposal: { Args: { p_id: string | null; p_store_id: string | null; p_note?: string | null }; Returns: { status: string } }
       approve_recurring_expense: { Args: { p_store_id: string | null; p_instance_id: string | null }; Returns: string }
@@ -1597,6 +1653,8 @@ export interface Database {
   customers: { date: string; new: number; returning: number }[]
   finance: { date: string; revenue: number; expenses: number }[]
 } }
+      delete_agency_onboarding_step: { Args: { p_agency_id: string | null; p_step_id: string | null }; Returns: undefined }
+      delete_agency_onboarding_workflow: { Args: { p_agency_id: string | null; p_workflow_id: string | null }; Returns: undefined }
       dev_application_approve: { Args: { p_application_id: string | null; p_client_id: string | null; p_scopes: string[] | null }; Returns: { client_id: string; client_secret: string } }
       dev_application_reject: { Args: { p_application_id: string | null; p_reason: string | null }; Returns: undefined }
       dev_client_ack_secret: { Args: { p_client_id: string | null }; Returns: undefined }
@@ -1643,6 +1701,14 @@ export interface Database {
   normal_balance: string; is_active: boolean; opening_balance: number; has_postings: boolean
   net_debit: number; net_debit_by_type: Record<string, number>; closing_net_debit: number
 }[] }
+      get_marketplace_earnings: { Args: { p_store_id: string | null }; Returns: {
+  period_start: string; currency: string; gmv: number; commission_paid: number; net_payout: number
+  next_payout_date: string | null
+  latest_payout: {
+    status: string; net_payout: number; currency: string; period_start: string; period_end: string
+    paid_at: string | null; created_at: string
+  } | null
+} }
       get_messaging_stats: { Args: { p_owner_id: string | null; p_side: string | null }; Returns: { totalThreads: number; activeThreads: number; resolvedThreads: number; avgResponseTime: number; customerSatisfaction: number; unreadMessages: number; unreadInInbox: number }[] }
       get_my_connect_pending_secret: { Args: { p_client_id: string | null }; Returns: string }
       get_online_order_analytics: { Args: { p_store_id: string | null; p_start: string | null; p_end: string | null }; Returns: { totalOrders: number; totalRevenue: number; averageOrderValue: number; conversionRate: number; statusCounts: Record<string, number>; topProducts: { product_id: string | null; name: string; quantity: number; revenue: number }[] } }
@@ -1664,7 +1730,7 @@ export interface Database {
   total_price: number; created_at: string; updated_at: string;
   product: Database["public"]["Views"]["marketplace_products_view"]["Row"] }[] }
       get_shopper_order_stats: { Args: { p_customer_id: string | null }; Returns: { total_orders: number; total_spent: number; pending_orders: number; completed_orders: number; cancelled_orders: number } }
-      get_shopper_orders: { Args: { p_customer_id?: string | null; p_filters?: Json | null }; Returns: { id: string; store_id: string; order_number: string; order_status: string; payment_status: string; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; tracking_number: string | null; estimated_delivery: string | null; shipped_at: string | null; delivered_at: string | null; created_at: string; store_name: string; store_code: string; logo_url: string | null; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number }[] }[] }
+      get_shopper_orders: { Args: { p_customer_id?: string | null; p_filters?: Json | null }; Returns: { id: string; store_id: string; order_number: string; order_status: string; payment_status: string; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; shipped_at: string | null; delivered_at: string | null; created_at: string; store_name: string; store_code: string; logo_url: string | null; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number }[] }[] }
       get_shopper_wishlist: { Args: Record<PropertyKey, never>; Returns: { id: string; customer_id: string; product_id: string; store_id: string;
   created_at: string; product: Database["public"]["Views"]["marketplace_products_view"]["Row"] | null }[] }
       get_shopping_conversion: { Args: { p_store_id: string | null }; Returns: {
@@ -1704,9 +1770,22 @@ export interface Database {
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
       is_within_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: boolean }
       issue_gift_card: { Args: { p_store_id: string | null; p_card: Json | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
+      kyb_requirements_for: { Args: { p_country: string | null }; Returns: { version: string; items: { key: string; label: string; description: string | null; kind: string }[] } }
       list_abandoned_checkouts: { Args: { p_store_id: string | null }; Returns: { id: string; variant_id: string; quantity: number;
   customer_id: string | null; session_id: string | null; expires_at: string; created_at: string; updated_at: string;
   customer_name: string | null; customer_email: string | null; product_name: string }[] }
+      list_agency_custom_fields: { Args: { p_agency_id: string | null }; Returns: {
+  entity_type: string; field_name: string; field_label: string; field_type: string; is_required: boolean
+  is_public: boolean; stores: number
+}[] }
+      list_agency_extensions: { Args: { p_agency_id: string | null }; Returns: {
+  id: string; name: string; kind: string; tier: string; execution: 'remote' | 'hosted'; provides: string | null
+  is_sync: boolean | null; fail_mode: string | null; install_by_default: boolean
+  surface: { tab?: boolean; name?: string } | null; installs_enabled: number
+}[] }
+      list_agency_integrations: { Args: { p_agency_id: string | null }; Returns: {
+  provider: string; config: Record<string, string>; configured_secrets: string[]; enabled: boolean
+}[] }
       list_agency_invitations: { Args: { p_agency_id: string | null; p_kind?: string | null }; Returns: {
   id: string; email: string; kind: 'client' | 'member'; role: 'owner' | 'admin' | 'member' | null; status: string
   created_at: string; last_sent_at: string | null; sent_count: number; expires_at: string | null
@@ -1720,6 +1799,10 @@ export interface Database {
   quantity: number; total_price: number; updated_at: string; customer_name: string | null;
   customer_email: string | null; product_name: string }[] }
       list_operator_admins: { Args: Record<PropertyKey, never>; Returns: { user_id: string; role: string; capabilities: string[] }[] }
+      list_operator_keys: { Args: Record<PropertyKey, never>; Returns: {
+  id: string; name: string; environment: string; key_type: string; scopes: string[]; is_active: boolean
+  created_at: string; last_used_at: string | null
+}[] }
       list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
@@ -1742,7 +1825,17 @@ export interface Database {
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
       mark_thread_read: { Args: { p_thread_id: string | null; p_reader: string | null; p_again?: boolean | null }; Returns: undefined }
       marketing_figures: { Args: { p_store_id: string | null }; Returns: { active_campaigns: number; active_promotions: number; revenue: number; reach: number } }
+      marketplace_dispute_resolve: { Args: { p_dispute_id: string | null; p_remedy: string | null; p_amount?: number | null }; Returns: undefined }
+      marketplace_dispute_set_status: { Args: { p_dispute_id: string | null; p_status: string | null }; Returns: undefined }
+      marketplace_operator_fulfill_transition: { Args: { p_order_id: string | null; p_action: string | null; p_tracking_number?: string | null; p_carrier?: string | null }; Returns: string }
+      marketplace_operator_fulfillment_queue: { Args: { p_status?: string | null }; Returns: {
+  order_id: string; order_number: string; merchant_name: string; customer_name: string | null; total_amount: number
+  order_status: string; tracking_number: string | null
+}[] }
+      marketplace_payout_adjust: { Args: { p_id: string | null; p_merchant_store_id: string | null; p_net_payout: number | null; p_reason: string | null; p_currency?: string | null }; Returns: Database['public']['Tables']['marketplace_payouts']['Row'] }
+      marketplace_payout_mark_paid: { Args: { p_payout_id: string | null; p_reference: string | null }; Returns: undefined }
       merchant_enforcement_set: { Args: { p_store_id: string | null; p_action: string | null; p_reason: string | null; p_finding_id?: string | null; p_otp_code?: string | null }; Returns: Json }
+      mint_operator_key: { Args: { p_key_hash: string | null; p_environment: string | null; p_name?: string | null }; Returns: string }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
       operator_audit_stats: { Args: { p_today: string | null; p_week: string | null }; Returns: ({ total_entries: number | null; today: number | null; last_7d: number | null; distinct_actors: number | null })[] }
       operator_customer_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: {
@@ -1804,11 +1897,13 @@ export interface Database {
       provision_store_defaults: { Args: { p_store_id: string | null; p_owner_id?: string | null; p_business_type?: string | null; p_country?: string | null }; Returns: undefined }
       publish_product_specifications: { Args: { p_store_id: string | null; p_variant_ids: string[] | null; p_template_id: string | null; p_specification_data: Json | null }; Returns: undefined }
       recalculate_shopper_stats: { Args: { p_customer_id: string | null }; Returns: undefined }
+      reconcile_marketplace_payouts: { Args: { p_period_start?: string | null; p_period_end?: string | null }; Returns: (Database['public']['Tables']['marketplace_payouts']['Row'])[] }
       record_collection_payment: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payment: Json | null }; Returns: undefined }
       regenerate_store_hmac_secret: { Args: { p_store_id: string | null }; Returns: string }
       reject_return_item: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_id: string | null; p_reason?: string | null; p_actor?: string | null }; Returns: undefined }
       release_checkout_holds: { Args: { p_store_id: string | null; p_checkout_key: string | null }; Returns: undefined }
       remove_from_wishlist: { Args: { p_product_id?: string | null }; Returns: undefined }
+      reorder_agency_onboarding_steps: { Args: { p_agency_id: string | null; p_workflow_id: string | null; p_step_ids: string[] | null }; Returns: undefined }
       repair_store_provisioning: { Args: { p_store_id: string | null }; Returns: undefined }
       report_daily_trends: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: { date: string; revenue: number; transactions: number; avgOrderValue: number }[] }
       report_inventory_snapshot: { Args: { p_store_id: string | null }; Returns: {
@@ -1863,6 +1958,7 @@ export interface Database {
   key_prefix?: string | null; assistant_name?: string | null; assistant_enabled?: boolean
   appearance?: { palette?: Record<string, string>; density?: { radius?: number; font_scale?: number; spacing?: number; shadow?: string }
     nav?: { hidden?: string[]; order?: string[] }; copy?: { empty_state?: string } } } }
+      resolve_commission: { Args: { p_merchant_store_id: string | null; p_category_id: string | null; p_amount: number | null }; Returns: { commission_rule_id: string | null; commission_amount: number; net_amount: number }[] }
       resolve_onboarding_template: { Args: { p_template_id?: string | null; p_category_id?: string | null }; Returns: (Database['public']['Tables']['merchant_onboarding_templates']['Row'])[] }
       resolve_order_status_preset: { Args: { p_order_id: string | null; p_to_status: string | null; p_from_status?: string | null }; Returns: (Database['public']['Tables']['order_status_note_presets']['Row'])[] }
       resolve_store_logo: { Args: { p_store_id: string | null; p_placement?: string | null }; Returns: { url: string | null; usage_note: string | null } | null }
@@ -1871,6 +1967,7 @@ export interface Database {
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string; taken?: string } }
       reveal_unseen_hmac_secret: { Args: { p_store_id: string | null }; Returns: string }
       revoke_agency_invitation: { Args: { p_invite_id: string | null }; Returns: undefined }
+      revoke_operator_key: { Args: { p_key_id: string | null }; Returns: undefined }
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
       save_collection: { Args: { p_store_id: string | null; p_collection_id: string | null; p_values: Json | null; p_items: Json | null }; Returns: string }
       save_pricing_rule: { Args: { p_store_id: string | null; p_rule_id: string | null; p_changes: Json | null; p_conditions?: Json | null }; Returns: undefined }
@@ -1900,6 +1997,7 @@ export interface Database {
   id: string; title: string; description: string | null; supplier_display_name: string; supplier_country: string | null
   supplier_tier: string | null; currency: string; unit_price: number; moq: number; lead_time_days: number | null
 }[] }
+      sourcing_review_supplier: { Args: { p_supplier_id: string | null; p_decision: string | null; p_notes?: string | null }; Returns: Database['public']['Tables']['sourcing_suppliers']['Row'] }
       status_daily_uptime: { Args: { p_days?: number | null }; Returns: { day: string; total: number; ok_count: number; worst: "ok" | "degraded" | "down" }[] }
       store_available_agency_apps: { Args: { p_store_id: string | null }; Returns: { id: string; name: string; provides: string | null; installed: boolean; enabled: boolean; config: Record<string, Json> | null; surface: { tab?: boolean; name?: string } | null; manifest: { config_schema?: { properties?: Record<string, { type?: string; title?: string; description?: string }> }; secrets?: { alias?: string; label?: string }[] } | null }[] }
       store_defaults: { Args: Record<PropertyKey, never>; Returns: {
@@ -1907,6 +2005,7 @@ export interface Database {
   account_types: { id: string; name: string; category: string; normal_balance: string; description: string }[]
   accounts: { account_code: string; account_name: string; account_type_id: string; is_system_account: boolean; description: string }[]
 } }
+      store_hidden_providers: { Args: { p_store_id: string | null }; Returns: string[] }
       store_marketing_delivery_status: { Args: { p_store_id: string | null }; Returns: { can_deliver: boolean } }
       store_profit_summary: { Args: { p_store_id: string | null; p_from?: string | null; p_to?: string | null }; Returns: {
   period_start: string; period_end: string; currency: string; revenue: number; gross_revenue: number
@@ -1914,6 +2013,10 @@ export interface Database {
   operating_expenses: number; marketing_spend: number; commission: number; carrier_cost: number
   processor_fees: number; net_profit: number; net_margin_pct: number; cost_confidence: number
 } | null }
+      store_starter_subcategories: { Args: { p_store_id: string | null }; Returns: {
+  category: string; template_name: string
+  subcategories: { name: string; description: string | null; parent_name: string | null }[]
+}[] }
       storefront_directory: { Args: Record<PropertyKey, never>; Returns: { cities: string[]; business_types: string[]; active_stores: number;
   total_stores: number; total_orders: number } }
       storefront_facet: { Args: { p_facet: string | null; p_filters?: Json | null }; Returns: { name: string; product_count: number; image: string | null }[] }
@@ -1941,9 +2044,12 @@ export interface Database {
       super_admin_role_set: { Args: { p_user_id: string | null; p_role: string | null; p_capabilities?: string[] | null }; Returns: undefined }
       sync_customer_statistics: { Args: { p_store_id: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string | null }[] }
       system_error_summary: { Args: Record<PropertyKey, never>; Returns: { unique_unresolved: number; total_occurrences: number; top_source: string | null } }
+      update_deployment_branding: { Args: { p_changes: Json | null }; Returns: undefined }
       update_gift_card: { Args: { p_store_id: string | null; p_gift_card_id: string | null; p_changes: Json | null; p_balance_mode?: string | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
       update_online_order: { Args: { p_store_id: string | null; p_order_id: string | null; p_changes: Json | null }; Returns: (Database['public']['Tables']['online_orders']['Row'])[] }
       update_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null; p_save_key?: string | null }; Returns: { product_id: string; variant_ids: string[] } }
+      upsert_agency_onboarding_step: { Args: { p_agency_id: string | null; p_workflow_id: string | null; p_subject: string | null; p_body: string | null; p_step_id?: string | null; p_position?: number | null; p_delay_seconds?: number | null; p_enabled?: boolean | null; p_send_if?: string | null }; Returns: string }
+      upsert_agency_onboarding_workflow: { Args: { p_agency_id: string | null; p_trigger_key: string | null; p_name: string | null; p_workflow_id?: string | null; p_enabled?: boolean | null }; Returns: string }
       upsert_product_specification: { Args: { p_store_id: string | null; p_variant_id: string | null; p_template_id: string | null; p_specification_data: Json | null; p_status?: string | null }; Returns: ({ o_id: string | null })[] }
       upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }
       validate_order_threshold: { Args: { store_id_param: string | null; order_total_param: number | null; order_type_param: string | null }; Returns: { valid: boolean; minimum_required: number; shortfall: number; message: string; can_proceed_with_fee: boolean; small_order_fee: number } }
@@ -1951,6 +2057,7 @@ export interface Database {
       workflow_limit_for_store: { Args: { p_store_id: string | null }; Returns: number }
       workflow_settings_save: { Args: { p_store_id: string | null; p_max_workflows: number | null; p_run_retention_days: number | null; p_breaker_threshold: number | null }; Returns: { max_workflows: number; is_override: boolean; run_retention_days: number; breaker_threshold: number } }
       workflow_update_by_merchant: { Args: { p_store_id: string | null; p_workflow_id: string | null; p_name: string | null; p_interval_hours: number | null }; Returns: { changed: boolean; cadence?: string } }
+      write_agency_integration_secret: { Args: { p_agency_id: string | null; p_provider: string | null; p_alias: string | null; p_secret: string | null; p_otp_code?: string | null }; Returns: string }
       write_off_collection: { Args: { p_store_id: string | null; p_collection_id: string | null }; Returns: undefined }
       write_product_rows: { Args: { p_store_id: string | null; p_rows: Json | null; p_save_key?: string | null; p_is_import?: boolean | null }; Returns: ({ product_id: string; variant_ids: string[]; refused_fields: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[] }
       write_store_hmac_secret: { Args: { p_secret: string | null; p_name: string | null }; Returns: string }

@@ -5,12 +5,20 @@ import { toastError } from '@/ui/toast'
 
 interface CopyButtonProps {
   text: string
+  title?: string
   copiedLabel?: string
   /** Keeps saying that it has copied, instead of for two seconds. */
   stays?: boolean
+  failure?: [title: string, advice: string]
 }
 
-export function CopyButton({ text, copiedLabel = 'Copied', stays = false }: CopyButtonProps) {
+export function CopyButton({
+  text,
+  title,
+  copiedLabel = 'Copied',
+  stays = false,
+  failure = ['Could not copy', 'Select the text and copy it by hand.'],
+}: CopyButtonProps) {
   const [copied, setCopied] = useState<string | null>(null)
   useEffect(() => {
     if (copied === null || stays) return
@@ -23,11 +31,11 @@ export function CopyButton({ text, copiedLabel = 'Copied', stays = false }: Copy
       await navigator.clipboard.writeText(text)
       setCopied(text)
     } catch {
-      toastError('Could not copy', 'Select the text and copy it by hand.')
+      toastError(...failure)
     }
   }
   return (
-    <Button size="sm" icon={copied === text ? <Check /> : <Copy />} onClick={copy}>
+    <Button size="sm" title={title} icon={copied === text ? <Check /> : <Copy />} onClick={copy}>
       {copied === text ? copiedLabel : 'Copy'}
     </Button>
   )

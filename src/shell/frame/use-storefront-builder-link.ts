@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
-import { settings } from '@/foundation/runtime/settings'
+import { STOREFRONT_BUILDER_DEFAULT } from '@/foundation/deployment/default-storefront-builder'
 
 export interface StorefrontBuilderLink {
   url: string
@@ -8,13 +8,6 @@ export interface StorefrontBuilderLink {
   logo_url: string | null
   /** "default" for the built-in one. */
   source: string
-}
-
-const STOREFRONT_BUILDER_DEFAULT: StorefrontBuilderLink = {
-  url: settings.quarroSiteUrl || `${settings.siteOrigin}/quarro`,
-  label: 'Build Storefront',
-  logo_url: null,
-  source: 'default',
 }
 
 async function resolveBuilder(storeId: string): Promise<StorefrontBuilderLink> {

@@ -1,7 +1,9 @@
+import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
 
-export const SHOP_NAME = 'Brellix Shop'
+export const useShopName = () => useDeploymentConfig().branding.marketplace_name?.trim() || 'Brellix Shop'
 
 export function useShopTitle(page?: string): void {
-  useDocumentTitle(page ? `${page} · ${SHOP_NAME}` : SHOP_NAME)
+  const name = useShopName()
+  useDocumentTitle(page ? `${page} · ${name}` : name)
 }

@@ -3,6 +3,7 @@ import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { uploadLookbookImage } from '@/services/media/stored-images'
+import { AiBannerButton } from '@/shared/ai-media/ai-banner-button'
 import { SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { optionalText, requiredText } from '@/shared/forms/schemas'
@@ -136,6 +137,20 @@ export function LookbookFormModal({
         </Button>
         {chooser}
       </div>
+      {lookbook && (
+        <div>
+          <AiBannerButton
+            label="Generate cover with AI"
+            lookbookId={lookbook.id}
+            promotionName={form.watch('title')}
+            uploadedImageUrl={cover}
+            onApproved={({ desktopUrl, mobileUrl }) => {
+              if (desktopUrl) form.setValue('featured_image', desktopUrl, { shouldDirty: true })
+              if (mobileUrl) form.setValue('featured_image_mobile', mobileUrl, { shouldDirty: true })
+            }}
+          />
+        </div>
+      )}
       <FeaturedImagePreview url={cover} onRemove={() => setCover('')} />
       <SelectField form={form} name="status" label="Status" options={STATUS_OPTIONS} />
       <section className="flex flex-col gap-3">

@@ -194,7 +194,7 @@ function PostEditor({ post, onClose }: { post: CmsPost | null; onClose: () => vo
           {(links) => <PostLinksStep links={links} onChange={setEditedLinks} />}
         </QueryState>,
       )}
-      {panel('Media', <MediaStep form={form} />)}
+      {panel('Media', <MediaStep form={form} postId={post?.id} />)}
       {panel('SEO', <SeoStep form={form} />)}
       {panel('Publish', <PublishStep form={form} />)}
     </Dialog>

@@ -3,6 +3,7 @@ import { useAuth } from '@/foundation/auth/use-auth'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { uploadLookbookImage } from '@/services/media/stored-images'
+import { AiBannerButton } from '@/shared/ai-media/ai-banner-button'
 import { SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FileDrop } from '@/ui/file-drop'
 import { Notice } from '@/ui/notice'
@@ -11,8 +12,8 @@ import { FeaturedImagePreview } from '../featured-image-preview'
 import { IMAGE_ACCEPT, IMAGE_HINT, isImageFile } from '../image-files'
 import { localMinute, type PostForm } from './post-form'
 
-export function MediaStep({ form }: { form: PostForm }) {
-  const cover = useWatch({ control: form.control, name: 'featured_image' })
+export function MediaStep({ form, postId }: { form: PostForm; postId: string | undefined }) {
+  const [cover, title] = useWatch({ control: form.control, name: ['featured_image', 'title'] })
   const setCover = (url: string) => form.setValue('featured_image', url, { shouldDirty: true })
   const upload = useStoreMutation({
     mutationFn: uploadLookbookImage,
@@ -21,7 +22,21 @@ export function MediaStep({ form }: { form: PostForm }) {
   })
   return (
     <>
-      <h3 className="font-medium text-sm">Featured Image</h3>
+      <div className="flex items-center justify-between gap-2">
+        <h3 className="font-medium text-sm">Featured Image</h3>
+        {postId && (
+          <AiBannerButton
+            label="Generate cover with AI"
+            postId={postId}
+            promotionName={title}
+            uploadedImageUrl={cover}
+            onApproved={({ desktopUrl, mobileUrl }) => {
+              if (desktopUrl) form.setValue('featured_image', desktopUrl, { shouldDirty: true })
+              if (mobileUrl) form.setValue('featured_image_mobile', mobileUrl, { shouldDirty: true })
+            }}
+          />
+        )}
+      </div>
       <FeaturedImagePreview url={cover} onRemove={() => setCover('')} />
       <FileDrop
         takesAnyDrop

@@ -2,6 +2,7 @@ import { ChevronRight, ImagePlus, Images, Sparkles, Type } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { formatCount } from '@/foundation/text/plural'
 import type { InventoryItem } from '@/services/products/product-records'
+import type { AiMediaBulkCandidate } from '@/shared/ai-media/media-choices'
 import { Dialog } from '@/ui/dialog'
 
 export type AiTool = 'enhance' | 'cleanup' | 'generate-missing'
@@ -10,8 +11,6 @@ export interface AiToolsMenuProps {
   /** Products without any picture. */
   missingImageCount: number
   hasImagedProducts: boolean
-  /** Whether the dialog that the two picture tools open is there. */
-  withPictures?: boolean
   onClose: () => void
   onPick: (tool: AiTool) => void
 }
@@ -50,13 +49,7 @@ function AiToolsMenuItem({ icon, title, description, meta, disabled, onClick }: 
 }
 
 /** What the assistant can do for a catalogue. */
-export function AiToolsMenu({
-  missingImageCount,
-  hasImagedProducts,
-  withPictures = true,
-  onClose,
-  onPick,
-}: AiToolsMenuProps) {
+export function AiToolsMenu({ missingImageCount, hasImagedProducts, onClose, onPick }: AiToolsMenuProps) {
   return (
     <Dialog
       title="Enhance with AI"
@@ -70,30 +63,26 @@ export function AiToolsMenu({
           description="Generate SEO titles, descriptions & keywords and fill in missing details."
           onClick={() => onPick('enhance')}
         />
-        {withPictures && (
-          <>
-            <AiToolsMenuItem
-              icon={<Images />}
-              title="Clean up product backgrounds"
-              description="Give existing product photos a clean white/grey background across your catalog."
-              meta={hasImagedProducts ? undefined : 'No products with an image yet'}
-              disabled={!hasImagedProducts}
-              onClick={() => onPick('cleanup')}
-            />
-            <AiToolsMenuItem
-              icon={<ImagePlus />}
-              title="Generate missing product images"
-              description="Create a photo for products that don't have one yet, from their name & details."
-              meta={
-                missingImageCount === 0
-                  ? 'Every product already has an image'
-                  : `${formatCount(missingImageCount, 'product')} missing an image`
-              }
-              disabled={missingImageCount === 0}
-              onClick={() => onPick('generate-missing')}
-            />
-          </>
-        )}
+        <AiToolsMenuItem
+          icon={<Images />}
+          title="Clean up product backgrounds"
+          description="Give existing product photos a clean white/grey background across your catalog."
+          meta={hasImagedProducts ? undefined : 'No products with an image yet'}
+          disabled={!hasImagedProducts}
+          onClick={() => onPick('cleanup')}
+        />
+        <AiToolsMenuItem
+          icon={<ImagePlus />}
+          title="Generate missing product images"
+          description="Create a photo for products that don't have one yet, from their name & details."
+          meta={
+            missingImageCount === 0
+              ? 'Every product already has an image'
+              : `${formatCount(missingImageCount, 'product')} missing an image`
+          }
+          disabled={missingImageCount === 0}
+          onClick={() => onPick('generate-missing')}
+        />
       </div>
     </Dialog>
   )
@@ -108,4 +97,18 @@ export function countPictures(
     items.filter((item) => item.primary_media_url || item.image).map(({ product_id }) => product_id),
   )
   return { withPicture: pictured.size, without: products.size - pictured.size }
+}
+
+/** The listed products that have a picture, or those that have none, each once. */
+export function mediaCandidates(
+  items: readonly InventoryItem[],
+  withPicture: boolean,
+): AiMediaBulkCandidate[] {
+  const candidates = new Map<string, AiMediaBulkCandidate>()
+  for (const { product_id: id, name, primary_media_url, image } of items) {
+    const thumbnail = primary_media_url || image || ''
+    if (id && !candidates.has(id) && Boolean(thumbnail) === withPicture)
+      candidates.set(id, { id, name, thumbnail })
+  }
+  return [...candidates.values()]
 }

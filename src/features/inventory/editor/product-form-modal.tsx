@@ -263,6 +263,7 @@ function ProductForm({
             <ProductMediaTab
               productId={product?.product_id}
               initialPrimaryUrl={form.loaded.image}
+              categoryName={categories.find(({ id }) => id === draft.category)?.name}
               onPrimaryChange={takeStoredImage}
             />
           </TabPanel>

@@ -152,7 +152,14 @@ export function CampaignFormModal({ campaign, onSubmit, onClose }: CampaignFormM
             campaign will use it — you can save the campaign either way.
           </Notice>
         )}
-        <BannerField noun="Campaign" slot="image" />
+        <BannerField
+          noun="Campaign"
+          slot="image"
+          discountLabel={
+            values.discountValue &&
+            `${values.discountType === 'percentage' ? `${values.discountValue}%` : money(values.discountValue)} off`
+          }
+        />
         <BannerField noun="Campaign" slot="imageMobile" />
         <SelectField form={form} name="status" label="Status" options={STATUS_OPTIONS} />
       </FormDialog>

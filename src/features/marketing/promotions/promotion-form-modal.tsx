@@ -138,7 +138,11 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
           rows={3}
           placeholder="Enter terms and conditions"
         />
-        <BannerField noun="Promotion" slot="image" />
+        <BannerField
+          noun="Promotion"
+          slot="image"
+          discountLabel={values.value && `${values.value}${values.type === 'discount' ? '%' : ''} off`}
+        />
         <BannerField noun="Promotion" slot="imageMobile" />
         <SelectField form={form} name="status" label="Status" options={STATUS_OPTIONS} />
       </FormDialog>

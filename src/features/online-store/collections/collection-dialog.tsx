@@ -3,6 +3,7 @@ import * as z from 'zod'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useAssistantDisplayName } from '@/services/assistant/use-assistant-display-name'
 import { uploadViaPresignedUrl } from '@/services/media/uploads'
+import { AiBannerButton } from '@/shared/ai-media/ai-banner-button'
 import { CheckboxField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { optionalText, requiredText } from '@/shared/forms/schemas'
@@ -119,7 +120,25 @@ export function CollectionDialog({
       />
       <CheckboxField form={form} name="show_on_homepage" label="Show this collection on the homepage" />
       <div>
-        <h3 className="font-medium text-sm">Banner images (optional)</h3>
+        <div className="mb-1 flex items-center justify-between gap-2">
+          <h3 className="font-medium text-sm">Banner images (optional)</h3>
+          <AiBannerButton
+            label="Generate with AI"
+            disabled={!collection}
+            title={
+              collection
+                ? 'Generate desktop + mobile banners with AI'
+                : 'Create the collection first to generate banners with AI'
+            }
+            collectionId={collection?.id}
+            promotionName={form.watch('name')}
+            uploadedImageUrl={desktop.field.url}
+            onApproved={({ desktopUrl, mobileUrl }) => {
+              if (desktopUrl) form.setValue('image', desktopUrl, { shouldDirty: true })
+              if (mobileUrl) form.setValue('image_mobile', mobileUrl, { shouldDirty: true })
+            }}
+          />
+        </div>
         <p className="text-ink-faint text-xs">
           The desktop banner is used everywhere and is the fallback; add a mobile banner to fine-tune how the
           collection looks on phones.

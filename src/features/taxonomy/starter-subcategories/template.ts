@@ -2,8 +2,8 @@
 export interface StarterSubcategory {
   name: string
   description: string
-  /** Created below it. They have no children of their own. */
-  children?: readonly Omit<StarterSubcategory, 'children'>[]
+  /** Created below it. */
+  children?: readonly StarterSubcategory[]
 }
 
 /** By the name of one of the platform's categories. */

@@ -1,11 +1,9 @@
 import { expect, test } from 'vitest'
 import { CATEGORY_SPEC_FAMILY } from '@/services/taxonomy/specification-families'
-import {
-  getStarterSubcategories,
-  getStarterSubcategoryCategoryNames,
-  hasStarterSubcategories,
-  STARTER_SUBCATEGORY_TEMPLATES,
-} from './templates.ts'
+import { starterTemplatesWith } from './store-templates'
+import { getStarterSubcategories, STARTER_SUBCATEGORY_TEMPLATES } from './templates.ts'
+
+const { getStarterSubcategoryCategoryNames, hasStarterSubcategories } = starterTemplatesWith([])
 
 test('every category of the platform has templates, and no other name does', () => {
   expect(getStarterSubcategoryCategoryNames().sort()).toEqual([...CATEGORY_SPEC_FAMILY.keys()].sort())
@@ -29,4 +27,17 @@ test('a category can take over all of its templates: no name stands twice, none 
     expect(name).toMatch(/^\S.{0,29}\S$/)
     expect(description).toMatch(/^\S.{0,54}\S$/)
   }
+})
+
+test('an agency’s suggestions nest, and stand before the standard ones of a relabelled category', () => {
+  const row = (name: string, parent_name: string | null = null) => ({ name, description: null, parent_name })
+  const subcategories = [row('Cleansers'), row('Oils', 'Cleansers'), row('Argan', 'Oils'), row('Clay', 'Off')]
+  const offered = starterTemplatesWith([
+    { category: 'Face', template_name: 'Skincare', subcategories },
+  ]).getStarterSubcategories('Face')
+  expect(offered.slice(0, 3)).toMatchObject([
+    { name: 'Cleansers', children: [{ name: 'Oils', children: [{ name: 'Argan' }] }] },
+    { name: 'Clay' },
+    { name: 'Toners & Mists' },
+  ])
 })

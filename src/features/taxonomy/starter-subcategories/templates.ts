@@ -25,11 +25,3 @@ export const STARTER_SUBCATEGORY_TEMPLATES: ReadonlyMap<string, readonly Starter
 export function getStarterSubcategories(categoryName: string): readonly StarterSubcategory[] {
   return STARTER_SUBCATEGORY_TEMPLATES.get(categoryName) ?? []
 }
-
-export function hasStarterSubcategories(categoryName: string): boolean {
-  return getStarterSubcategories(categoryName).length > 0
-}
-
-export function getStarterSubcategoryCategoryNames(): string[] {
-  return [...STARTER_SUBCATEGORY_TEMPLATES.keys()]
-}

@@ -100,6 +100,7 @@ export function ShopOrderDetailsDialog({ order }: { order: ShopOrderView }) {
               isDelivered
                 ? { label: 'Delivered On', value: order.deliveryDate ?? '—' }
                 : { label: 'Estimated Delivery', value: order.estimatedDelivery },
+              ...(order.tracking ? [{ label: 'Tracking', value: order.tracking }] : []),
             ]}
           />
         </Section>

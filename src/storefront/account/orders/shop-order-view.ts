@@ -57,6 +57,7 @@ export const toShopOrderView = (order: ShopperOrder) => ({
   orderDate: dateOf(order.created_at),
   deliveryDate: order.delivered_at && dateOf(order.delivered_at),
   estimatedDelivery: order.estimated_delivery || 'TBD',
+  tracking: [order.carrier, order.tracking_number].filter(Boolean).join(' · '),
   store: order.store_name || 'Unknown Store',
   storeSlug: order.store_code || order.store_id,
   storeImage: order.logo_url,

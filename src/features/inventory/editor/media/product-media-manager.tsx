@@ -1,6 +1,8 @@
-import { ImageIcon } from 'lucide-react'
+import { ImageIcon, Sparkles } from 'lucide-react'
+import { useState } from 'react'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { formatCount } from '@/foundation/text/plural'
+import { AiMediaModal } from '@/shared/ai-media/ai-media-modal'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
@@ -14,14 +16,17 @@ export interface ProductMediaManagerProps extends Omit<GalleryOwner, 'storeId'> 
   /** The open store unless named. */
   storeId?: string
   readOnly?: boolean
+  /** Picks the styles that the AI media dialog offers. */
+  categoryName?: string
 }
 
 /** The gallery of one product, or of one of its variants. */
-export function ProductMediaManager({ readOnly = false, ...owner }: ProductMediaManagerProps) {
+export function ProductMediaManager({ readOnly = false, categoryName, ...owner }: ProductMediaManagerProps) {
   const { storeId: openStore } = useCurrentStore()
   const storeId = owner.storeId ?? openStore ?? ''
   const gallery = useProductGallery({ ...owner, storeId })
   const { items, uploads } = gallery
+  const [isGenerating, setIsGenerating] = useState(false)
   const [title, subtitle] = owner.variantId
     ? ['Variant Media', 'Images & videos specific to this variant (e.g. colour swatch).']
     : [
@@ -36,6 +41,16 @@ export function ProductMediaManager({ readOnly = false, ...owner }: ProductMedia
           <h4 className="font-semibold text-ink text-sm">{title}</h4>
           <p className="text-ink-soft text-sm">{subtitle}</p>
         </div>
+        {!readOnly && gallery.hasOwner && (
+          <Button
+            size="sm"
+            icon={<Sparkles />}
+            title="Generate or clean up media with AI"
+            onClick={() => setIsGenerating(true)}
+          >
+            <span className="max-sm:sr-only">Generate / Edit</span>
+          </Button>
+        )}
         <Badge>{formatCount(items.length, 'item')}</Badge>
       </header>
       {uploads.isUploading && (
@@ -92,6 +107,18 @@ export function ProductMediaManager({ readOnly = false, ...owner }: ProductMedia
             />
           ))}
         </ul>
+      )}
+      {isGenerating && storeId && (
+        <AiMediaModal
+          storeId={storeId}
+          target={gallery.owner}
+          sourceImages={items
+            .filter(({ media_type }) => media_type === 'image')
+            .map(({ url, alt_text }) => ({ url, label: alt_text || undefined }))}
+          categoryName={categoryName}
+          onApproved={gallery.reload}
+          onClose={() => setIsGenerating(false)}
+        />
       )}
     </section>
   )

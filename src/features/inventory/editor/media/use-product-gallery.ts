@@ -127,5 +127,12 @@ export function useProductGallery({
     }
   }
 
-  return { items, ...query, hasOwner, uploads, upload, setPrimary, describe, remove }
+  /** After media was stored from outside the gallery, which may have given it its first primary picture. */
+  async function reload(): Promise<void> {
+    markListsOutdated(queryClient, storeId)
+    const primary = (await query.refetch()).data?.find(({ is_primary }) => is_primary)
+    if (primary && !items.some(({ id }) => id === primary.id)) onPrimaryChange?.(primary.url)
+  }
+
+  return { items, ...query, owner, reload, hasOwner, uploads, upload, setPrimary, describe, remove }
 }

@@ -1,0 +1,408 @@
+create table merchant_ingestion_sources (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production',
+  name text not null,
+  source_type text not null default 'feed_pull' check (source_type in ('feed_pull', 'shopify_pull', 'push')),
+  format text not null default 'json' check (format in ('json', 'xml', 'csv', 'google_xml', 'shopify_json')),
+  feed_url text,
+  field_mapping jsonb,
+  update_strategy text not null default 'upsert_by_sku' check (update_strategy in ('upsert_by_sku', 'create_only')),
+  sync_frequency_hours integer default 24 check (sync_frequency_hours in (3, 6, 12, 24)),
+  is_enabled boolean not null default true,
+  last_sync_status text check (last_sync_status in ('success', 'partial', 'failed', 'in_progress')),
+  last_sync_at timestamptz,
+  last_sync_error text,
+  needs_write_inventory boolean not null default false,
+  synced_location_id text,
+  synced_location_name text,
+  field_ownership jsonb,
+  auto_create_custom_fields boolean,
+  publish_on_import boolean,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz,
+  constraint merchant_ingestion_sources_store_id_id_key unique (store_id, id)
+);
+comment on column merchant_ingestion_sources.field_mapping is '{{ default_category?: string }}';
+comment on column merchant_ingestion_sources.field_ownership is '{Record<string, string>}';
+
+create table merchant_ingestion_logs (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  environment text not null default 'production',
+  status text not null,
+  trigger text,
+  format text,
+  rows_total integer not null default 0,
+  rows_created integer not null default 0,
+  rows_updated integer not null default 0,
+  rows_skipped integer not null default 0,
+  rows_failed integer not null default 0,
+  errors jsonb,
+  created_at timestamptz not null default now()
+);
+comment on column merchant_ingestion_logs.errors is '{{ row: number; sku?: string; reason: string }[]}';
+
+create table inventory_sync_log (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  variant_id uuid,
+  channel text not null default 'shopify',
+  direction text not null,
+  origin text not null,
+  delta integer not null default 0,
+  resulting_stock integer,
+  note text,
+  created_at timestamptz not null default clock_timestamp()
+);
+
+/** What a source last said of a product or variant. A field that differs from it has been edited here. */
+create table app.imported_values (
+  record_id uuid not null,
+  source_id uuid not null,
+  fields jsonb not null,
+  primary key (record_id, source_id)
+);
+
+/** A variant whose stock is shared with a Shopify shop. Each side's changes are its difference from `agreed`. */
+create table app.shopify_stock (
+  variant_id uuid primary key,
+  store_id uuid not null,
+  source_id uuid not null,
+  inventory_item_id text not null,
+  agreed integer not null,
+  is_due boolean not null default true,
+  -- Shopify's count may have moved. Only the job turns this into `is_due`, so a run under way can't clear it unseen.
+  is_stale boolean not null default false,
+  -- The cause of our own change that has not been logged yet.
+  origin text,
+  -- A write whose outcome is unknown; it is repeated under its idempotency key.
+  sending jsonb,
+  awaits_echo boolean not null default false,
+  unique (source_id, inventory_item_id)
+);
+
+-- == keys and policies ==
+
+alter table merchant_ingestion_sources add foreign key (store_id) references stores (id) on delete cascade;
+alter table merchant_ingestion_logs add foreign key (store_id) references stores (id) on delete cascade;
+alter table inventory_sync_log add foreign key (store_id) references stores (id) on delete cascade;
+alter table inventory_sync_log add constraint inventory_sync_log_variant_id_fkey
+  foreign key (store_id, variant_id) references product_variants (store_id, id);
+alter table app.imported_values add foreign key (source_id) references merchant_ingestion_sources (id) on delete cascade;
+alter table app.shopify_stock add foreign key (store_id, source_id)
+  references merchant_ingestion_sources (store_id, id) on delete cascade;
+alter table app.shopify_stock add foreign key (store_id, variant_id)
+  references product_variants (store_id, id) on delete cascade;
+
+create index on merchant_ingestion_sources (store_id, created_at desc);
+create unique index on merchant_ingestion_sources (store_id, source_type) where source_type <> 'feed_pull';
+create index on merchant_ingestion_sources (feed_url) where source_type = 'shopify_pull';
+create index on merchant_ingestion_logs (store_id, created_at desc);
+create index on inventory_sync_log (store_id, created_at desc);
+create index on inventory_sync_log (variant_id);
+create index on app.imported_values (source_id);
+create index on app.shopify_stock (source_id) where is_due;
+create index on app.shopify_stock (source_id) where is_stale;
+
+select app.members('merchant_ingestion_sources', '{view_integrations,manage_integrations,manage_settings}',
+  '{manage_integrations,manage_settings}');
+select app.fixed('merchant_ingestion_sources', 'environment', 'source_type', 'last_sync_status', 'last_sync_at',
+  'last_sync_error', 'needs_write_inventory', 'synced_location_id', 'synced_location_name');
+select app.members(log, '{view_integrations,manage_integrations,manage_settings}')
+from unnest('{merchant_ingestion_logs,inventory_sync_log}'::regclass[]) log;
+
+-- == procedures ==
+
+select app.touched('merchant_ingestion_sources');
+
+create function app.keep_shop_domain() returns trigger language plpgsql as $$
+begin
+  if app.is_direct() then perform app.refuse('A Shopify store is changed by connecting it.'); end if;
+  return new;
+end $$;
+create trigger keep_shop_domain before update on merchant_ingestion_sources for each row
+  when (old.source_type = 'shopify_pull' and (new.feed_url, new.store_id) is distinct from (old.feed_url, old.store_id))
+  execute function app.keep_shop_domain();
+
+/** The sales channel signs in to a shop with the same token, and keeps it while it is connected. */
+create function app.forget_shopify_token() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  delete from app.secrets where name = format('shopify_%s_%s', old.feed_url, old.store_id) and not exists (
+    select from sales_channels c where c.store_id = old.store_id and c.provider = 'shopify'
+      and c.account_id = old.feed_url and c.status <> 'disconnected');
+  return null;
+end $$;
+create trigger forget_token after delete on merchant_ingestion_sources for each row
+  when (old.source_type = 'shopify_pull') execute function app.forget_shopify_token();
+
+/** The host of the agency's own API, for a store that is run under one. */
+create function agency_api_host_for_store(p_store_id uuid) returns text
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_integrations', 'manage_integrations', 'manage_settings');
+  return (select c.api_host from stores s join agency_api_clients c on c.agency_id = s.agency_id
+    where s.id = p_store_id and c.enabled);
+end $$;
+select app.callable('agency_api_host_for_store');
+
+-- == accounts ==
+
+/** Posts the worth of stock that moved in another system. The stock moves regardless: a failure is returned. */
+create function app.post_synced_stock(store uuid, worth numeric, description text, is_opening boolean default false)
+returns text language plpgsql set search_path = public as $$
+begin
+  if worth > 0 then
+    perform app.post_transfer(store, case when is_opening then 'INVENTORY_ADDITION' else 'INVENTORY_SYNC' end,
+      gen_random_uuid(), 'SYNC', 'synced stock', description, worth, '{1201,Inventory increase}',
+      case when is_opening then '{3001,Owner investment in inventory}' else '{2001,Stock received}' end::text[]);
+  elsif worth < 0 then
+    perform app.post_transfer(store, 'INVENTORY_SYNC', gen_random_uuid(), 'SYNC', 'synced stock', description, -worth,
+      '{5001,Cost of goods sold}', '{1201,Inventory reduction}');
+  end if;
+  return null;
+exception when raise_exception then
+  return 'Journal entry failed. ' || sqlerrm;
+end $$;
+
+-- == importing ==
+
+/** The variants that have one of the SKUs, with their products, under the names of the import's fields. */
+create function app.read_for_import(store uuid, source uuid, skus text[]) returns json
+language sql set search_path = public set enable_seqscan = off as $$
+  select coalesce(json_agg(found), '[]') from unnest(skus) wanted (sku), lateral (
+    select v.sku, v.id as "variantId", p.id as "productId", v.tracking_mode = 'barcode' as "countsUnits",
+      json_build_object('variant_name', v.name, 'price', v.price, 'cost_price', v.cost_price, 'barcode', v.barcode,
+        'barcode_type', v.barcode_type, 'gtin', v.gtin, 'mpn', v.mpn, 'condition', v.condition,
+        'weight_grams', v.weight_grams, 'dimensions_cm', v.dimensions_cm, 'stock', coalesce(t.stock, 0),
+        'threshold', t.threshold) as variant,
+      json_build_object('name', p.name, 'description', p.description, 'brand', p.brand, 'image', p.image,
+        'category', (select name from categories where id = p.category_id),
+        'subcategory', (select name from subcategories where id = p.subcategory_id and deleted_at is null),
+        'tags', p.tags, 'seo_title', p.seo_title, 'seo_description', p.seo_description, 'seo_keywords', p.seo_keywords,
+        'google_product_category', p.google_product_category, 'meta_product_category', p.meta_product_category,
+        'is_online_enabled', p.is_online_enabled, 'online_price', p.online_price,
+        'online_sale_price', p.online_sale_price) as product,
+      (select json_object_agg('custom:' || c.field_name, c.value) from custom_field_values c where c.store_id = store
+        and c.entity_type = 'products' and c.entity_id = p.id and c.environment = 'production') as custom,
+      (select fields from app.imported_values where record_id = v.id and source_id = source) as "variantImported",
+      (select fields from app.imported_values where record_id = p.id and source_id = source) as "productImported"
+    from product_variants v join products p on p.id = v.product_id left join inventory_tracking t on t.variant_id = v.id
+    where v.store_id = store and v.sku = wanted.sku and v.deleted_at is null
+    for no key update of v, p
+  ) found
+$$;
+
+/** The ids of a category and of a subcategory in it; those that are missing are created. */
+create function app.place_for_import(store uuid, category text, subcategory text) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  home uuid := (select id from categories where store_id = store and name = category);
+begin
+  if home is null then insert into categories (store_id, name) values (store, category) returning id into home; end if;
+  insert into subcategories (store_id, category_id, name) select store, home, subcategory where subcategory is not null
+  on conflict (store_id, category_id, lower(name)) where deleted_at is null do nothing;
+  return jsonb_build_object('category_id', home, 'subcategory_id', (select id from subcategories
+    where store_id = store and category_id = home and lower(name) = lower(subcategory) and deleted_at is null));
+end $$;
+
+/** Writes one batch as `planImport` has worked it out. Returns the custom values that their fields refuse. */
+create function app.write_import(store uuid, source uuid, plan jsonb) returns jsonb
+language plpgsql set search_path = public set enable_seqscan = off set enable_hashjoin = off set enable_mergejoin = off
+as $$
+declare
+  label text := 'Catalog import: ' || (select name from merchant_ingestion_sources where id = source);
+  rise numeric;
+  fall numeric;
+  refused jsonb;
+begin
+  perform app.mute_events();
+  insert into products (id, store_id, has_variants, category_id, subcategory_id, name, description, brand, image, tags,
+    seo_title, seo_description, seo_keywords, google_product_category, meta_product_category, is_online_enabled,
+    online_price, online_sale_price)
+  select id, store, has_variants, category_id, subcategory_id, name, description, brand, image, tags,
+    seo_title, seo_description, seo_keywords, google_product_category, meta_product_category, is_online_enabled,
+    online_price, online_sale_price
+  from jsonb_populate_recordset(null::products, plan -> 'newProducts');
+  update products p set (has_variants, category_id, subcategory_id, name, description, brand, image, tags, seo_title,
+    seo_description, seo_keywords, google_product_category, meta_product_category, is_online_enabled, online_price,
+    online_sale_price) = (
+    select has_variants, category_id, subcategory_id, name, description, brand, image, tags, seo_title,
+      seo_description, seo_keywords, google_product_category, meta_product_category, is_online_enabled, online_price,
+      online_sale_price
+    from jsonb_populate_record(p, change))
+  from jsonb_array_elements(plan -> 'changedProducts') change where p.id = (change ->> 'id')::uuid;
+
+  insert into product_variants (id, store_id, product_id, sku, name, variant_attributes, is_default, price, cost_price,
+    barcode, barcode_type, gtin, mpn, condition, weight_grams, dimensions_cm, image, created_at)
+  select id, store, product_id, sku, name, variant_attributes, is_default, coalesce(price, 0), coalesce(cost_price, 0),
+    barcode, coalesce(barcode_type, 'CODE128'), gtin, mpn, condition, weight_grams, dimensions_cm, image,
+    now() + ordinality * interval '1 microsecond'
+  from jsonb_populate_recordset(null::product_variants, plan -> 'newVariants') with ordinality;
+  update product_variants v set (name, price, cost_price, barcode, barcode_type, gtin, mpn, condition, weight_grams,
+    dimensions_cm) = (
+    select name, price, cost_price, barcode, barcode_type, gtin, mpn, condition, weight_grams, dimensions_cm
+    from jsonb_populate_record(v, change))
+  from jsonb_array_elements(plan -> 'changedVariants') change where v.id = (change ->> 'id')::uuid;
+
+  insert into inventory_tracking (variant_id, store_id, stock, threshold)
+  select id, store, coalesce(stock, 0), coalesce(threshold, 0)
+  from jsonb_to_recordset(plan -> 'newVariants') n (id uuid, stock integer, threshold integer);
+  insert into inventory_tracking (variant_id, store_id)
+  select id, store from jsonb_to_recordset(plan -> 'changedStock') n (id uuid) on conflict (variant_id) do nothing;
+  -- In the order in which sales lock them.
+  perform from inventory_tracking
+  where variant_id = any (array(select id from jsonb_to_recordset(plan -> 'changedStock') n (id uuid)))
+  order by variant_id for update;
+  select sum(greatest(worth, 0)), sum(least(worth, 0)) into rise, fall from (
+    select (n.stock - coalesce(t.stock, 0)) * v.cost_price as worth
+    from jsonb_to_recordset(plan -> 'changedStock') n (id uuid, stock integer)
+    join inventory_tracking t on t.variant_id = n.id join product_variants v on v.id = n.id) moved;
+  update inventory_tracking t set stock = coalesce(n.stock, t.stock), threshold = coalesce(n.threshold, t.threshold)
+  from jsonb_to_recordset(plan -> 'changedStock') n (id uuid, stock integer, threshold integer) where t.variant_id = n.id;
+  perform app.post_synced_stock(store, rise, label), app.post_synced_stock(store, fall, label),
+    app.post_synced_stock(store, sum(stock * cost_price), label, is_opening => true)
+  from jsonb_to_recordset(plan -> 'newVariants') n (stock integer, cost_price numeric);
+
+  with given as materialized (
+    select n.*, d.field_label || ' ' || app.custom_field_refusal(d, n.value, null) as reason
+    from jsonb_to_recordset(plan -> 'customValues') n (id uuid, name text, value text, "row" integer, sku text)
+    join custom_field_definitions d on d.store_id = store and d.entity_type = 'products' and d.field_name = n.name
+  ), written as (
+    insert into custom_field_values (store_id, entity_type, entity_id, field_name, value)
+    select store, 'products', id, name, value from given where reason is null
+    on conflict (store_id, entity_type, entity_id, field_name, environment) do update set value = excluded.value
+  )
+  select jsonb_agg(jsonb_build_object('row', "row", 'sku', sku, 'reason', reason || '.')) into refused
+  from given where reason is not null;
+
+  insert into app.imported_values (record_id, source_id, fields)
+  select id, source, fields from jsonb_to_recordset(plan -> 'imported') n (id uuid, fields jsonb)
+  on conflict (record_id, source_id) do update set fields = excluded.fields;
+  return coalesce(refused, '[]');
+end $$;
+
+-- == stock that is shared with Shopify ==
+
+create function app.enqueue_shopify_stock(store uuid) returns void language sql as $$
+  select app.enqueue('shopify.stock', jsonb_build_object('storeId', store), key => store::text, store => store)
+$$;
+
+/** It runs in every sale: for a variant that isn't shared it is one lookup by primary key. */
+create function app.share_stock_change() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if not exists (select from app.shopify_stock where variant_id = new.variant_id)
+    or current_setting('app.stock_cause', true) = 'shopify' then
+    return null;
+  end if;
+  update app.shopify_stock set is_due = true, origin = case when current_setting('app.stock_cause', true) = 'sale'
+    or exists (select from barcode_inventory where variant_id = new.variant_id and status = 'sold' and updated_at = now())
+    then 'mv_sale' else 'mv_manual' end
+  where variant_id = new.variant_id;
+  perform app.enqueue_shopify_stock(new.store_id);
+  return null;
+end $$;
+create trigger share_change after update of stock on inventory_tracking for each row
+  when (new.stock is distinct from old.stock) execute function app.share_stock_change();
+
+/** Pairs variants with Shopify's items by SKU. A new pair starts from Shopify's count if `adopts`, else from ours. */
+create function app.link_shopify_stock(store uuid, source uuid, items jsonb, adopts boolean) returns void
+language plpgsql set search_path = public set enable_seqscan = off as $$
+declare
+  item record;
+begin
+  for item in select n.*, v.id as variant_id, coalesce(t.stock, 0) as stock
+    from jsonb_to_recordset(items) n (sku text, inventory_item_id text, available integer)
+    join product_variants v on v.store_id = store and v.sku = n.sku and v.deleted_at is null
+    left join inventory_tracking t on t.variant_id = v.id
+    where not exists (select from app.shopify_stock l where l.variant_id = v.id and l.inventory_item_id = n.inventory_item_id)
+  loop
+    delete from app.shopify_stock
+    where variant_id = item.variant_id or (source_id = source and inventory_item_id = item.inventory_item_id);
+    insert into app.shopify_stock (variant_id, store_id, source_id, inventory_item_id, agreed, is_due)
+    values (item.variant_id, store, source, item.inventory_item_id,
+      case when adopts then item.stock else item.available end, item.stock <> item.available);
+  end loop;
+  perform app.enqueue_shopify_stock(store);
+end $$;
+
+/** Applies what Shopify's count has moved by since both sides agreed, and returns the write that is owed to Shopify. */
+create function app.take_shopify_count(variant uuid, available integer, may_write boolean) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  item product_variants := (select v from product_variants v where id = variant);
+  theirs integer := greatest(available, 0);
+  link app.shopify_stock;
+  before integer;
+  ours integer;
+  owed jsonb;
+begin
+  select coalesce(stock, 0) into before from inventory_tracking where variant_id = variant for update;
+  select * into link from app.shopify_stock where variant_id = variant for update;
+  if link.variant_id is null then return null; end if;
+  if item.deleted_at is not null or available is null or before is null then
+    update app.shopify_stock set is_due = false where variant_id = variant;
+    return null;
+  end if;
+  ours := before;
+  if theirs <> link.agreed and item.tracking_mode = 'barcode' then
+    -- Nobody but the merchant knows which units went. The difference stands until they are removed here.
+    if link.agreed = before and link.origin is null then
+      insert into inventory_sync_log (store_id, variant_id, direction, origin, resulting_stock, note)
+      values (item.store_id, variant, 'inbound', 'external_adjust', before,
+        format('Blocked: Shopify counts %s, but units with their own barcodes are added and removed by hand.', theirs));
+    end if;
+    if before > theirs then
+      update app.shopify_stock set is_due = false where variant_id = variant;
+      return null;
+    end if;
+  elsif theirs <> link.agreed then
+    ours := greatest(0, before + theirs - link.agreed);
+    perform set_config('app.stock_cause', 'shopify', true);
+    update inventory_tracking set stock = ours where variant_id = variant;
+    perform set_config('app.stock_cause', '', true);
+    insert into inventory_sync_log (store_id, variant_id, direction, origin, delta, resulting_stock, note)
+    values (item.store_id, variant, 'inbound', case when theirs < link.agreed then 'external_sale' else 'external_adjust' end,
+      ours - before, ours, case when coalesce(item.cost_price, 0) = 0 then 'Cost price missing: no journal entry was posted.'
+        else app.post_synced_stock(item.store_id, (ours - before) * item.cost_price,
+          format('Shopify stock change: %s - Qty: %s', item.sku, ours - before)) end);
+  elsif link.awaits_echo and ours = theirs then
+    insert into inventory_sync_log (store_id, variant_id, direction, origin, resulting_stock)
+    values (item.store_id, variant, 'inbound', 'reconcile', ours);
+  end if;
+
+  if ours <> theirs and may_write then
+    owed := jsonb_build_object('key', gen_random_uuid(), 'from', available, 'to', ours,
+      'origin', coalesce(link.origin, 'mv_manual'));
+  elsif ours <> theirs and link.origin is not null then
+    insert into inventory_sync_log (store_id, variant_id, direction, origin, delta, resulting_stock, note)
+    values (item.store_id, variant, 'outbound', link.origin, ours - theirs, ours,
+      'Blocked: reconnect Shopify to grant inventory write access.');
+  end if;
+  update app.shopify_stock set agreed = theirs, is_due = owed is not null, origin = null, sending = owed, awaits_echo = false
+  where variant_id = variant;
+  return owed;
+end $$;
+
+/** Records Shopify's answer to a write. After a stale one the count is read again; a refused one waits for the sweep. */
+create function app.settle_shopify_write(variant uuid, is_stale boolean, refusal text) returns void
+language plpgsql set search_path = public as $$
+declare
+  link app.shopify_stock;
+  sent integer;
+begin
+  select * into link from app.shopify_stock where variant_id = variant for update;
+  if link.sending is null then return; end if;
+  sent := link.sending ->> 'to';
+  if is_stale then
+    update app.shopify_stock set sending = null, origin = sending ->> 'origin' where variant_id = variant;
+    return;
+  end if;
+  update app.shopify_stock set sending = null, is_due = origin is not null, awaits_echo = refusal is null,
+    agreed = case when refusal is null then sent else agreed end
+  where variant_id = variant;
+  insert into inventory_sync_log (store_id, variant_id, direction, origin, delta, resulting_stock, note)
+  values (link.store_id, variant, 'outbound', link.sending ->> 'origin', sent - link.agreed, sent, 'Push failed: ' || refusal);
+end $$;

@@ -1,0 +1,397 @@
+-- The marketplace's money: commission rules, payouts, operator fulfilment and disputes. Splits are written at checkout.
+
+-- What no payout cycle has taken yet: each sale, each later change to it, and penalties. A cycle deletes what it takes.
+create table app.payout_queue (
+  store_id uuid not null,
+  currency text not null,
+  kind text not null check (kind in ('sale', 'correction', 'penalty')),
+  gross numeric not null default 0,
+  commission numeric not null,
+  -- A correction is due with its sale, so that no cycle takes a sale without its refunds.
+  due_at timestamptz not null
+);
+
+-- == keys and policies ==
+
+alter table app.payout_queue add foreign key (store_id) references stores (id) on delete cascade;
+alter table marketplace_disputes add constraint marketplace_disputes_order_id_fkey
+  foreign key (order_id) references online_orders (id) on delete set null;
+
+create index on marketplace_disputes (order_id);
+create index on marketplace_payouts (merchant_store_id, created_at desc);
+create index on marketplace_payouts (created_at desc);
+
+select app.operators('marketplace_commissions', 'money_movement', 'select, insert, update, delete');
+select app.operators('marketplace_payouts', 'money_movement');
+select app.operators('marketplace_order_splits', 'money_movement');
+select app.operators('marketplace_order_groups', 'money_movement');
+select app.operators('marketplace_disputes', 'money_movement');
+
+comment on column marketplace_commissions.tiers is
+  '{{ max_amount: number | null; commission_type: string; commission_value: number }[]}';
+
+-- == procedures ==
+
+create function app.audit_commission_rule() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.audit_operator(
+    case tg_op when 'INSERT' then 'CREATE' when 'UPDATE' then 'TOGGLE' else 'DELETE' end || '_COMMISSION_RULE',
+    'marketplace_commissions', coalesce(new.id, old.id)::text,
+    case tg_op when 'INSERT' then jsonb_strip_nulls(to_jsonb(new) - '{id,is_active,created_at}'::text[])
+      when 'UPDATE' then jsonb_build_object('active', new.is_active) end)
+  -- Not for a rule that goes with its store.
+  where pg_trigger_depth() = 1;
+  return null;
+end $$;
+create trigger audit_rule after insert or update or delete on marketplace_commissions
+  for each row execute function app.audit_commission_rule();
+-- A rule is replaced, not edited, so that the audit log shows every rate that was charged.
+revoke update on marketplace_commissions from authenticated;
+grant update (is_active) on marketplace_commissions to authenticated;
+
+create function resolve_commission(p_merchant_store_id uuid, p_category_id uuid, p_amount numeric)
+returns table (commission_rule_id uuid, commission_amount numeric, net_amount numeric)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('money_movement');
+  return query select r.id, charged, p_amount - charged
+  from app.commission_rule(p_merchant_store_id, p_category_id) r, app.commission_of(r, p_amount) charged;
+end $$;
+select app.callable('resolve_commission');
+comment on function resolve_commission is
+  '{{ commission_rule_id: string | null; commission_amount: number; net_amount: number }[]}';
+
+-- == payouts ==
+
+/** What a split counts for, in payouts and in the seller's earnings alike. */
+create function app.split_worth(split marketplace_order_splits) returns table (gross numeric, commission numeric)
+language sql immutable as $$
+  select case when split.status <> 'cancelled' then split.gross_amount - split.refunded_amount else 0 end,
+    case when split.status <> 'cancelled' then split.commission_amount - split.commission_refunded else 0 end
+$$;
+
+create function app.books_currency(store uuid) returns text language sql stable set search_path = public as $$
+  select coalesce(upper(currency), 'USD') from stores where id = store
+$$;
+
+create function app.split_currency(split marketplace_order_splits) returns text
+language sql stable set search_path = public as $$
+  select coalesce((select currency from marketplace_order_groups where id = split.order_group_id),
+    app.books_currency(split.merchant_store_id))
+$$;
+
+create function app.queue_split() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  insert into app.payout_queue (store_id, currency, kind, gross, commission, due_at)
+  select new.merchant_store_id, app.split_currency(new), case tg_op when 'INSERT' then 'sale' else 'correction' end,
+    worth.gross - was.gross, worth.commission - was.commission, new.created_at
+  from app.split_worth(new) worth, app.split_worth(old) was where worth is distinct from was;
+  return null;
+end $$;
+create trigger queue_for_payout after insert or update on marketplace_order_splits
+  for each row execute function app.queue_split();
+
+/**
+ * Takes everything that is due up to the end of the period, one payout for each merchant and currency. The start only
+ * labels the payouts. A refund of a sale that was paid out comes off the next payout, which may then be negative.
+ */
+create function app.run_payout_cycle(since timestamptz, until timestamptz) returns setof marketplace_payouts
+language plpgsql set search_path = public as $$
+declare
+  ends timestamptz := least(until, now());
+  starts timestamptz;
+begin
+  perform pg_advisory_xact_lock(hashtext('payout cycle'));
+  select least(ends, coalesce(since, max(period_end), ends - interval '30 days')) into starts
+  from marketplace_payouts where payout_method is distinct from 'adjustment';
+
+  return query
+  with taken as (delete from app.payout_queue where due_at <= ends returning *),
+  made as (
+    insert into marketplace_payouts (
+      merchant_store_id, currency, period_start, period_end, gross_sales, commission_deducted, net_payout)
+    select store_id, currency, least(starts, min(due_at) filter (where kind = 'sale')), ends,
+      sum(gross), coalesce(sum(commission) filter (where kind <> 'penalty'), 0), sum(gross - commission)
+    from taken group by store_id, currency having sum(gross) <> 0 or sum(commission) <> 0 returning *)
+  select * from made;
+  perform app.audit_operator('RUN_PAYOUT_CYCLE', 'marketplace_payouts', null,
+    jsonb_build_object('period_start', starts, 'period_end', ends));
+end $$;
+
+create function reconcile_marketplace_payouts(
+  p_period_start timestamptz default null, p_period_end timestamptz default null
+) returns setof marketplace_payouts language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require_operator('money_movement');
+  return query select * from app.run_payout_cycle(p_period_start, p_period_end);
+end $$;
+select app.callable('reconcile_marketplace_payouts');
+
+/** Nothing converts currencies, so a payout in another one than the merchant's stays out of their books. */
+create function app.post_payout(payout marketplace_payouts, description text, debit text[], credit text[])
+returns void language plpgsql set search_path = public as $$
+declare
+  store uuid := payout.merchant_store_id;
+begin
+  if payout.currency <> app.books_currency(store) then return; end if;
+  perform app.provision_accounts(store)
+  where not exists (select from chart_of_accounts where store_id = store and account_code = '1105');
+  perform app.post_transfer(store, 'MARKETPLACE_PAYOUT', payout.id, 'MKT-PAY', 'payout', description,
+    payout.net_payout, debit, credit);
+end $$;
+
+/** `p_id` is the idempotency key. */
+create function marketplace_payout_adjust(
+  p_id uuid, p_merchant_store_id uuid, p_net_payout numeric, p_reason text, p_currency text default 'USD'
+) returns marketplace_payouts language plpgsql security definer set search_path = public as $$
+declare
+  payout marketplace_payouts;
+begin
+  perform app.require_operator('money_movement');
+  if not exists (select from stores where id = p_merchant_store_id) then
+    raise exception 'No merchant has this ID.' using errcode = 'P0002';
+  elsif p_currency !~ '^[A-Z]{3}$' then
+    raise exception 'A currency is a code of three letters.';
+  elsif coalesce(trim(p_reason), '') = '' then
+    raise exception 'An adjustment needs a reason.';
+  elsif not abs(p_net_payout) < 1e12 then
+    raise exception 'The amount is too large.';
+  end if;
+  insert into marketplace_payouts (
+    id, merchant_store_id, period_start, period_end, net_payout, currency, payout_method, notes)
+  values (p_id, p_merchant_store_id, now(), now(), round(p_net_payout, 2), p_currency, 'adjustment', p_reason)
+  on conflict (id) do nothing returning * into payout;
+  if not found then
+    select * into payout from marketplace_payouts where id = p_id
+      and (merchant_store_id, net_payout, currency) = (p_merchant_store_id, round(p_net_payout, 2), p_currency);
+    if not found then raise exception 'This adjustment was already recorded, with other figures.'; end if;
+    return payout;
+  end if;
+  perform app.post_payout(payout, 'Marketplace adjustment: ' || p_reason,
+    '{1105,Due from the marketplace}', '{6017,Marketplace adjustment}');
+  perform app.audit_operator('CREATE_PAYOUT_ADJUSTMENT', 'marketplace_payouts', payout.id::text, jsonb_build_object(
+    'merchant_store_id', p_merchant_store_id, 'net_payout', payout.net_payout, 'currency', p_currency,
+    'reason', p_reason));
+  return payout;
+end $$;
+select app.callable('marketplace_payout_adjust');
+
+create function app.mark_payout_paid(wanted uuid, reference text) returns void
+language plpgsql set search_path = public as $$
+declare
+  payout marketplace_payouts;
+begin
+  if coalesce(trim(reference), '') = '' then raise exception 'A payment reference is required.'; end if;
+  select * into payout from marketplace_payouts where id = wanted for update;
+  if not found then raise exception 'Payout not found' using errcode = 'P0002'; end if;
+  if payout.status = 'paid' then
+    if payout.payout_reference = reference then return; end if;
+    raise exception 'This payout was already marked paid, under the reference %.', payout.payout_reference;
+  end if;
+  update marketplace_payouts set status = 'paid', paid_at = now(), payout_reference = reference where id = payout.id;
+  perform app.post_payout(payout, 'Marketplace payout ' || reference,
+    '{1002,Payout received}', '{1105,Paid out by the marketplace}');
+  perform app.audit_operator('MARK_PAYOUT_PAID', 'marketplace_payouts', payout.id::text,
+    jsonb_build_object('reference', reference));
+end $$;
+
+create function marketplace_payout_mark_paid(p_payout_id uuid, p_reference text) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require_operator('money_movement');
+  perform app.mark_payout_paid(p_payout_id, p_reference);
+end $$;
+select app.callable('marketplace_payout_mark_paid');
+
+/** The seller's figures for the current month of their own time zone. */
+create function get_marketplace_earnings(p_store_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  month timestamptz;
+begin
+  perform app.require(p_store_id, 'view_accounting');
+  month := date_trunc('month', app.now(), app.store_time_zone(p_store_id));
+  return (
+    select jsonb_build_object('period_start', month, 'currency', app.books_currency(p_store_id),
+      'gmv', coalesce(sum(w.gross), 0), 'commission_paid', coalesce(sum(w.commission), 0),
+      'net_payout', coalesce(sum(w.gross - w.commission), 0),
+      'next_payout_date', (select min(period_end) from marketplace_payouts
+        where merchant_store_id = p_store_id and status = 'pending'),
+      'latest_payout', (select to_jsonb(latest) from (
+        select status, net_payout, currency, period_start, period_end, paid_at, created_at from marketplace_payouts
+        where merchant_store_id = p_store_id order by created_at desc limit 1) latest))
+    from marketplace_order_splits s, app.split_worth(s) w
+    where s.merchant_store_id = p_store_id and s.created_at >= month);
+end $$;
+select app.callable('get_marketplace_earnings');
+comment on function get_marketplace_earnings is '{{
+  period_start: string; currency: string; gmv: number; commission_paid: number; net_payout: number
+  next_payout_date: string | null
+  latest_payout: {
+    status: string; net_payout: number; currency: string; period_start: string; period_end: string
+    paid_at: string | null; created_at: string
+  } | null
+}}';
+
+-- == fulfilment ==
+
+/** A storefront checkout counts once it is paid. */
+create view app.operator_fulfilled_orders as
+select o.id, o.order_number, s.store_name, o.customer_name, o.total_amount, o.tracking_number, o.created_at,
+  coalesce(o.order_status, 'pending') as order_status
+from online_orders o join stores s on s.id = o.store_id
+where s.fulfillment_mode = 'operator' and o.environment = 'production' and not exists (
+  select from app.checkout_orders l join app.shop_checkouts c on c.id = l.checkout_id
+  where l.order_id = o.id and c.status <> 'paid');
+
+/** Open orders oldest first, finished ones newest first. */
+create function marketplace_operator_fulfillment_queue(p_status text default null) returns table (
+  order_id uuid, order_number text, merchant_name text, customer_name text, total_amount numeric, order_status text,
+  tracking_number text
+) language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('money_movement');
+  return query
+  select o.id, o.order_number, o.store_name, o.customer_name, o.total_amount, o.order_status, o.tracking_number
+  from app.operator_fulfilled_orders o where p_status is null or o.order_status = p_status
+  order by case when o.order_status not in ('delivered', 'cancelled') then o.created_at end, o.created_at desc, o.id;
+end $$;
+select app.callable('marketplace_operator_fulfillment_queue');
+comment on function marketplace_operator_fulfillment_queue is '{{
+  order_id: string; order_number: string; merchant_name: string; customer_name: string | null; total_amount: number
+  order_status: string; tracking_number: string | null
+}[]}';
+
+create function marketplace_operator_fulfill_transition(
+  p_order_id uuid, p_action text, p_tracking_number text default null, p_carrier text default null
+) returns text language plpgsql security definer set search_path = public as $$
+declare
+  was text;
+  target text;
+begin
+  perform app.require_operator('money_movement');
+  perform from online_orders where id = p_order_id for no key update;
+  select order_status into was from app.operator_fulfilled_orders where id = p_order_id;
+  if not found then raise exception 'The marketplace does not fulfil this order.' using errcode = 'P0002'; end if;
+  target := case
+    when p_action = 'accept' and was in ('pending', 'confirmed') then 'processing'
+    when p_action = 'ship' and was in ('pending', 'confirmed', 'processing') then 'shipped'
+    when p_action = 'cancel' and was in ('pending', 'confirmed', 'processing') then 'cancelled'
+    when p_action = 'deliver' and was = 'shipped' then 'delivered' end;
+  if target is null then raise exception 'Cannot % an order that is %.', p_action, was; end if;
+
+  -- Before the move, whose mail names the tracking number.
+  update online_orders set tracking_number = coalesce(p_tracking_number, tracking_number),
+    carrier = coalesce(p_carrier, carrier)
+  where id = p_order_id and target = 'shipped';
+  perform app.move_order(p_order_id, target);
+  perform app.audit_operator('OPERATOR_FULFILL_' || upper(p_action), 'online_orders', p_order_id::text,
+    jsonb_strip_nulls(jsonb_build_object('trackingNumber', p_tracking_number, 'carrier', p_carrier)));
+  return target;
+end $$;
+select app.callable('marketplace_operator_fulfill_transition');
+
+-- == disputes ==
+
+create function app.lock_open_dispute(wanted uuid) returns marketplace_disputes
+language plpgsql set search_path = public as $$
+declare
+  dispute marketplace_disputes;
+begin
+  select * into dispute from marketplace_disputes where id = wanted for update;
+  if not found then raise exception 'Dispute not found' using errcode = 'P0002'; end if;
+  if dispute.status in ('resolved', 'rejected', 'cancelled') then raise exception 'This dispute is closed.'; end if;
+  return dispute;
+end $$;
+
+create function marketplace_dispute_set_status(p_dispute_id uuid, p_status text) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require_operator('money_movement');
+  perform app.lock_open_dispute(p_dispute_id);
+  if p_status not in ('under_review', 'awaiting_buyer', 'awaiting_seller') then
+    raise exception 'A dispute is closed by a remedy.';
+  end if;
+  update marketplace_disputes set status = p_status where id = p_dispute_id;
+  perform app.audit_operator('DISPUTE_SET_STATUS', 'marketplace_disputes', p_dispute_id::text,
+    jsonb_build_object('status', p_status));
+end $$;
+select app.callable('marketplace_dispute_set_status');
+
+/** What disputes have awarded the buyer of an order by one remedy. */
+create function app.awarded(order_key uuid, remedy text) returns numeric
+language sql stable set search_path = public as $$
+  select coalesce(sum(resolution_amount), 0) from marketplace_disputes
+  where order_id = order_key and status = 'resolved' and resolution = remedy
+$$;
+
+/** Gives the buyer part of an order back: out of what the marketplace owes the merchant, or as store credit. */
+create function app.compensate_buyer(dispute marketplace_disputes, o online_orders) returns void
+language plpgsql set search_path = public as $$
+declare
+  amount numeric := dispute.resolution_amount;
+  tax numeric := round(o.tax_amount * amount / nullif(o.total_amount, 0), 2);
+  is_refund boolean := dispute.resolution = 'refund';
+  -- This dispute is counted already.
+  remaining numeric := o.total_amount - app.awarded(o.id, 'refund') - app.awarded(o.id, 'store_credit') - (
+    select coalesce(sum(refund_amount), 0) from returns where online_order_id = o.id and status = 'processed');
+begin
+  if remaining < 0 or o.payment_status = 'refunded' then
+    raise exception 'The amount exceeds what is left of the order.';
+  elsif not is_refund and o.customer_id is null then
+    raise exception 'Store credit needs a customer. Refund the buyer instead.';
+  end if;
+  perform app.post_entry(o.store_id, jsonb_build_object(
+    'entry_number', concat_ws('-', 'DSP', o.order_number, left(dispute.id::text, 4)),
+    'entry_date', (now() at time zone 'UTC')::date, 'description', 'Dispute over order ' || o.order_number,
+    'reference_type', 'MARKETPLACE_DISPUTE', 'reference_id', dispute.id), (
+      select jsonb_agg(jsonb_build_object('account_id', a.id, 'description', l.label,
+        'debit_amount', greatest(0, l.moved), 'credit_amount', greatest(0, -l.moved)))
+      from (values ('4004', 'Dispute decided for the buyer', amount - tax), ('2101', 'Sales tax reversed', tax),
+        (case when is_refund then '1105' else '2300' end, 'Given back to the buyer', -amount)) l (code, label, moved)
+      left join chart_of_accounts a on a.store_id = o.store_id and a.account_code = l.code where l.moved <> 0));
+  if is_refund then
+    perform app.move_order(o.id, null, case when remaining = 0 then 'refunded' else 'partially_refunded' end);
+    perform app.settle_split(o.id);
+  else
+    insert into store_credits (store_id, customer_id, amount, balance, source_type)
+    values (o.store_id, o.customer_id, amount, amount, 'adjustment');
+  end if;
+end $$;
+
+/** Decides a dispute over an order. One over an escrow needs the payment processor: see `sourcing-escrow`. */
+create function marketplace_dispute_resolve(p_dispute_id uuid, p_remedy text, p_amount numeric default null)
+returns void language plpgsql security definer set search_path = public as $$
+declare
+  amount numeric := case when p_remedy <> 'release_to_seller' then round(p_amount, 2) end;
+  dispute marketplace_disputes;
+  split marketplace_order_splits;
+  o online_orders;
+begin
+  perform app.require_operator('money_movement');
+  dispute := app.lock_open_dispute(p_dispute_id);
+  if dispute.sourcing_escrow_id is not null then raise exception 'This dispute is over an escrow.'; end if;
+  select * into o from online_orders where id = dispute.order_id for no key update;
+  select * into split from marketplace_order_splits where order_id = o.id;
+  if p_remedy is distinct from 'release_to_seller' then
+    if split.id is null then raise exception 'The marketplace holds no payment for this dispute.'; end if;
+    if (amount > 0 and amount <= split.gross_amount) is not true then
+      raise exception 'The amount must be above 0 and at most the total of the order.';
+    end if;
+  end if;
+
+  update marketplace_disputes set status = 'resolved', resolution = p_remedy, resolution_amount = amount
+  where id = dispute.id returning * into dispute;
+  if p_remedy = 'penalty' then
+    insert into app.payout_queue (store_id, currency, kind, commission, due_at)
+    values (o.store_id, app.split_currency(split), 'penalty', amount, now());
+    perform app.post_transfer(o.store_id, 'MARKETPLACE_PENALTY', o.id, 'MKT-PEN', 'penalty',
+      'Penalty on order ' || o.order_number, amount, '{6017,Marketplace penalty}', '{1105,Withheld from the payout}');
+  elsif amount is not null then
+    perform app.compensate_buyer(dispute, o);
+  end if;
+  perform app.audit_operator('DISPUTE_ADJUDICATE', 'marketplace_disputes', dispute.id::text,
+    jsonb_build_object('remedy', p_remedy, 'amount', amount));
+end $$;
+select app.callable('marketplace_dispute_resolve');

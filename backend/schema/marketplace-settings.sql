@@ -1,0 +1,68 @@
+-- What operators set for the marketplace as a whole: its branding and its keys.
+
+-- == keys and policies ==
+
+-- == procedures ==
+
+/** Merges into the stored record, so that two pages never overwrite each other. A null removes its key. */
+create function update_deployment_branding(p_changes jsonb) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  saved jsonb;
+begin
+  perform app.require_operator('platform_config');
+  if exists (select from jsonb_each(p_changes) where jsonb_typeof(value) not in ('string', 'null')) then
+    raise exception 'Branding holds only text.';
+  end if;
+  update deployment_config set branding = jsonb_strip_nulls(branding || p_changes) where id = 1
+  returning branding into saved;
+  perform app.audit_operator('UPDATE_DEPLOYMENT_CONFIG', 'deployment_config', '1',
+    jsonb_build_object('branding', saved));
+end $$;
+select app.callable('update_deployment_branding');
+
+create function list_operator_keys() returns table (
+  id uuid, name text, environment text, key_type text, scopes text[], is_active boolean, created_at timestamptz,
+  last_used_at timestamptz
+) language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('platform_config');
+  return query select k.id, k.name, k.environment, k.key_type, k.scopes, k.is_active, k.created_at, k.last_used_at
+  from api_keys k where k.scope = 'operator' order by k.created_at desc;
+end $$;
+select app.callable('list_operator_keys');
+comment on function list_operator_keys is '{{
+  id: string; name: string; environment: string; key_type: string; scopes: string[]; is_active: boolean
+  created_at: string; last_used_at: string | null
+}[]}';
+
+/** The key is made in the operator's browser; only its SHA-256 digest arrives here. */
+create function mint_operator_key(p_key_hash text, p_environment text, p_name text default null) returns uuid
+language plpgsql security definer set search_path = public as $$
+declare
+  minted uuid;
+begin
+  perform app.require_operator('platform_config');
+  if p_key_hash !~ '^[0-9a-f]{64}$' then raise exception 'A key is stored as its SHA-256 digest.'; end if;
+  insert into api_keys (name, key_hash, operator_user_id, scope, key_type, scopes, permissions, environment)
+  values (coalesce(nullif(trim(p_name), ''), 'Operator storefront key'), p_key_hash, app.user_id(), 'operator',
+    'publishable', '{read}', '{read:products,read:sales}', p_environment)
+  returning id into minted;
+  perform app.audit_operator('MINT_OPERATOR_KEY', 'api_keys', minted::text,
+    jsonb_build_object('environment', p_environment));
+  return minted;
+end $$;
+select app.callable('mint_operator_key');
+
+create function revoke_operator_key(p_key_id uuid) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  was_active boolean;
+begin
+  perform app.require_operator('platform_config');
+  select is_active into was_active from api_keys where id = p_key_id and scope = 'operator' for update;
+  if not found then raise exception 'Key not found' using errcode = 'P0002'; end if;
+  update api_keys set is_active = false where id = p_key_id;
+  perform app.audit_operator('REVOKE_OPERATOR_KEY', 'api_keys', p_key_id::text) where was_active;
+end $$;
+select app.callable('revoke_operator_key');

@@ -1,0 +1,252 @@
+import { setImmediate } from 'node:timers/promises'
+import type { OwnedField } from '../../../src/services/integrations/field-ownership.ts'
+import { asText, type Fields, isRecord } from '../json.ts'
+
+export type Value = string | number | boolean | string[] | Record<string, string>
+/** By field; custom fields are called `custom:NAME`. A field that the feed leaves blank is absent. */
+export type Values = Record<string, Value | null | undefined>
+
+/** One variant of a feed. */
+export interface FeedItem {
+  row: number
+  sku: string
+  product: Values
+  variant: Values
+  /** The feed only says whether there is any: `stock` is 1 or 0. */
+  isAvailabilityOnly: boolean
+}
+
+export interface RowError {
+  row: number
+  sku?: string
+  reason: string
+}
+
+export interface Feed {
+  /** The items of each product. */
+  products: FeedItem[][]
+  errors: RowError[]
+}
+
+class Unreadable extends Error {}
+
+function refuse(reason: string): never {
+  throw new Unreadable(reason)
+}
+
+/** PostgreSQL takes neither NUL nor half a surrogate pair. */
+const text = (given: unknown): string =>
+  (typeof given === 'object' ? JSON.stringify(given) : String(given))
+    .replace(/[\0\p{Surrogate}]/gu, '')
+    .trim()
+const first = (given: unknown): unknown => (Array.isArray(given) ? given[0] : given)
+const line = (given: unknown) => text(first(given) ?? '').slice(0, 500)
+
+/** Reads "19.90", "19,90", "1,299.00 USD" and "€1.299,00". */
+function amount(given: unknown): number {
+  const digits =
+    /^[^\d.,-]{0,6}(\d[\d., ]*|\.\d+)[^\d]{0,8}$/.exec(line(given))?.[1]?.replaceAll(' ', '') ?? 'none'
+  const hasDecimalComma = /,(\d{1,2}|\d{4,})$|^0,|\..*,/.test(digits)
+  const value = Number(
+    hasDecimalComma ? digits.replaceAll('.', '').replace(',', '.') : digits.replaceAll(',', ''),
+  )
+  return value < 1e9 ? value : refuse('is not a number of 0 or more')
+}
+const count = (given: unknown) => (/^-\d+$/.test(line(given)) ? 0 : Math.round(amount(given)))
+
+const GRAMS: Record<string, number> = { kg: 1000, lb: 453.592, oz: 28.3495 }
+function grams(given: unknown): number {
+  const unit = /kg|lb|oz/.exec(line(given).toLowerCase())?.[0] ?? ''
+  return count(Math.round(amount(given) * (GRAMS[unit] ?? 1)))
+}
+
+const isYes = (given: unknown) => /^(true|1|yes|y|active|in[ _]?stock|available)$/i.test(line(given))
+
+/** XML wraps a list in an element: `<tags><tag>…`. */
+function listOf(given: unknown): unknown[] {
+  const [only, ...others] = isRecord(given) ? Object.values(given) : []
+  return [only !== undefined && !others.length ? only : given].flat()
+}
+const words = (given: unknown) =>
+  listOf(given)
+    .flatMap((one) => text(one).split(','))
+    .map(line)
+    .filter(Boolean)
+
+function picture(given: unknown): string | undefined {
+  const [one] = listOf(given)
+  const address = text((isRecord(one) ? (one.src ?? one.url) : one) ?? '')
+  return /^https?:\/\//i.test(address) ? address : undefined
+}
+
+const oneOf =
+  (...known: string[]) =>
+  (given: unknown) =>
+    known.find((one) => one.toLowerCase() === line(given).toLowerCase()) ??
+    refuse(`must be one of ${known.join(', ')}`)
+
+const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', '#39': "'", nbsp: ' ' }
+const prose = (given: unknown) =>
+  text(given)
+    .replace(/<br\s*\/?>|<\/(p|div|li|h\d)>/gi, '\n')
+    .replace(/<\/?[a-z][^<>]*>/gi, '')
+    .replace(/&(amp|lt|gt|quot|#39|nbsp);/g, (_, name: string) => ENTITIES[name] ?? '')
+    .trim()
+
+type Reader = [read: (given: unknown) => Value | undefined, ...otherNames: string[]]
+
+const PRODUCT_FIELDS = {
+  name: [line, 'title', 'product_name'],
+  description: [prose, 'body_html', 'summary'],
+  category: [line, 'category_name', 'product_type'],
+  subcategory: [line, 'subcategory_name', 'sub_category'],
+  brand: [line, 'vendor', 'manufacturer'],
+  image: [picture, 'image_url', 'image_link', 'images'],
+  tags: [words],
+  seo_title: [line],
+  seo_description: [line],
+  seo_keywords: [words],
+  google_product_category: [line],
+  meta_product_category: [line, 'fb_product_category'],
+  is_online_enabled: [isYes, 'published'],
+  online_price: [amount],
+  online_sale_price: [amount, 'sale_price'],
+} satisfies Partial<Record<OwnedField, Reader>>
+
+const VARIANT_FIELDS = {
+  variant_name: [line, 'variant', 'variant_title'],
+  price: [amount, 'selling_price', 'regular_price'],
+  cost_price: [amount, 'cost', 'cost_of_goods_sold'],
+  stock: [count, 'quantity', 'qty', 'inventory_quantity', 'stock_quantity'],
+  threshold: [count, 'low_stock_threshold'],
+  barcode: [line],
+  barcode_type: [oneOf('CODE128', 'EAN13', 'EAN8', 'UPC_A', 'UPC_E', 'CODE39', 'CODE93', 'ITF', 'CODABAR')],
+  gtin: [line, 'ean', 'upc'],
+  mpn: [line],
+  condition: [oneOf('new', 'refurbished', 'used')],
+  weight_grams: [grams, 'grams', 'shipping_weight'],
+  dimensions_cm: [line, 'dimensions'],
+  variant_image: [picture],
+} satisfies Partial<Record<OwnedField | 'variant_image', Reader>>
+
+const SKU_NAMES = ['sku', 'variant_sku', 'id']
+const GROUP_NAMES = ['item_group_id', 'parent_sku', 'product_id', 'handle']
+const AVAILABILITY_NAMES = ['availability', 'available', 'in_stock']
+const KNOWN = new Set([
+  ...Object.entries({ ...PRODUCT_FIELDS, ...VARIANT_FIELDS }).flatMap(([name, [, ...others]]) => [
+    name,
+    ...others,
+  ]),
+  ...SKU_NAMES,
+  ...GROUP_NAMES,
+  ...AVAILABILITY_NAMES,
+  'variants',
+  'variant_attributes',
+])
+
+type Columns = Map<string, unknown>
+
+/** "Cost Price", "costPrice" and "g:cost_price" are one column. */
+function columnsOf(record: Fields): Columns {
+  const columns: Columns = new Map()
+  for (const [heading, value] of Object.entries(record)) {
+    if (value === null || value === undefined || (typeof value === 'string' && !value.trim())) continue
+    const name = KNOWN.has(heading)
+      ? heading
+      : heading
+          .replace(/^g:/, '')
+          .replace(/([a-z])([A-Z])/g, '$1_$2')
+          .toLowerCase()
+          .replace(/[^a-z0-9]+/g, '_')
+          .replace(/^_|_$/g, '')
+          .replace(/^\d/, 'field_$&')
+          .slice(0, 64)
+    if (name) columns.set(name, value)
+  }
+  return columns
+}
+
+const pick = (columns: Columns, names: string[]) => columns.get(names.find((name) => columns.has(name)) ?? '')
+
+function valuesOf(columns: Columns, fields: Record<string, Reader>): Values {
+  const values: Values = {}
+  for (const [field, [read, ...others]] of Object.entries(fields)) {
+    const given = columns.get(field) ?? pick(columns, others)
+    if (given === undefined) continue
+    try {
+      const value = read(given)
+      if (value !== undefined && String(value) !== '') values[field] = value
+    } catch (error) {
+      throw error instanceof Unreadable ? new Unreadable(`${field} ${error.message}.`) : error
+    }
+  }
+  return values
+}
+
+function itemOf(columns: Columns, row: number, sku: string): FeedItem {
+  const product = valuesOf(columns, PRODUCT_FIELDS)
+  const variant = valuesOf(columns, VARIANT_FIELDS)
+  for (const [name, value] of columns) if (!KNOWN.has(name)) product[`custom:${name}`] = text(value)
+  const options = columns.get('variant_attributes') ?? {
+    Color: columns.get('color'),
+    Size: columns.get('size'),
+  }
+  const attributes = Object.entries(isRecord(options) ? options : {}).filter(([, value]) => asText(value))
+  if (attributes.length) {
+    variant.variant_attributes = Object.fromEntries(
+      attributes.map(([name, value]) => [line(name), line(value)]),
+    )
+    variant.variant_name ??= attributes.map(([, value]) => line(value)).join(' / ')
+  }
+  const availability = variant.stock === undefined ? pick(columns, AVAILABILITY_NAMES) : undefined
+  if (availability !== undefined) variant.stock = Number(isYes(availability))
+  return { row, sku, product, variant, isAvailabilityOnly: availability !== undefined }
+}
+
+/** The rows of a record: itself, or each of its `variants` on top of it. */
+function rowsOf(record: unknown, position: number): Columns[] {
+  const parent = columnsOf(isRecord(record) ? record : {})
+  const variants = listOf(parent.get('variants') ?? [])
+    .filter(isRecord)
+    .map(columnsOf)
+  if (!variants.length) return [parent]
+  for (const name of SKU_NAMES) parent.delete(name)
+  return variants.map((variant) => {
+    const name = pick(variant, ['variant_name', 'name', 'title'])
+    if (name !== undefined) variant.set('variant_name', name)
+    if (variant.has('image')) variant.set('variant_image', variant.get('image'))
+    for (const own of ['name', 'title', 'image']) variant.delete(own)
+    return new Map([
+      ...parent,
+      ...variant,
+      ['item_group_id', pick(parent, GROUP_NAMES) ?? `record ${position}`],
+    ])
+  })
+}
+
+/** Reads a feed's records. A row that can't be read becomes an error and leaves the others alone. */
+export async function readRecords(records: unknown[]): Promise<Feed> {
+  const products = new Map<string | number, FeedItem[]>()
+  const errors: RowError[] = []
+  const skus = new Set<string>()
+  let row = 0
+  for (const [position, record] of records.entries()) {
+    if (position % 1000 === 999) await setImmediate()
+    for (const columns of rowsOf(record, position)) {
+      row++
+      const sku = line(pick(columns, SKU_NAMES))
+      try {
+        if (!sku) refuse('The SKU is missing.')
+        if (skus.has(sku)) refuse('This SKU is in the feed more than once.')
+        const item = itemOf(columns, row, sku)
+        const group = line(pick(columns, GROUP_NAMES)) || row
+        if (!products.get(group)?.push(item)) products.set(group, [item])
+        skus.add(sku)
+      } catch (error) {
+        if (!(error instanceof Unreadable)) throw error
+        errors.push({ row, ...(sku && { sku }), reason: error.message })
+      }
+    }
+  }
+  return { products: [...products.values()], errors }
+}

@@ -1,0 +1,24 @@
+import * as z from 'zod'
+import { defineJob } from '../jobs/job.ts'
+import { defineSchedule } from '../jobs/schedule.ts'
+import { IS_IDLE, runSource } from './run-source.ts'
+
+export const importJob = defineJob({
+  name: 'feeds.import',
+  payload: z.object({ sourceId: z.string() }),
+  run: ({ sourceId }, { backend }) => runSource(backend, sourceId, 'scheduled'),
+})
+
+export const feedSweep = defineSchedule({
+  name: 'feeds.sweep',
+  every: 'hour',
+  // The margin keeps a run that ended just after the hour from slipping by an hour each time.
+  run: ({ backend }) =>
+    backend.database.query(
+      `select app.enqueue($1, jsonb_build_object('sourceId', s.id), key => s.id::text, store => s.store_id)
+       from merchant_ingestion_sources s join stores on stores.id = s.store_id and stores.is_active
+       where is_enabled and source_type <> 'push' and ${IS_IDLE} and (last_sync_at is null or last_sync_status = 'in_progress'
+         or last_sync_at < app.now() - make_interval(hours => coalesce(sync_frequency_hours, 24), mins => -10))`,
+      [importJob.name],
+    ),
+})

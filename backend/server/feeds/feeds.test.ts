@@ -1,0 +1,207 @@
+import { afterAll, expect, test } from 'vitest'
+import { openTestBackend } from '../../testing/backend.ts'
+import { connectorOf } from '../../testing/connectors.ts'
+import { moveClock, runJobs } from '../../testing/jobs.ts'
+import { addEmployee, openShop } from '../../testing/shops.ts'
+import { openStandIn } from '../../testing/stand-in.ts'
+import { createKeyPair } from '../api-keys/key-pairs.ts'
+import { createApp } from '../app.ts'
+import { signatureOf } from '../payments/signature.ts'
+import { feedSweep } from './feeds.jobs.ts'
+import { parseFeed } from './parse-feed.ts'
+
+const backend = await openTestBackend()
+const api = createApp(backend)
+const feeds = new Map<string, string>()
+const supplier = await openStandIn({ 'GET /:store': (_, { store = '' }) => new Response(feeds.get(store)) })
+afterAll(() => Promise.all([backend.close(), supplier.close()]))
+
+async function openStore(fields: object = {}) {
+  const shop = await openShop(backend, 'Fed')
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  const owner = backend.client(shop.token)
+  const { data: source } = await owner
+    .from('merchant_ingestion_sources')
+    .insert({
+      store_id: shop.id,
+      name: 'Supplier',
+      format: 'csv',
+      feed_url: `${supplier.httpsUrl}/${shop.id}`,
+      ...fields,
+    })
+    .select()
+    .single()
+    .throwOnError()
+  const call = (body: object, token?: string) =>
+    connectorOf(backend, shop, 'product-feed-ingest').call(
+      '',
+      { action: undefined, source_id: source.id, ...body },
+      token,
+    )
+  const rows = (sql: string) => backend.database.query(sql, [shop.id])
+  return {
+    shop,
+    owner,
+    call,
+    rows,
+    async sync(feed: string) {
+      feeds.set(shop.id, feed)
+      return (await call({})).results[0]
+    },
+    catalogue: () => rows('select * from inventory_view where store_id = $1 order by sku'),
+  }
+}
+
+test('on its schedule a feed changes the price, and leaves a name that was edited here', async () => {
+  const { shop, sync, rows, catalogue } = await openStore()
+  const feed = 'SKU;Name;Price;Cost Price;Qty;Origin\nA;Tea;"4,50";2;10;Kenya\nB;Mug;9;;3;\nC;Pot;free;;;\n'
+  expect(await sync(feed)).toMatchObject({
+    status: 'partial',
+    summary: { rows_created: 2, rows_failed: 1 },
+    errors: [{ row: 3, sku: 'C' }],
+  })
+  expect(
+    await rows(`select value from custom_field_values where store_id = $1 and field_name = 'origin'`),
+  ).toEqual([{ value: 'Kenya' }])
+  await rows('update inventory_tracking set stock = stock - 1 where store_id = $1')
+  expect(await sync(feed)).toMatchObject({ summary: { rows_created: 0, rows_updated: 0, rows_skipped: 2 } })
+
+  await rows(`update products set name = 'House tea' where store_id = $1 and name = 'Tea'`)
+  feeds.set(shop.id, 'sku,name,price,stock\nA,Black tea,5,10\nB,Big mug,9,8')
+  await runJobs(backend, { schedules: [feedSweep] })
+  for (const [wait, price] of [
+    ['2 hours', 4.5],
+    ['23 hours', 5],
+  ] as const) {
+    await moveClock(backend, wait)
+    await runJobs(backend, { schedules: [feedSweep] })
+    expect((await catalogue())[0]).toMatchObject({ price })
+  }
+  expect(await catalogue()).toMatchObject([
+    { name: 'House tea', stock: 9, is_online_enabled: false, category_name: 'General' },
+    { name: 'Big mug', stock: 8 },
+  ])
+  expect(await rows('select total_debit from journal_entries where store_id = $1')).toEqual([
+    { total_debit: 20 },
+  ])
+})
+
+test.each([
+  [{ field_ownership: { name: 'feed', price: 'merchant' } }, { name: 'Green tea', price: 7 }],
+  [{ update_strategy: 'create_only' }, { name: 'Mine', price: 7 }],
+  [{ publish_on_import: true }, { name: 'Mine', price: 6, is_online_enabled: true }],
+])('a source with %j obeys it', async (fields, expected) => {
+  const { sync, rows, catalogue } = await openStore(fields)
+  await sync('sku,name,price\nA,Tea,0')
+  expect(await catalogue()).toMatchObject([{ is_online_enabled: false }])
+  await rows(`update products set name = 'Mine' where store_id = $1`)
+  await rows('update product_variants set price = 7 where store_id = $1')
+  await sync('sku,name,price\nA,Green tea,6')
+  expect(await catalogue()).toMatchObject([expected])
+})
+
+test.each([
+  [
+    'json',
+    '{"data":{"products":[{"name":"Tea & co","category":"Leaf","variants":[{"sku":"A","price":1299},{"sku":"B","price":2}]}]}}',
+  ],
+  [
+    'xml',
+    '<products><product><name>Tea &amp; co</name><category>Leaf</category><variants><variant sku="A"><price>1299</price></variant><variant sku="B" price="2"/></variants></product></products>',
+  ],
+  [
+    'google_xml',
+    `<rss><channel><title>Shop</title>${['A', 'B'].map((id) => `<item><g:id>${id}</g:id><title><![CDATA[Tea & co]]></title><g:item_group_id>1</g:item_group_id><g:product_type>Hot > Leaf</g:product_type><g:price>1,299.00 USD</g:price></item>`).join('')}</channel></rss>`,
+  ],
+  [
+    'shopify_json',
+    '{"products":[{"id":1,"title":"Tea & co","product_type":"Leaf","variants":[{"id":1,"sku":"A","title":"S","price":"1299.00","available":true},{"id":2,"sku":null,"title":"L","price":"2"}]}]}',
+  ],
+])('a %s feed is imported and previewed with its variants', async (format, feed) => {
+  const { sync, call, catalogue } = await openStore({ format })
+  expect(await sync(feed)).toMatchObject({ status: 'success' })
+  expect(await catalogue()).toMatchObject([
+    { name: 'Tea & co', price: 1299, subcategory_name: 'Leaf', has_variants: true },
+    {},
+  ])
+  expect(await sync(feed)).toMatchObject({ summary: { rows_skipped: 2 } })
+  expect(await call({ action: 'preview' })).toMatchObject({
+    summary: { products: 1, variants: 2 },
+    products: [{ category: 'General', subcategory: 'Leaf', variant_count: 2 }],
+  })
+})
+
+test('a broken, empty or hostile feed fails, tells the store and keeps the catalogue', async () => {
+  const { shop, sync, call, rows, catalogue } = await openStore({ format: 'xml' })
+  await sync('<products><product sku="A" name="Tea" price="1"/></products>')
+  const before = await catalogue()
+  for (const feed of [
+    '',
+    '<products/>',
+    '<products><product sku="A" price="2"/>',
+    '<!DOCTYPE p [<!ENTITY x SYSTEM "file:///etc/passwd">]><product><sku>B</sku><name>&x;</name></product>',
+  ]) {
+    expect(await sync(feed)).toMatchObject({ status: 'failed', error: expect.stringContaining('The feed') })
+  }
+  expect(await catalogue()).toEqual(before)
+  expect(
+    await rows(
+      `select from transactional_notification_logs where store_id = $1 and trigger_key = 'feed_sync_failed'`,
+    ),
+  ).not.toEqual([])
+  expect(
+    await call({ action: 'preview', source_id: undefined, feed_url: 'https://10.0.0.1/feed' }),
+  ).toHaveProperty('error')
+  expect(await call({}, await addEmployee(backend, shop, 'cashier'))).toMatchObject({
+    error: { code: 'forbidden' },
+  })
+})
+
+test('the published feed holds what is on sale, without costs, behind its token', async () => {
+  const { shop, sync, rows } = await openStore({ publish_on_import: true })
+  await sync(
+    'sku,name,price,cost,stock,published\nA,"Tea <&\u0001>",5,3.77,2,yes\nB,Unpriced,0,1,1,yes\nC,Hidden,5,1,1,no',
+  )
+  const read = (path: string) => api.request(`/v1/feeds/${shop.id}/products.${path}`)
+  expect((await read('json')).status).toBe(404)
+  await rows(`update stores set feed_public = true, feed_token = 'f_1' where id = $1`)
+  expect((await read('json?token=f_2')).status).toBe(401)
+  for (const format of ['json', 'xml']) {
+    const text = await (await read(`${format}?token=f_1`)).text()
+    expect(await parseFeed(text, format)).toMatchObject([{ name: expect.stringContaining('Tea <&') }])
+    expect(text).not.toContain('3.77')
+  }
+})
+
+test('only a live secret key with the signature pushes products', async () => {
+  const { shop, owner, rows, catalogue } = await openStore()
+  const { data: secret } = await owner
+    .rpc('regenerate_store_hmac_secret', { p_store_id: shop.id })
+    .throwOnError()
+  const keysOf = async (environment: 'production' | 'sandbox') => {
+    const pair = JSON.stringify(await createKeyPair(backend.database, shop.id, environment))
+    return { secret: pair.match(/\w+_sk_\w{40,}/)?.[0], publishable: pair.match(/\w+_pk_\w{40,}/)?.[0] }
+  }
+  const body = JSON.stringify({ products: [{ sku: 'A', name: 'Tea', price: 5 }] })
+  async function push(key?: string, { age = 0, signer = String(secret) } = {}) {
+    const timestamp = String(Math.floor(Date.now() / 1000) - age)
+    const headers = {
+      authorization: `Bearer ${key}`,
+      'x-timestamp': timestamp,
+      'x-signature': signatureOf(`${timestamp}.${body}`, signer),
+    }
+    const response = await api.request('/v1/ingest/products', { method: 'POST', headers, body })
+    return [response.status, response.headers.get('x-environment')]
+  }
+  const revoked = await keysOf('production')
+  await rows('update api_keys set is_active = false where store_id = $1')
+  const live = await keysOf('production')
+  expect(await push(revoked.secret)).toEqual([401, null])
+  expect(await push(live.publishable)).toEqual([403, null])
+  expect(await push(live.secret, { signer: 'guess' })).toEqual([401, 'production'])
+  expect(await push(live.secret, { age: 600 })).toEqual([401, 'production'])
+  expect(await push((await keysOf('sandbox')).secret)).toEqual([200, 'sandbox'])
+  expect(await catalogue()).toEqual([])
+  expect(await push(live.secret)).toEqual([200, 'production'])
+  expect(await catalogue()).toMatchObject([{ sku: 'A', price: 5 }])
+})

@@ -1,0 +1,85 @@
+import { setImmediate } from 'node:timers/promises'
+import Papa from 'papaparse'
+import { SaxesParser } from 'saxes'
+import { HttpError } from '../edge-function.ts'
+import { type Fields, isRecord, MAX_NESTING, nestsTooDeep } from '../json.ts'
+
+const XML_CHUNK = 200_000
+const LIST_NAMES = ['products', 'product', 'items', 'item', 'entry', 'offers', 'offer', 'data', 'results']
+
+export const brokenFeed = (reason: string) => new HttpError('broken_feed', reason, 422)
+
+function parseJson(text: string): unknown {
+  try {
+    if (!nestsTooDeep(text)) return JSON.parse(text)
+  } catch {
+    // Refused below.
+  }
+  throw brokenFeed('The feed is not valid JSON.')
+}
+
+function parseCsv(text: string): Fields[] {
+  const { data, errors } = Papa.parse<Fields>(text, { header: true, skipEmptyLines: 'greedy' })
+  if (errors.some(({ code }) => code === 'MissingQuotes'))
+    throw brokenFeed('The feed is not valid CSV: a quotation mark is never closed.')
+  return data
+}
+
+/** Elements become objects, repeated ones lists. The parser knows no entities but XML's own five, and opens no files. */
+async function parseXml(text: string): Promise<unknown> {
+  const element = (attributes = {}) => ({
+    fields: new Map<string, unknown>(Object.entries(attributes)),
+    text: '',
+  })
+  const root = element()
+  const open = [root]
+  const parser = new SaxesParser()
+  const addText = (more: string) => {
+    const current = open.at(-1) ?? root
+    current.text += more
+  }
+  parser.on('text', addText)
+  parser.on('cdata', addText)
+  parser.on('error', ({ message }) => {
+    throw brokenFeed(`The feed is not valid XML (${message.slice(0, 120)})`)
+  })
+  parser.on('opentag', ({ attributes }) => {
+    if (open.push(element(attributes)) > MAX_NESTING) throw brokenFeed('The feed is nested too deeply.')
+  })
+  parser.on('closetag', ({ name }) => {
+    const closed = open.pop() ?? root
+    const { fields } = open.at(-1) ?? root
+    const value = closed.text.trim() || (closed.fields.size ? Object.fromEntries(closed.fields) : '')
+    const earlier = fields.get(name)
+    if (Array.isArray(earlier)) earlier.push(value)
+    else fields.set(name, earlier === undefined ? value : [earlier, value])
+  })
+  for (let at = 0; at < text.length; at += XML_CHUNK) {
+    parser.write(text.slice(at, at + XML_CHUNK))
+    await setImmediate()
+  }
+  parser.close()
+  return Object.fromEntries(root.fields)
+}
+
+/** The list of products, wherever the document keeps it: `{products: []}`, `rss > channel > item` and the like. */
+function findRecords(document: unknown): unknown[] {
+  if (Array.isArray(document)) return document
+  if (!isRecord(document)) return []
+  const entries = Object.entries(document)
+  if (entries.some(([name, value]) => /^(sku|g:id|variants)$/i.test(name) && value)) return [document]
+  const named = entries.filter(([name]) => LIST_NAMES.includes(name.toLowerCase()))
+  for (const [name, value] of named.length ? named : entries.filter(([, value]) => isRecord(value))) {
+    const found = findRecords(value)
+    if (found.length) return found
+    if (/^(product|item|entry|offer)$/i.test(name)) return [value]
+  }
+  return []
+}
+
+export async function parseFeed(text: string, format: string): Promise<unknown[]> {
+  const content = text.trim()
+  if (!content) return []
+  if (format === 'csv') return parseCsv(content)
+  return findRecords(format.endsWith('xml') ? await parseXml(content) : parseJson(content))
+}

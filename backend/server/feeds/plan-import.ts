@@ -1,0 +1,200 @@
+import { randomUUID } from 'node:crypto'
+import { isDeepStrictEqual } from 'node:util'
+import type { FieldOwner } from '../../../src/services/integrations/field-ownership.ts'
+import type { FeedItem, RowError, Values } from './feed-items.ts'
+
+/** A row of `app.read_for_import`. */
+export interface Existing {
+  sku: string
+  variantId: string
+  productId: string
+  countsUnits: boolean
+  variant: Values
+  product: Values
+  custom: Values | null
+  variantImported: Values | null
+  productImported: Values | null
+}
+
+export interface ImportRules {
+  owners: Record<string, FieldOwner>
+  createsOnly: boolean
+  publishes: boolean
+  /** Stock that is shared both ways is set by an import only for new variants. */
+  sharesStock: boolean
+  /** The custom fields that take values. */
+  customFields: Set<string>
+  place: (product: Values) => { category: string; subcategory?: string }
+}
+
+type Row = Values & { id: string }
+
+const emptyPlan = () => ({
+  newProducts: [] as Row[],
+  changedProducts: [] as Row[],
+  newVariants: [] as Row[],
+  changedVariants: [] as Row[],
+  changedStock: [] as Row[],
+  customValues: [] as Row[],
+  imported: [] as { id: string; fields: Values }[],
+})
+type Plan = ReturnType<typeof emptyPlan>
+
+const isCustom = (field: string) => field.startsWith('custom:')
+const isBlank = (value: Values[string]) => value !== false && (!value || String(value) === '')
+const hasAny = (values: Values) => Object.keys(values).length > 0
+
+function isSame(field: string, one: Values[string], other: Values[string]): boolean {
+  if (field === 'subcategory') return String(one).toLowerCase() === String(other).toLowerCase()
+  return one === other || isDeepStrictEqual(one, other)
+}
+
+/** What an import may change. A merchant's field follows the feed until it differs from what was last imported. */
+function changesOf(given: Values, current: Values, imported: Values | null, { owners }: ImportRules): Values {
+  return Object.fromEntries(
+    Object.entries(given).filter(([field, value]) => {
+      const [now, last] = [current[field], imported?.[field]]
+      if (isSame(field, value, now)) return false
+      // An unchanged count must not put back what has been sold since.
+      if (field === 'stock' && value === last) return false
+      if (owners[isCustom(field) ? 'custom_fields' : field] === 'feed') return true
+      return last === undefined ? isBlank(now) : isSame(field, now, last)
+    }),
+  )
+}
+
+function remember(plan: Plan, id: string, given: Values, imported: Values | null) {
+  const fields = { ...imported, ...given }
+  if (!isDeepStrictEqual(fields, imported)) plan.imported.push({ id, fields })
+}
+
+/** Returns the variant's price afterwards, and whether anything changes. */
+function planVariant(plan: Plan, item: FeedItem, existing: Existing, rules: ImportRules) {
+  const { variant_attributes, variant_image, ...given } = item.variant
+  const id = existing.variantId
+  const { stock, threshold, variant_name, ...columns } = changesOf(
+    given,
+    existing.variant,
+    existing.variantImported,
+    rules,
+  )
+  const keepsStock =
+    rules.sharesStock || existing.countsUnits || (item.isAvailabilityOnly && stock && existing.variant.stock)
+  const levels = {
+    ...(stock !== undefined && !keepsStock && { stock }),
+    ...(threshold !== undefined && { threshold }),
+  }
+  if (variant_name !== undefined) columns.name = variant_name
+  if (hasAny(columns)) plan.changedVariants.push({ ...columns, id })
+  if (hasAny(levels)) plan.changedStock.push({ ...levels, id })
+  remember(plan, id, given, existing.variantImported)
+  return { price: columns.price ?? existing.variant.price, isChanged: hasAny(columns) || hasAny(levels) }
+}
+
+function planNewVariant(plan: Plan, item: FeedItem, productId: string, isDefault: boolean) {
+  const { variant_attributes, variant_image, ...given } = item.variant
+  const id = randomUUID()
+  plan.newVariants.push({
+    ...given,
+    id,
+    product_id: productId,
+    sku: item.sku,
+    name: given.variant_name,
+    image: variant_image,
+    variant_attributes,
+    is_default: isDefault,
+  })
+  remember(plan, id, given, null)
+}
+
+interface Target {
+  id: string
+  existing: Existing | undefined
+  price: Values[string]
+  hasVariants: boolean
+}
+
+/** Returns whether an existing product changes. */
+function planProduct(
+  plan: Plan,
+  item: FeedItem,
+  { id, existing, price, hasVariants }: Target,
+  rules: ImportRules,
+): boolean {
+  const { is_online_enabled: isListed, category, subcategory, ...rest } = item.product
+  const given: Values = Object.fromEntries(
+    Object.entries(rest).filter(([field]) => !isCustom(field) || rules.customFields.has(field)),
+  )
+  const current = { ...existing?.product, ...existing?.custom }
+  if (category || subcategory || !current.category) Object.assign(given, rules.place(item.product))
+  const isPriced = Number(given.online_price || current.online_price || price) > 0
+  const obeysFeed = isListed !== undefined && rules.owners.is_online_enabled === 'feed'
+  if (rules.publishes || obeysFeed) given.is_online_enabled = isPriced && isListed !== false
+  else if (!existing) given.is_online_enabled = false
+
+  const changes = existing ? changesOf(given, current, existing.productImported, rules) : given
+  const columns: Values = {}
+  for (const [field, value] of Object.entries(changes)) {
+    if (isCustom(field))
+      plan.customValues.push({ id, name: field.slice('custom:'.length), value, row: item.row, sku: item.sku })
+    else columns[field] = value
+  }
+  if (columns.category || columns.subcategory) {
+    columns.category ??= current.category ?? given.category
+    columns.subcategory ??= isSame('subcategory', given.subcategory, current.subcategory)
+      ? current.subcategory
+      : null
+  }
+  if (!existing) plan.newProducts.push({ ...columns, id, has_variants: hasVariants })
+  else if (hasAny(columns)) plan.changedProducts.push({ ...columns, id })
+  remember(plan, id, given, existing?.productImported ?? null)
+  return hasAny(changes)
+}
+
+/** Works out the writes for a batch. A product's own fields come from its first row of the run; `done` holds those met. */
+export function planImport(
+  products: FeedItem[][],
+  found: Existing[],
+  rules: ImportRules,
+  done: ReadonlySet<string>,
+) {
+  const plan = emptyPlan()
+  const bySku = new Map(found.map((existing) => [existing.sku, existing]))
+  const met = new Set<string>()
+  const errors: RowError[] = []
+  const grown = new Set<string>()
+  let updated = 0
+  for (const items of products) {
+    const sibling = items.map(({ sku }) => bySku.get(sku)).find(Boolean)
+    const homeId = sibling?.productId ?? randomUUID()
+    if (!sibling && !items[0]?.product.name) {
+      errors.push(...items.map(({ row, sku }) => ({ row, sku, reason: 'A new product needs a name.' })))
+      continue
+    }
+    for (const item of items) {
+      const existing = bySku.get(item.sku)
+      if (!existing) {
+        const isFirst = !sibling && item === items[0]
+        const target = { id: homeId, existing, price: item.variant.price, hasVariants: items.length > 1 }
+        if (isFirst) planProduct(plan, item, target, rules)
+        if (sibling) grown.add(homeId)
+        planNewVariant(plan, item, homeId, isFirst)
+      } else if (!rules.createsOnly) {
+        const id = existing.productId
+        const { price, isChanged } = planVariant(plan, item, existing, rules)
+        const isProductChanged =
+          !met.has(id) &&
+          !done.has(id) &&
+          planProduct(plan, item, { id, existing, price, hasVariants: false }, rules)
+        met.add(id)
+        if (isChanged || isProductChanged) updated++
+      }
+    }
+  }
+  for (const id of grown) {
+    const change = plan.changedProducts.find((product) => product.id === id)
+    if (change) change.has_variants = true
+    else plan.changedProducts.push({ id, has_variants: true })
+  }
+  return { plan, met, errors, created: plan.newVariants.length, updated }
+}

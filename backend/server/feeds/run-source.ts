@@ -1,0 +1,127 @@
+import type { Backend } from '../backend.ts'
+import { HttpError } from '../edge-function.ts'
+import { logFailure } from '../log.ts'
+import { fetchShopifyCatalogue, linkStock } from '../shopify/catalogue.ts'
+import { readRecords } from './feed-items.ts'
+import { fetchFeed } from './fetch-feed.ts'
+import { importFeed, placesOf, type Tally } from './import-feed.ts'
+import { brokenFeed } from './parse-feed.ts'
+import type { Source } from './source.ts'
+
+const LOGGED_ERRORS = 100
+
+/** Whether a source is free to run. A run that has been in progress this long has died with its process. */
+export const IS_IDLE = `(last_sync_status is distinct from 'in_progress' or last_sync_at < app.now() - interval '30 minutes')`
+
+async function recordRun(
+  { database }: Backend,
+  source: Source,
+  trigger: string,
+  total: number,
+  tally: Tally,
+  failure?: string,
+) {
+  const { created, updated, errors } = tally
+  const failed = new Set(errors.map(({ row }) => row)).size
+  const isFailure = failure !== undefined || (failed === total && !created && !updated)
+  const status = isFailure ? 'failed' : failed ? 'partial' : 'success'
+  const error = failure ?? (isFailure ? `No row could be imported. ${errors[0]?.reason}` : null)
+  const summary = {
+    rows_total: total,
+    rows_created: created,
+    rows_updated: updated,
+    rows_skipped: Math.max(0, total - created - updated - failed),
+    rows_failed: failed,
+  }
+  const shown = [
+    ...(failure ? [{ row: 0, reason: failure }] : []),
+    ...errors.sort((one, other) => one.row - other.row),
+  ].slice(0, LOGGED_ERRORS)
+  await database.query(
+    `with source as (
+       update merchant_ingestion_sources set last_sync_status = $3, last_sync_error = $4, last_sync_at = app.now() where id = $2
+     )
+     insert into merchant_ingestion_logs
+       (store_id, status, trigger, format, errors, rows_total, rows_created, rows_updated, rows_skipped, rows_failed)
+     values ($1, $3, $5, $6, $7::text::jsonb, $8, $9, $10, $11, $12)`,
+    [
+      source.store_id,
+      source.id,
+      status,
+      error,
+      trigger,
+      source.format,
+      JSON.stringify(shown),
+      ...Object.values(summary),
+    ],
+  )
+  return { status, error, summary, errors: shown }
+}
+
+/** Imports the records that `load` returns and logs the run. A failure is a result like any other. */
+export async function runImport(
+  backend: Backend,
+  source: Source,
+  trigger: string,
+  load: () => Promise<unknown[]>,
+  afterwards?: () => Promise<void>,
+) {
+  const tally: Tally = { created: 0, updated: 0, errors: [] }
+  let total = 0
+  let failure: string | undefined
+  try {
+    const feed = await readRecords(await load())
+    total = feed.products.flat().length + feed.errors.length
+    if (!total) throw brokenFeed('The feed holds no products.')
+    tally.errors = feed.errors
+    await importFeed(backend, source, feed, tally)
+    await afterwards?.()
+  } catch (error) {
+    if (!(error instanceof HttpError)) logFailure('catalogue import', error)
+    failure = error instanceof HttpError ? error.message : 'The import stopped unexpectedly.'
+  }
+  return recordRun(backend, source, trigger, total, tally, failure)
+}
+
+/** Runs a feed or a Shopify source. Null if it is switched off, or running already. */
+export async function runSource(backend: Backend, sourceId: string, trigger: 'manual' | 'scheduled') {
+  const [source] = await backend.database.query<Source>(
+    `update merchant_ingestion_sources set last_sync_status = 'in_progress', last_sync_at = app.now()
+     where id = $1 and is_enabled and source_type <> 'push' and ${IS_IDLE} returning *`,
+    [sourceId],
+  )
+  if (!source) return null
+  if (source.source_type === 'feed_pull')
+    return runImport(backend, source, trigger, () => fetchFeed(backend, source.feed_url, source.format))
+  let catalogue: Awaited<ReturnType<typeof fetchShopifyCatalogue>> = { records: [], levels: [] }
+  const load = async () => {
+    catalogue = await fetchShopifyCatalogue(backend, source)
+    return catalogue.records
+  }
+  return runImport(backend, source, trigger, load, () => linkStock(backend, source, catalogue.levels))
+}
+
+type Previewed = Pick<Source, 'store_id' | 'feed_url' | 'field_mapping'> & { format: string }
+
+export async function previewSource(backend: Backend, source: Source | Previewed, limit: number) {
+  const kind = 'source_type' in source && source.source_type
+  if (kind === 'push')
+    throw new HttpError(
+      'invalid_request',
+      'Your own system sends these products, so there is no feed to preview.',
+    )
+  const { products } = await readRecords(
+    'source_type' in source && kind === 'shopify_pull'
+      ? (await fetchShopifyCatalogue(backend, source)).records
+      : await fetchFeed(backend, source.feed_url, source.format),
+  )
+  const place = await placesOf(backend, source.store_id, source.field_mapping?.default_category)
+  return {
+    summary: { products: products.length, variants: products.flat().length },
+    products: products.slice(0, limit).map((items) => {
+      const product = items[0]?.product ?? {}
+      const { name = items[0]?.sku, image = null, brand = null } = product
+      return { name, image, brand, subcategory: null, ...place(product), variant_count: items.length }
+    }),
+  }
+}

@@ -1,0 +1,110 @@
+import { resolveFieldOwnership } from '../../../src/services/integrations/field-ownership.ts'
+import type { Backend } from '../backend.ts'
+import type { Source } from '../feeds/source.ts'
+import { askSource, availableOf, INVENTORY_ITEM_FIELDS, type InventoryItem } from './source.ts'
+
+const LINKS_A_TURN = 250
+const GRAMS: Record<string, number> = { GRAMS: 1, KILOGRAMS: 1000, OUNCES: 28.3495, POUNDS: 453.592 }
+
+export interface ShopifyVariant {
+  id: string
+  sku: string | null
+  title: string
+  price: string
+  barcode: string | null
+  selectedOptions: { name: string; value: string }[]
+  inventoryItem: InventoryItem & {
+    unitCost: { amount: string } | null
+    measurement: { weight: { unit: string; value: number } | null }
+  }
+  product: {
+    id: string
+    title: string
+    descriptionHtml: string
+    vendor: string
+    productType: string
+    tags: string[]
+    status: string
+    featuredMedia: { preview: { image: { url: string } | null } | null } | null
+  }
+}
+
+/** A page's cost stays under Shopify's limit of 1,000 points. */
+const VARIANTS = `query Variants($after: String, $location: ID!) {
+  productVariants(first: 70, after: $after) {
+    pageInfo { hasNextPage endCursor }
+    nodes {
+      id sku title price barcode selectedOptions { name value }
+      inventoryItem { ${INVENTORY_ITEM_FIELDS} unitCost { amount } measurement { weight { unit value } } }
+      product { id title descriptionHtml vendor productType tags status featuredMedia { preview { image { url } } } }
+    }
+  }
+}`
+
+interface Page {
+  productVariants: { pageInfo: { hasNextPage: boolean; endCursor: string | null }; nodes: ShopifyVariant[] }
+}
+
+interface Level {
+  sku: string
+  inventory_item_id: string
+  available: number
+}
+
+function recordOf({ product, inventoryItem, ...variant }: ShopifyVariant) {
+  const { weight } = inventoryItem.measurement
+  return {
+    sku: variant.sku?.trim() || `SHOPIFY-${variant.id.split('/').at(-1)}`,
+    item_group_id: product.id,
+    name: product.title,
+    description: product.descriptionHtml,
+    brand: product.vendor,
+    subcategory: product.productType,
+    tags: product.tags,
+    image: product.featuredMedia?.preview?.image?.url,
+    is_online_enabled: product.status === 'ACTIVE',
+    price: variant.price,
+    cost_price: inventoryItem.unitCost?.amount,
+    barcode: variant.barcode,
+    stock: availableOf(inventoryItem),
+    weight_grams: weight?.value ? Math.round(weight.value * (GRAMS[weight.unit] ?? 1)) : undefined,
+    ...(variant.title !== 'Default Title' && {
+      variant_name: variant.title,
+      variant_attributes: Object.fromEntries(variant.selectedOptions.map(({ name, value }) => [name, value])),
+    }),
+  }
+}
+
+/** The shop's variants as feed records, and the counts of those that it tracks. */
+export async function fetchShopifyCatalogue(backend: Backend, source: Source) {
+  const records: unknown[] = []
+  const levels = new Map<string, Level>()
+  let after: string | null = null
+  do {
+    const { productVariants }: Page = await askSource(backend, source, VARIANTS, {
+      after,
+      location: source.synced_location_id,
+    })
+    for (const variant of productVariants.nodes) {
+      const record = recordOf(variant)
+      const { sku, stock } = record
+      records.push(record)
+      if (stock !== undefined && !levels.has(sku))
+        levels.set(sku, { sku, inventory_item_id: variant.inventoryItem.id, available: Math.max(stock, 0) })
+    }
+    after = productVariants.pageInfo.hasNextPage ? productVariants.pageInfo.endCursor : null
+  } while (after)
+  return { records, levels: [...levels.values()] }
+}
+
+export async function linkStock({ database }: Backend, source: Source, levels: Level[]): Promise<void> {
+  const adopts = resolveFieldOwnership(source.field_ownership).stock === 'feed'
+  for (let at = 0; at < levels.length; at += LINKS_A_TURN) {
+    // The counts are of no use if the shop or its location has been changed meanwhile.
+    await database.query(
+      `select app.link_shopify_stock(store_id, id, $3::text::jsonb, $4) from merchant_ingestion_sources
+       where id = $1 and synced_location_id = $2`,
+      [source.id, source.synced_location_id, JSON.stringify(levels.slice(at, at + LINKS_A_TURN)), adopts],
+    )
+  }
+}

@@ -1,0 +1,110 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { FetchResponseBody } from '@shopify/admin-api-client'
+import type { Backend } from '../backend.ts'
+import { HttpError } from '../edge-function.ts'
+import { keepCredential, readCredential } from '../integrations/connector-settings.ts'
+import { appOf, NotConnected } from '../oauth/connection.ts'
+import { OAUTH_PROVIDERS } from '../oauth/directory.ts'
+import { askProvider } from '../providers/ask-provider.ts'
+import { ProviderError } from '../providers/provider-error.ts'
+
+const API_VERSION = '2026-04'
+const THROTTLED_RETRIES = 8
+
+/** A store's sign-in to one shop. Shopify keeps one token for an app and a shop, so all that use it share it. */
+export interface ShopifyAccount {
+  backend: Backend
+  storeId: string
+  /** As `shopDomainOf` returns it. */
+  shop: string
+}
+
+interface Grant {
+  access_token: string
+  refresh_token?: string
+  expires_in?: number
+}
+
+type KeptGrant = Grant & { grantedAt: number }
+
+/** "Tea-Shop", or any address in it, as "tea-shop.myshopify.com". No other host may be sent the app's secret. */
+export function shopDomainOf(typed: string): string {
+  const name = /^(?:https?:\/\/)?([a-z0-9][a-z0-9-]*)(?:\.myshopify\.com(?:\/.*)?)?$/.exec(
+    typed.trim().toLowerCase(),
+  )?.[1]
+  if (!name)
+    throw new HttpError('invalid_shop', 'Enter the shop’s own domain, such as your-store.myshopify.com.')
+  return `${name}.myshopify.com`
+}
+
+/** Trades a code or a refresh token, and keeps what Shopify grants. */
+export async function requestGrant(
+  { backend, storeId, shop }: ShopifyAccount,
+  fields: Record<string, string>,
+): Promise<string> {
+  const { clientId, clientSecret } = await appOf({ backend, storeId, provider: 'shopify' })
+  const grant = await askProvider<Grant | null>(backend, 'shopify', OAUTH_PROVIDERS.shopify.token[1], {
+    accountUrl: `https://${shop}`,
+    headers: { accept: 'application/json' },
+    form: { client_id: clientId, client_secret: clientSecret, ...fields },
+  })
+  if (!grant?.access_token) throw new ProviderError('provider_refused', 'Shopify sent no token.')
+  await keepCredential(
+    backend,
+    storeId,
+    `shopify_${shop}`,
+    JSON.stringify({ ...grant, grantedAt: Date.now() }),
+  )
+  return grant.access_token
+}
+
+/** Refresh tokens rotate, so concurrent requests share one refresh. */
+const refreshing = new Map<string, Promise<string>>()
+
+async function accessTokenOf(account: ShopifyAccount): Promise<string> {
+  const kept = await readCredential(account.backend, account.storeId, `shopify_${account.shop}`)
+  if (!kept) throw new NotConnected('shopify')
+  const { access_token, refresh_token, expires_in, grantedAt }: KeptGrant = JSON.parse(kept)
+  if (!refresh_token || !expires_in || grantedAt + (expires_in - 60) * 1000 > Date.now()) return access_token
+  const running =
+    refreshing.get(refresh_token) ??
+    requestGrant(account, { grant_type: 'refresh_token', refresh_token }).finally(() =>
+      refreshing.delete(refresh_token),
+    )
+  refreshing.set(refresh_token, running)
+  return running
+}
+
+/** Runs a query or mutation of the Admin API. It throws `NotConnected` when Shopify no longer takes the sign-in. */
+export async function askShopify<Data>(
+  account: ShopifyAccount,
+  query: string,
+  variables: object = {},
+): Promise<Data> {
+  for (let retries = 0; ; retries++) {
+    const { data, errors } = await accessTokenOf(account)
+      .then((token) =>
+        askProvider<
+          Pick<FetchResponseBody<Data>, 'data'> & {
+            errors?: { message: string; extensions?: { code?: string } }[]
+          }
+        >(account.backend, 'shopify', `/admin/api/${API_VERSION}/graphql.json`, {
+          accountUrl: `https://${account.shop}`,
+          headers: { 'x-shopify-access-token': token },
+          json: { query, variables },
+        }),
+      )
+      .catch((error: unknown) => {
+        throw error instanceof ProviderError && error.providerStatus === 401
+          ? new NotConnected('shopify')
+          : error
+      })
+    const [error] = errors ?? []
+    if (data && !error) return data
+    if (error?.extensions?.code !== 'THROTTLED')
+      throw new ProviderError('provider_refused', `Shopify refused: ${error?.message ?? 'no answer'}`)
+    if (retries === THROTTLED_RETRIES)
+      throw new ProviderError('provider_unreachable', 'Shopify is busy. Please try again.')
+    await wait(2000)
+  }
+}

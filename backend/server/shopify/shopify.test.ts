@@ -1,0 +1,178 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { openTestBackend } from '../../testing/backend.ts'
+import { connectorOf, routeToStandIn } from '../../testing/connectors.ts'
+import { moveClock, runJobs } from '../../testing/jobs.ts'
+import { LOCATIONS, openShopify, signedByShopify } from '../../testing/shopify.ts'
+import { openShop } from '../../testing/shops.ts'
+import { stockSweep } from './shopify.jobs.ts'
+
+const backend = await openTestBackend()
+afterAll(() => backend.close())
+const DOMAIN = 'tea.myshopify.com'
+const [{ id: FLOOR }, { id: WAREHOUSE }] = LOCATIONS
+
+function webhook(topic: string, body: object, signature = signedByShopify(JSON.stringify(body), 'base64')) {
+  const headers = {
+    'x-shopify-shop-domain': DOMAIN,
+    'x-shopify-topic': topic,
+    'x-shopify-hmac-sha256': signature,
+  }
+  return backend.client().functions.invoke('shopify-webhooks', { body, headers })
+}
+const levelChanged = (signature?: string) =>
+  webhook('inventory_levels/update', { inventory_item_id: 1 }, signature)
+
+async function openStore() {
+  const shop = await openShop(backend, 'Both ways')
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  const shopify = await openShopify()
+  routeToStandIn(backend, ['shopify'], shopify)
+  const call = (action: string, fields = {}) =>
+    connectorOf(backend, shop, 'channel-oauth').call(action, {
+      provider: 'shopify',
+      target: 'ingestion',
+      ...fields,
+    })
+  onTestFinished(async () => {
+    await call('disconnect')
+    await shopify.close()
+  })
+  const rows = (sql: string) => backend.database.query(sql, [shop.id])
+  async function consent() {
+    const { consent_url } = await call('start', {
+      shop: 'Tea',
+      redirect_uri: `${backend.settings.publicUrl}/settings/catalog-sync`,
+    })
+    const signed = { code: 'abc', shop: DOMAIN, state: new URL(consent_url).searchParams.get('state') }
+    return {
+      ...signed,
+      hmac: signedByShopify(
+        Object.entries(signed)
+          .map((pair) => pair.join('='))
+          .join('&'),
+        'hex',
+      ),
+    }
+  }
+  async function connect() {
+    const { source_id } = await call('callback', { params: await consent() })
+    const { results } = await connectorOf(backend, shop, 'product-feed-ingest').call('', {
+      action: undefined,
+      source_id,
+    })
+    expect(results).toMatchObject([{ status: 'success' }])
+    await runJobs(backend)
+    return source_id
+  }
+  async function sell() {
+    const [variant] = await rows('select id from product_variants where store_id = $1')
+    const items = [{ variant_id: String(variant?.id), quantity: 1, price: 5 }]
+    const p_payload = {
+      checkout_key: crypto.randomUUID(),
+      items,
+      total: 5,
+      payment_method: 'cash',
+      payment_provider: 'cash',
+    }
+    await backend.client(shop.token).rpc('create_pos_sale', { p_store_id: shop.id, p_payload }).throwOnError()
+  }
+  async function counts(location: string = FLOOR) {
+    await runJobs(backend)
+    return [
+      (await rows('select stock from inventory_tracking where store_id = $1'))[0]?.stock,
+      shopify.levels[location],
+    ]
+  }
+  const log = () =>
+    rows('select origin, delta, note from inventory_sync_log where store_id = $1 order by created_at')
+  return { shopify, call, rows, consent, connect, sell, counts, log }
+}
+
+test('a sale on either side lowers the other once, and a forged webhook is refused', async () => {
+  const { shopify, connect, sell, counts, log, rows } = await openStore()
+  await connect()
+  await sell()
+  expect(await counts()).toEqual([9, 9])
+  await levelChanged()
+  expect(await counts()).toEqual([9, 9])
+
+  shopify.levels[FLOOR] = 7
+  expect((await levelChanged('forged')).error.context.status).toBe(401)
+  expect(await counts()).toEqual([9, 7])
+  for (const _ of ['first', 'again']) {
+    await levelChanged()
+    expect(await counts()).toEqual([7, 7])
+  }
+  expect(await log()).toEqual([
+    { origin: 'mv_sale', delta: -1, note: null },
+    { origin: 'reconcile', delta: 0, note: null },
+    { origin: 'external_sale', delta: -2, note: null },
+  ])
+  expect(
+    await rows(
+      `select total_debit from journal_entries where store_id = $1 and reference_type = 'INVENTORY_SYNC'`,
+    ),
+  ).toEqual([{ total_debit: 4 }])
+})
+
+test('sales on both sides add up, also when an answer is lost; the sweep finds what no webhook told', async () => {
+  const { shopify, connect, sell, counts } = await openStore()
+  await connect()
+  shopify.levels[FLOOR] = 8
+  await sell()
+  expect(await counts()).toEqual([7, 7])
+
+  shopify.losesAnswer = true
+  await sell()
+  await runJobs(backend).catch(() => {})
+  shopify.levels[FLOOR] = 5
+  await moveClock(backend, '10 minutes')
+  await levelChanged()
+  expect(await counts()).toEqual([5, 5])
+
+  shopify.levels[FLOOR] = 12
+  await runJobs(backend, { schedules: [stockSweep] })
+  await moveClock(backend, '61 minutes')
+  await runJobs(backend, { schedules: [stockSweep] })
+  expect(await counts()).toEqual([12, 12])
+})
+
+test('sales wait for write access, and another location brings its own count', async () => {
+  const { shopify, call, connect, sell, counts, log } = await openStore()
+  shopify.scopes.pop()
+  const source_id = await connect()
+  await sell()
+  expect(await counts()).toEqual([9, 10])
+  expect(await log()).toMatchObject([{ note: expect.stringContaining('Blocked') }])
+  expect(await call('test_connection', { source_id })).toMatchObject({
+    ok: false,
+    capabilities: { write_inventory: false },
+    locations: LOCATIONS,
+  })
+
+  shopify.scopes.push('write_inventory')
+  expect(await connect()).toBe(source_id)
+  expect(await counts()).toEqual([9, 9])
+  await call('set_synced_location', { source_id, location_id: WAREHOUSE })
+  expect(await counts(WAREHOUSE)).toEqual([40, 40])
+})
+
+test('a return counts once and only as Shopify signed it; disconnecting forgets the token', async () => {
+  const { call, consent, rows } = await openStore()
+  expect(await call('start', { shop: 'evil.example', redirect_uri: '' })).toMatchObject({
+    error: { code: 'invalid_shop' },
+  })
+  const params = await consent()
+  expect(JSON.parse(atob(params.state ?? ''))).toMatchObject({
+    provider: 'shopify',
+    target: 'ingestion',
+    shop: DOMAIN,
+  })
+  expect(await call('callback', { params: { ...params, shop: 'other.myshopify.com' } })).toMatchObject({
+    error: { code: 'invalid_signature' },
+  })
+  expect(await call('callback', { params })).toMatchObject({ synced_location_id: FLOOR })
+  expect(await call('callback', { params })).toMatchObject({ error: { code: 'invalid_state' } })
+  await call('disconnect')
+  expect(await rows(`select from app.secrets where name like 'shopify%' || $1`)).toEqual([])
+})

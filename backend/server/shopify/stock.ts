@@ -1,0 +1,77 @@
+import type { Backend } from '../backend.ts'
+import type { Source } from '../feeds/source.ts'
+import { ProviderError } from '../providers/provider-error.ts'
+import { askSource, availableOf, INVENTORY_ITEM_FIELDS, type InventoryItem } from './source.ts'
+
+const BATCH_SIZE = 50
+
+const LEVELS = `query Levels($ids: [ID!]!, $location: ID!) { nodes(ids: $ids) { ... on InventoryItem { ${INVENTORY_ITEM_FIELDS} } } }`
+const SET_QUANTITY = `mutation SetQuantity($input: InventorySetQuantitiesInput!, $key: String!) {
+  inventorySetQuantities(input: $input) @idempotent(key: $key) { userErrors { code message } }
+}`
+
+interface Write {
+  key: string
+  from: number
+  to: number
+}
+
+interface Link {
+  variant_id: string
+  inventory_item_id: string
+  sending: Write | null
+}
+
+/** Compare-and-set, so that a sale in the shop since the count was read is not overwritten. */
+async function send(backend: Backend, source: Source, link: Link, { key, from, to }: Write) {
+  const quantity = {
+    inventoryItemId: link.inventory_item_id,
+    locationId: source.synced_location_id,
+    quantity: to,
+    changeFromQuantity: from,
+  }
+  const [refusal] = await askSource<{
+    inventorySetQuantities: { userErrors: { code?: string; message: string }[] }
+  }>(backend, source, SET_QUANTITY, {
+    key,
+    input: { name: 'available', reason: 'correction', quantities: [quantity] },
+  }).then(
+    (answer) => answer.inventorySetQuantities.userErrors,
+    (error: unknown) => {
+      if (error instanceof ProviderError && !error.isTemporary)
+        return [{ code: undefined, message: error.message }]
+      throw error
+    },
+  )
+  if (refusal?.code === 'IDEMPOTENCY_CONCURRENT_REQUEST')
+    throw new ProviderError('provider_unreachable', refusal.message)
+  await backend.database.query('select app.settle_shopify_write($1, $2, $3)', [
+    link.variant_id,
+    refusal?.code === 'CHANGE_FROM_QUANTITY_STALE',
+    refusal?.message ?? null,
+  ])
+}
+
+/** Brings a batch of due variants in step, both ways. Returns whether there were any. */
+export async function syncStock(backend: Backend, source: Source): Promise<boolean> {
+  const { database } = backend
+  const links = await database.query<Link>(
+    `select variant_id, inventory_item_id, sending from app.shopify_stock where source_id = $1 and is_due
+     order by origin is null, awaits_echo desc limit ${BATCH_SIZE}`,
+    [source.id],
+  )
+  if (!links.length) return false
+  for (const link of links) if (link.sending) await send(backend, source, link, link.sending)
+  const { nodes } = await askSource<{ nodes: (InventoryItem | null)[] }>(backend, source, LEVELS, {
+    ids: links.map((link) => link.inventory_item_id),
+    location: source.synced_location_id,
+  })
+  for (const [at, link] of links.entries()) {
+    const [taken] = await database.query<{ owed: Write | null }>(
+      'select app.take_shopify_count($1, $2, $3) as owed',
+      [link.variant_id, availableOf(nodes[at]) ?? null, !source.needs_write_inventory],
+    )
+    if (taken?.owed) await send(backend, source, link, taken.owed)
+  }
+  return true
+}

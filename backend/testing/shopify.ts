@@ -1,0 +1,99 @@
+import { createHmac } from 'node:crypto'
+import type { FetchResponseBody } from '@shopify/admin-api-client'
+import type { ShopifyVariant } from '../server/shopify/catalogue.ts'
+import { OAUTH_APPS } from './oauth.ts'
+import { openStandIn } from './stand-in.ts'
+
+export const LOCATIONS = [
+  { id: 'gid://shopify/Location/1', name: 'Shop floor' },
+  { id: 'gid://shopify/Location/2', name: 'Warehouse' },
+] as const
+
+export const signedByShopify = (text: string, encoding: 'hex' | 'base64') =>
+  createHmac('sha256', OAUTH_APPS.SHOPIFY_CLIENT_SECRET ?? '')
+    .update(text)
+    .digest(encoding)
+
+interface Request {
+  query: string
+  variables: {
+    location: string
+    key: string
+    input: { quantities: [{ locationId: string; quantity: number; changeFromQuantity: number }] }
+  }
+}
+
+/** A shop with one product, TEA-1, which is inventory item 1. */
+export async function openShopify() {
+  const shop = {
+    levels: { [LOCATIONS[0].id]: 10, [LOCATIONS[1].id]: 40 } as Record<string, number>,
+    scopes: ['read_products', 'read_locations', 'write_inventory'],
+    /** The next write is applied, and its answer lost. */
+    losesAnswer: false,
+  }
+  const written = new Set<string>()
+  const itemAt = (location: string) => ({
+    id: 'gid://shopify/InventoryItem/1',
+    tracked: true,
+    inventoryLevel: { quantities: [{ quantity: shop.levels[location] ?? 0 }] },
+  })
+  const variantAt = (location: string): ShopifyVariant => ({
+    id: 'gid://shopify/ProductVariant/1',
+    sku: 'TEA-1',
+    title: 'Default Title',
+    price: '5.00',
+    barcode: null,
+    selectedOptions: [],
+    inventoryItem: { ...itemAt(location), unitCost: { amount: '2.0' }, measurement: { weight: null } },
+    product: {
+      id: 'gid://shopify/Product/1',
+      title: 'Tea',
+      descriptionHtml: '<p>Black</p>',
+      vendor: 'Kericho',
+      productType: 'Leaf',
+      tags: [],
+      status: 'ACTIVE',
+      featuredMedia: null,
+    },
+  })
+  const operations: Record<string, (variables: Request['variables']) => object> = {
+    Grants: () => ({
+      shop: { name: 'Tea shop' },
+      currentAppInstallation: { accessScopes: shop.scopes.map((handle) => ({ handle })) },
+    }),
+    Locations: () => ({ locations: { nodes: LOCATIONS } }),
+    Subscribe: () => ({ webhookSubscriptionCreate: { userErrors: [] } }),
+    Variants: ({ location }) => ({
+      productVariants: { pageInfo: { hasNextPage: false, endCursor: null }, nodes: [variantAt(location)] },
+    }),
+    Levels: ({ location }) => ({ nodes: [itemAt(location)] }),
+    SetQuantity({ key, input }) {
+      const [{ locationId, quantity, changeFromQuantity }] = input.quantities
+      if (written.has(key)) return { inventorySetQuantities: { userErrors: [] } }
+      if (shop.levels[locationId] !== changeFromQuantity)
+        return {
+          inventorySetQuantities: { userErrors: [{ code: 'CHANGE_FROM_QUANTITY_STALE', message: 'Stale' }] },
+        }
+      shop.levels[locationId] = quantity
+      written.add(key)
+      return { inventorySetQuantities: { userErrors: [] } }
+    },
+  }
+  const standIn = await openStandIn({
+    'POST /admin/oauth/access_token': () => ({
+      access_token: 'SECRET-token',
+      refresh_token: 'SECRET-refresh',
+      expires_in: 3600,
+    }),
+    'POST /admin/api/:version/graphql.json': ({ json, headers }) => {
+      if (headers['x-shopify-access-token'] !== 'SECRET-token') return new Response(null, { status: 401 })
+      const { query, variables } = json as Request
+      const name = query.match(/^\w+ (\w+)/)?.[1] ?? ''
+      const data = operations[name]?.(variables)
+      if (name !== 'SetQuantity' || !shop.losesAnswer) return { data } satisfies FetchResponseBody
+      shop.losesAnswer = false
+      return new Response(null, { status: 503 })
+    },
+  })
+  return Object.assign(shop, standIn)
+}

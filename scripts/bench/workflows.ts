@@ -1,0 +1,41 @@
+import { templateOf } from '../../backend/server/workflows/catalogue.ts'
+import { openTestBackend } from '../../backend/testing/backend.ts'
+import prepare from '../../backend/testing/prepare.ts'
+import { openLargeStore } from '../open-large-store.ts'
+import fillInventory from './large-store/inventory.ts'
+import fillWorkflows from './large-store/workflows.ts'
+
+/** The activity list over 54,000 runs, and the templates that go through all 20,000 products. */
+export async function benchWorkflows(): Promise<string[]> {
+  await prepare()
+  const backend = await openTestBackend()
+  try {
+    const shop = await openLargeStore(backend, [fillInventory, fillWorkflows])
+    const runs = () =>
+      backend
+        .client(shop.token)
+        .from('automation_workflow_runs')
+        .select()
+        .eq('store_id', shop.id)
+        .order('created_at', { ascending: false })
+        .limit(200)
+        .throwOnError()
+    const plan = (key: string) => () =>
+      templateOf(key).plan({ backend, storeId: shop.id, workflowId: null, now: new Date() }, {}, {})
+    // The first request also reads the schema.
+    await runs()
+    const lines: string[] = []
+    for (const [name, work] of Object.entries({
+      Activity: runs,
+      'Best sellers': plan('tag_top_sellers'),
+      'Aging stock': plan('propose_pricing_rule_for_aging_stock'),
+    })) {
+      const began = performance.now()
+      await work()
+      lines.push(`${name}: ${(performance.now() - began).toFixed(0)} ms`)
+    }
+    return lines
+  } finally {
+    await backend.close()
+  }
+}

@@ -1,0 +1,30 @@
+import { queryOptions } from '@tanstack/react-query'
+import { backendClient } from '@/foundation/backend/backend-client'
+import type { Database } from '@/foundation/backend/database'
+import { unwrap } from '@/foundation/backend/unwrap'
+import type { appValuesOf } from './app-values'
+
+export type AgencyExtension = Database['public']['Functions']['list_agency_extensions']['Returns'][number]
+
+async function listAgencyExtensions(agencyId: string): Promise<AgencyExtension[]> {
+  return unwrap(await backendClient.rpc('list_agency_extensions', { p_agency_id: agencyId }))
+}
+
+export const agencyExtensionsQuery = (agencyId: string) =>
+  queryOptions({ queryKey: ['agency', agencyId, 'apps'], queryFn: () => listAgencyExtensions(agencyId) })
+
+export async function saveAgencyExtension(
+  agencyId: string,
+  values: ReturnType<typeof appValuesOf>,
+  extensionId: string | null,
+  otpCode: string,
+) {
+  return unwrap(
+    await backendClient.rpc('agency_extension_upsert', {
+      p_agency_id: agencyId,
+      p_values: values,
+      p_extension_id: extensionId,
+      p_otp_code: otpCode,
+    }),
+  )
+}

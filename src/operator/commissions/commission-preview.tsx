@@ -1,0 +1,57 @@
+import * as z from 'zod'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { NumberField, TextField } from '@/shared/forms/fields'
+import { Form } from '@/shared/forms/form'
+import { optionalText } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { Button } from '@/ui/button'
+import { Card } from '@/ui/card'
+import { Notice } from '@/ui/notice'
+import { StatCard } from '@/ui/stat-card'
+import { type CommissionRule, resolveCommission } from './commissions-service'
+
+const schema = z.object({ amount: z.number().nullable(), merchant: optionalText(), category: optionalText() })
+
+export function CommissionPreview({ rules }: { rules: CommissionRule[] }) {
+  const { data, error, mutateAsync } = useAppMutation({
+    mutationFn: ({ merchant, category, amount }: z.output<typeof schema>) =>
+      resolveCommission(merchant, category, amount ?? 0),
+    errorToast: false,
+  })
+  const form = useZodForm({
+    schema,
+    defaultValues: { amount: 100, merchant: '', category: '' },
+    onSubmit: mutateAsync,
+  })
+  const nameOf = (id: string | null) =>
+    id ? (rules.find((rule) => rule.id === id)?.name ?? `Rule ${id.slice(0, 8)}`) : 'No rule matched'
+
+  return (
+    <Card
+      title="Preview a commission"
+      description="Enter a sample order amount (and optionally a merchant or category) to see which rule fires."
+    >
+      <Form form={form} className="grid items-end gap-4 md:grid-cols-[1fr_1fr_1fr_auto]">
+        <NumberField form={form} name="amount" label="Order amount" min={0} digits={2} step={0.01} />
+        <TextField form={form} name="merchant" label="Merchant ID (optional)" placeholder="store UUID" />
+        <TextField form={form} name="category" label="Category ID (optional)" placeholder="category UUID" />
+        <Button type="submit" busy={form.isSubmitting}>
+          {form.isSubmitting ? 'Calculating…' : 'Preview'}
+        </Button>
+      </Form>
+      {error && (
+        <Notice tone="danger" className="mt-4">
+          {getErrorMessage(error, 'Preview failed')}
+        </Notice>
+      )}
+      {data && (
+        <div role="status" className="mt-4 grid gap-3 md:grid-cols-3">
+          <StatCard label="Rule fired" value={nameOf(data.commission_rule_id)} />
+          <StatCard label="Commission" value={data.commission_amount.toLocaleString()} />
+          <StatCard label="Net to merchant" value={data.net_amount.toLocaleString()} />
+        </div>
+      )}
+    </Card>
+  )
+}

@@ -1,0 +1,158 @@
+import { useQuery } from '@tanstack/react-query'
+import { Percent, Plus, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { plural } from '@/foundation/text/plural'
+import { QueryState } from '@/shared/lists/query-state'
+import { StatusBadge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { IconButton } from '@/ui/icon-button'
+import { PageHeader } from '@/ui/page-header'
+import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { SearchField } from '@/ui/search-field'
+import { Toolbar } from '@/ui/toolbar'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { CommissionPreview } from './commission-preview'
+import {
+  type CommissionRule,
+  commissionRulesQuery,
+  deleteCommissionRule,
+  setCommissionRuleActive,
+} from './commissions-service'
+import { NewRuleDialog } from './new-rule-dialog'
+
+function scopeOf(rule: CommissionRule) {
+  if (rule.merchant_store_id) return 'Per-merchant'
+  return rule.category_id ? 'Per-category' : 'Marketplace-wide'
+}
+
+function rateOf({ tiers, commission_type, commission_value }: CommissionRule) {
+  if (tiers?.length) return `${tiers.length} ${plural(tiers.length, 'tier')}`
+  return `${commission_value}${commission_type === 'percentage' ? '%' : ''}`
+}
+
+const statusOf = (rule: CommissionRule) => (rule.is_active ? 'Active' : 'Inactive')
+
+const invalidates = [commissionRulesQuery.queryKey]
+
+function StatusToggle({ rule }: { rule: CommissionRule }) {
+  const toggle = useAppMutation({
+    mutationFn: () => setCommissionRuleActive(rule.id, !rule.is_active),
+    invalidates,
+    errorToast: 'Update failed',
+  })
+  return (
+    <button
+      type="button"
+      title={rule.is_active ? 'Switch off' : 'Switch on'}
+      disabled={toggle.isPending}
+      onClick={() => toggle.mutate()}
+      className="focus-ring tap-height cursor-pointer rounded-full disabled:opacity-50"
+    >
+      <StatusBadge tone={rule.is_active ? 'success' : 'neutral'}>{statusOf(rule)}</StatusBadge>
+    </button>
+  )
+}
+
+const COLUMNS: DataListColumn<CommissionRule>[] = [
+  {
+    key: 'name',
+    header: 'Name',
+    mobile: 'hidden',
+    className: 'font-medium text-ink',
+    cell: (rule) => rule.name,
+  },
+  { key: 'type', header: 'Type', cell: (rule) => (rule.tiers?.length ? 'tiered' : rule.commission_type) },
+  { key: 'value', header: 'Value', numeric: true, cell: rateOf },
+  { key: 'priority', header: 'Priority', numeric: true, cell: (rule) => rule.priority },
+  { key: 'scope', header: 'Scope', cell: scopeOf },
+  { key: 'status', header: 'Status', mobile: 'hidden', cell: (rule) => <StatusToggle rule={rule} /> },
+]
+
+export default function CommissionRulesPage() {
+  const query = useQuery(commissionRulesQuery)
+  const [search, setSearch] = useState('')
+  const [isCreating, setCreating] = useState(false)
+  const { confirm, dialog } = useConfirmDialog()
+  const remove = useAppMutation({
+    mutationFn: deleteCommissionRule,
+    invalidates,
+    errorToast: 'Delete failed',
+  })
+
+  async function askToDelete(id: string) {
+    const message = 'This commission rule will be permanently removed.'
+    if (await confirm({ title: 'Delete rule?', message, confirmLabel: 'Delete', tone: 'danger' }))
+      remove.mutate(id)
+  }
+  const matches = (rule: CommissionRule) =>
+    [rule.name, rule.commission_type, scopeOf(rule), statusOf(rule)].some((text) =>
+      text.toLowerCase().includes(search.trim().toLowerCase()),
+    )
+
+  return (
+    <div className="flex flex-col gap-4">
+      <PageHeader
+        title="Commission Rules"
+        description="Set marketplace-wide or per-merchant commission"
+        actions={
+          <Button variant="primary" icon={<Plus />} onClick={() => setCreating(true)}>
+            New rule
+          </Button>
+        }
+      />
+      <QueryState
+        query={query}
+        errorTitle="Failed to load rules"
+        empty={
+          <EmptyState
+            icon={<Percent />}
+            title="No commission rules yet"
+            description="Create one to start charging merchants."
+          />
+        }
+      >
+        {(rules) => (
+          <>
+            <Toolbar>
+              <SearchField
+                label="Search rules"
+                placeholder="Search rules by name, type, or scope"
+                value={search}
+                onValueChange={setSearch}
+              />
+            </Toolbar>
+            <ResponsiveDataList
+              label="Commission rules"
+              items={rules.filter(matches)}
+              columns={COLUMNS}
+              rowKey={(rule) => rule.id}
+              primary={(rule) => rule.name}
+              trailing={(rule) => <StatusToggle rule={rule} />}
+              actionsHeader="Actions"
+              actions={({ id }) => (
+                <IconButton
+                  label="Delete rule"
+                  icon={<Trash2 />}
+                  busy={remove.pendingInput === id}
+                  onClick={() => askToDelete(id)}
+                />
+              )}
+              empty={
+                <EmptyState
+                  icon={<Percent />}
+                  title="No matching rules"
+                  description="No commission rules match your search."
+                />
+              }
+            />
+          </>
+        )}
+      </QueryState>
+      <CommissionPreview rules={query.data ?? []} />
+      {isCreating && <NewRuleDialog onClose={() => setCreating(false)} />}
+      {dialog}
+    </div>
+  )
+}

@@ -1,0 +1,37 @@
+import { queryOptions } from '@tanstack/react-query'
+import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
+import type { Row } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
+
+export type CommissionRule = Row<'marketplace_commissions'>
+export type NewCommissionRule = Pick<CommissionRule, 'name' | 'commission_type' | 'commission_value'> &
+  Partial<Pick<CommissionRule, 'description' | 'priority' | 'tiers'>>
+
+// The database audits these writes itself.
+const rules = () => backendClient.from('marketplace_commissions')
+
+export const commissionRulesQuery = queryOptions({
+  queryKey: ['operator', 'commission-rules'],
+  queryFn: async () =>
+    unwrap(await rules().select().order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP)),
+})
+
+export const createCommissionRule = async (rule: NewCommissionRule) =>
+  unwrap(await rules().insert(rule).select().single())
+
+export async function setCommissionRuleActive(id: string, is_active: boolean): Promise<void> {
+  unwrap(await rules().update({ is_active }).eq('id', id).select('id').single())
+}
+
+export async function deleteCommissionRule(id: string): Promise<void> {
+  unwrap(await rules().delete().eq('id', id))
+}
+
+export async function resolveCommission(
+  merchantId: string | null,
+  categoryId: string | null,
+  amount: number,
+) {
+  const sample = { p_merchant_store_id: merchantId, p_category_id: categoryId, p_amount: amount }
+  return unwrap(await backendClient.rpc('resolve_commission', sample).single())
+}

@@ -1,0 +1,129 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { humanizeSnakeCase } from '@/foundation/backend/backend-errors'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { Button } from '@/ui/button'
+import { DetailList } from '@/ui/detail-list'
+import { Drawer } from '@/ui/drawer'
+import { Field } from '@/ui/field'
+import { NumberInput } from '@/ui/number-input'
+import { toastError } from '@/ui/toast'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { ListSection } from '../list-section'
+import { DisputeStatusBadge, resolutionOf } from './dispute-labels'
+import {
+  adjudicateDispute,
+  type DisputeRemedy,
+  type DisputeStatus,
+  disputeQuery,
+  type MarketplaceDispute,
+  setDisputeStatus,
+} from './disputes-service'
+
+const ACTIONABLE_DISPUTE_STATUSES = ['open', 'under_review', 'awaiting_buyer', 'awaiting_seller']
+
+const REVIEW_STEPS: [DisputeStatus, string][] = [
+  ['under_review', 'Under review'],
+  ['awaiting_buyer', 'Await buyer'],
+  ['awaiting_seller', 'Await seller'],
+]
+
+const REMEDIES: [DisputeRemedy, string][] = [
+  ['refund', 'Refund buyer'],
+  ['store_credit', 'Store credit'],
+  ['penalty', 'Penalty merchant'],
+  ['release_to_seller', 'Release to seller'],
+]
+
+export function DisputeResolutionDrawer({
+  dispute: listed,
+  onClose,
+}: {
+  dispute: MarketplaceDispute
+  onClose: () => void
+}) {
+  const dispute = useQuery(disputeQuery(listed.id)).data ?? listed
+  const [typed, setTyped] = useState<number | null>(null)
+  const { confirm, dialog } = useConfirmDialog()
+  const afterwards = { invalidates: [['operator', 'disputes']], onSuccess: onClose }
+  const review = useAppMutation({
+    mutationFn: (status: DisputeStatus) => setDisputeStatus(dispute.id, status),
+    successToast: (_, status) => `Marked ${humanizeSnakeCase(status)}`,
+    errorToast: 'Could not update',
+    ...afterwards,
+  })
+  const resolve = useAppMutation({
+    mutationFn: ({ remedy, amount }: { remedy: DisputeRemedy; amount?: number }) =>
+      adjudicateDispute(dispute.id, remedy, amount),
+    successToast: (_, { remedy }) => `Resolution applied: ${humanizeSnakeCase(remedy)}`,
+    errorToast: 'Could not apply resolution',
+    ...afterwards,
+  })
+  const isBusy = review.isPending || resolve.isPending
+
+  async function apply(remedy: DisputeRemedy) {
+    const amount = remedy === 'release_to_seller' ? undefined : (typed ?? 0)
+    if (amount !== undefined && amount <= 0) return toastError('Enter a valid amount')
+    const message = `Apply "${humanizeSnakeCase(remedy)}"${amount ? ` for $${amount}` : ''}? This is final.`
+    if (await confirm({ title: 'Apply resolution?', message, confirmLabel: 'Apply', tone: 'danger' }))
+      resolve.mutate({ remedy, amount })
+  }
+
+  return (
+    <Drawer title="Dispute" onClose={onClose} bodyClassName="flex flex-col gap-6">
+      <DetailList
+        items={[
+          { label: 'Reason', value: humanizeSnakeCase(dispute.reason) },
+          { label: 'Type', value: dispute.sourcing_escrow_id ? 'Sourcing escrow' : 'Marketplace order' },
+          { label: 'Status', value: <DisputeStatusBadge status={dispute.status} /> },
+          ...(dispute.resolution ? [{ label: 'Resolution', value: resolutionOf(dispute) }] : []),
+        ]}
+      />
+      {dispute.description && (
+        <p className="whitespace-pre-wrap break-words rounded-lg bg-canvas p-3 text-ink text-sm">
+          {dispute.description}
+        </p>
+      )}
+      {ACTIONABLE_DISPUTE_STATUSES.includes(dispute.status) ? (
+        <>
+          <ListSection title="Review status">
+            <div className="flex flex-wrap gap-2">
+              {REVIEW_STEPS.map(([status, label]) => (
+                <Button key={status} size="sm" disabled={isBusy} onClick={() => review.mutate(status)}>
+                  {label}
+                </Button>
+              ))}
+            </div>
+          </ListSection>
+          <ListSection title="Resolve (pick by severity)">
+            <Field label="Amount (for refund / credit / penalty)">
+              <NumberInput
+                value={typed}
+                onValueChange={setTyped}
+                min={0}
+                digits={2}
+                step={0.01}
+                placeholder="0.00"
+              />
+            </Field>
+            <div className="my-3 grid grid-cols-2 gap-2">
+              {REMEDIES.map(([remedy, label]) => (
+                <Button key={remedy} disabled={isBusy} onClick={() => apply(remedy)}>
+                  {label}
+                </Button>
+              ))}
+            </div>
+            <p className="text-ink-soft text-xs">
+              Refund reverses the merchant's transfer (or refunds the escrow). Store credit keeps money in the
+              ecosystem. Penalty docks the merchant's payout. Release-to-seller closes the dispute in the
+              seller's favour.
+            </p>
+          </ListSection>
+        </>
+      ) : (
+        <p className="text-ink-soft text-sm">This dispute is closed ({humanizeSnakeCase(dispute.status)}).</p>
+      )}
+      {dialog}
+    </Drawer>
+  )
+}

@@ -1,0 +1,75 @@
+import { useQuery } from '@tanstack/react-query'
+import { Scale } from 'lucide-react'
+import { useState } from 'react'
+import { humanizeSnakeCase } from '@/foundation/backend/backend-errors'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { useTabParam } from '@/shared/lists/use-tab-param'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { PageHeader } from '@/ui/page-header'
+import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { StatusTabs } from '../filters/status-tabs'
+import { DISPUTE_STATUS_TABS, DisputeStatusBadge, resolutionOf } from './dispute-labels'
+import { DisputeResolutionDrawer } from './dispute-resolution-drawer'
+import { disputesQuery, type MarketplaceDispute } from './disputes-service'
+
+const reasonOf = (row: MarketplaceDispute) => (
+  <span className="font-medium text-ink capitalize">{humanizeSnakeCase(row.reason)}</span>
+)
+const badgeOf = (row: MarketplaceDispute) => <DisputeStatusBadge status={row.status} className="capitalize" />
+
+const columnsIn = (zone: string): DataListColumn<MarketplaceDispute>[] => [
+  { key: 'reason', header: 'Reason', mobile: 'hidden', cell: reasonOf },
+  { key: 'type', header: 'Type', cell: (row) => (row.sourcing_escrow_id ? 'Sourcing' : 'Order') },
+  { key: 'status', header: 'Status', mobile: 'hidden', cell: badgeOf },
+  { key: 'resolution', header: 'Resolution', cell: resolutionOf },
+  { key: 'opened', header: 'Opened', cell: (row) => formatStoreDate(row.created_at, zone) },
+]
+
+export default function MarketplaceDisputesPage() {
+  const columns = columnsIn(useStoreTimezone())
+  const [status, setStatus] = useTabParam(DISPUTE_STATUS_TABS)
+  const [opened, setOpened] = useState<MarketplaceDispute | null>(null)
+  return (
+    <div className="flex flex-col gap-4">
+      <PageHeader
+        title="Disputes"
+        description="Buyer disputes on marketplace orders. Review each one and apply a resolution."
+      />
+      <StatusTabs
+        label="Dispute status"
+        items={DISPUTE_STATUS_TABS}
+        value={status}
+        onValueChange={setStatus}
+        query={useQuery(disputesQuery(status))}
+        errorTitle="Failed to load disputes"
+        empty={
+          <EmptyState
+            icon={<Scale />}
+            title="No disputes"
+            description="There are no disputes in this state."
+          />
+        }
+      >
+        {(disputes) => (
+          <ResponsiveDataList
+            label="Disputes"
+            items={disputes}
+            columns={columns}
+            rowKey={(row) => row.id}
+            primary={reasonOf}
+            trailing={badgeOf}
+            actions={(row) => (
+              <Button size="sm" variant="ghost" onClick={() => setOpened(row)}>
+                Review
+              </Button>
+            )}
+            onRowClick={setOpened}
+          />
+        )}
+      </StatusTabs>
+      {opened && <DisputeResolutionDrawer dispute={opened} onClose={() => setOpened(null)} />}
+    </div>
+  )
+}

@@ -1,0 +1,37 @@
+import { queryOptions } from '@tanstack/react-query'
+import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
+
+export type FulfillmentAction = 'accept' | 'ship' | 'deliver' | 'cancel'
+export type FulfillmentQueueRow = Awaited<ReturnType<typeof listFulfillmentQueue>>[number]
+
+export interface Shipment {
+  trackingNumber?: string
+  carrier?: string
+}
+
+export const listFulfillmentQueue = async (status: string) =>
+  unwrap(
+    await backendClient
+      .rpc('marketplace_operator_fulfillment_queue', { p_status: status })
+      .limit(DEFAULT_QUERY_CAP),
+  )
+
+export const fulfillmentQueueQuery = (status: string) =>
+  queryOptions({ queryKey: ['operator', 'fulfillment', status], queryFn: () => listFulfillmentQueue(status) })
+
+/** Answers the order's new status. */
+export async function operatorFulfillTransition(
+  orderId: string,
+  action: FulfillmentAction,
+  { trackingNumber, carrier }: Shipment = {},
+) {
+  return unwrap(
+    await backendClient.rpc('marketplace_operator_fulfill_transition', {
+      p_order_id: orderId,
+      p_action: action,
+      p_tracking_number: trackingNumber || null,
+      p_carrier: carrier || null,
+    }),
+  )
+}

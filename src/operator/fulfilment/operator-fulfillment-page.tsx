@@ -1,0 +1,82 @@
+import { useQuery } from '@tanstack/react-query'
+import { Truck } from 'lucide-react'
+import { useTabParam } from '@/shared/lists/use-tab-param'
+import { StatusBadge } from '@/ui/badge'
+import { EmptyState } from '@/ui/empty-state'
+import { PageHeader } from '@/ui/page-header'
+import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { StatusTabs } from '../filters/status-tabs'
+import { type FulfillmentQueueRow, fulfillmentQueueQuery } from './fulfillment-service'
+import { OrderSteps } from './order-steps'
+
+const FULFILLMENT_QUEUE_STATUSES = [
+  { value: 'pending', label: 'Pending', tone: 'warning' },
+  { value: 'confirmed', label: 'Confirmed', tone: 'brand' },
+  { value: 'processing', label: 'Processing', tone: 'brand' },
+  { value: 'shipped', label: 'Shipped', tone: 'brand' },
+  { value: 'delivered', label: 'Delivered', tone: 'success' },
+  { value: 'cancelled', label: 'Cancelled', tone: 'danger' },
+] as const
+
+const badgeOf = ({ order_status: status }: FulfillmentQueueRow) => (
+  <StatusBadge tone={FULFILLMENT_QUEUE_STATUSES.find(({ value }) => value === status)?.tone}>
+    {status}
+  </StatusBadge>
+)
+
+const COLUMNS: DataListColumn<FulfillmentQueueRow>[] = [
+  {
+    key: 'order',
+    header: 'Order',
+    mobile: 'hidden',
+    className: 'font-medium text-ink',
+    cell: (row) => row.order_number,
+  },
+  { key: 'merchant', header: 'Merchant', mobile: 'hidden', cell: (row) => row.merchant_name },
+  { key: 'customer', header: 'Customer', cell: (row) => row.customer_name ?? '—' },
+  { key: 'total', header: 'Total', numeric: true, cell: (row) => row.total_amount.toFixed(2) },
+  { key: 'status', header: 'Status', mobile: 'hidden', cell: badgeOf },
+  { key: 'tracking', header: 'Tracking', cell: (row) => row.tracking_number ?? '—' },
+]
+
+export default function OperatorFulfillmentPage() {
+  const [status, setStatus] = useTabParam(FULFILLMENT_QUEUE_STATUSES)
+  return (
+    <div className="flex flex-col gap-4">
+      <PageHeader
+        title="Fulfillment"
+        description="Orders the platform fulfils on merchants' behalf. Drive each one through to delivery."
+      />
+      <StatusTabs
+        label="Order status"
+        items={FULFILLMENT_QUEUE_STATUSES}
+        value={status}
+        onValueChange={setStatus}
+        query={useQuery(fulfillmentQueueQuery(status))}
+        errorTitle="Failed to load fulfillment queue"
+        empty={
+          <EmptyState
+            icon={<Truck />}
+            title={`No ${status} orders`}
+            description={`There are no ${status} operator-fulfilled orders right now.`}
+          />
+        }
+      >
+        {(orders) => (
+          <ResponsiveDataList
+            label="Orders"
+            items={orders}
+            columns={COLUMNS}
+            rowKey={(row) => row.order_id}
+            primary={(row) => row.order_number}
+            secondary={(row) => row.merchant_name}
+            trailing={badgeOf}
+            actionsHeader="Actions"
+            actions={(row) => <OrderSteps order={row} />}
+            maxHeight="75dvh"
+          />
+        )}
+      </StatusTabs>
+    </div>
+  )
+}

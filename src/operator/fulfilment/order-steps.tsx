@@ -1,0 +1,77 @@
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { Button } from '@/ui/button'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { usePromptDialog } from '@/ui/use-prompt-dialog'
+import {
+  type FulfillmentAction,
+  type FulfillmentQueueRow,
+  operatorFulfillTransition,
+  type Shipment,
+} from './fulfillment-service'
+
+const STEPS: { action: FulfillmentAction; label: string; done: string; from: string[] }[] = [
+  { action: 'accept', label: 'Accept', done: 'accepted', from: ['pending', 'confirmed'] },
+  { action: 'ship', label: 'Ship', done: 'shipped', from: ['pending', 'confirmed', 'processing'] },
+  { action: 'deliver', label: 'Delivered', done: 'delivered', from: ['shipped'] },
+  { action: 'cancel', label: 'Cancel', done: 'cancelled', from: ['pending', 'confirmed', 'processing'] },
+]
+
+type Step = (typeof STEPS)[number]
+
+export function OrderSteps({ order }: { order: FulfillmentQueueRow }) {
+  const question = useConfirmDialog()
+  const input = usePromptDialog()
+  const move = useAppMutation({
+    mutationFn: ({ action, ...shipment }: Step & Shipment) =>
+      operatorFulfillTransition(order.order_id, action, shipment),
+    invalidates: [['operator', 'fulfillment']],
+    successToast: (_, { done }) => `Order ${done}`,
+    errorToast: 'Could not update order',
+  })
+  const ask = async (label: string, confirmLabel: string) =>
+    (await input.prompt({
+      title: 'Ship order',
+      message: 'Optional.',
+      label,
+      placeholder: label,
+      confirmLabel,
+    })) ?? undefined
+
+  async function take(step: Step) {
+    if (step.action === 'ship') {
+      return move.mutate({
+        ...step,
+        trackingNumber: await ask('Tracking number', 'Next'),
+        carrier: await ask('Carrier', 'Ship'),
+      })
+    }
+    const isWanted =
+      step.action !== 'cancel' ||
+      (await question.confirm({
+        title: 'Cancel order?',
+        message: `Cancel order ${order.order_number}? This cannot be undone.`,
+        confirmLabel: 'Cancel order',
+        cancelLabel: 'Keep order',
+        tone: 'danger',
+      }))
+    if (isWanted) move.mutate(step)
+  }
+
+  return (
+    <>
+      {STEPS.filter(({ from }) => from.includes(order.order_status)).map((step) => (
+        <Button
+          key={step.action}
+          size="sm"
+          variant={step.action === 'cancel' ? 'ghost' : 'secondary'}
+          disabled={move.isPending}
+          onClick={() => take(step)}
+        >
+          {step.label}
+        </Button>
+      ))}
+      {question.dialog}
+      {input.dialog}
+    </>
+  )
+}

@@ -1,0 +1,5 @@
+import type { OperatorRoute } from '../operator-route'
+
+export default [
+  { path: 'operator-keys', load: () => import('./operator-keys-page') },
+] satisfies OperatorRoute[]

@@ -1,0 +1,72 @@
+import { useState } from 'react'
+import * as z from 'zod'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { newId } from '@/foundation/runtime/new-id'
+import { NumberField, TextareaField, TextField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { createPayoutAdjustment, PAYOUT_KEYS } from './payouts-service'
+
+const schema = z.object({
+  merchant_store_id: z.string().trim(),
+  net_payout: z
+    .number()
+    .nullable()
+    .transform((typed) => typed ?? 0),
+  currency: z.string().trim(),
+  reason: z.string().trim(),
+})
+
+const BLANK = { merchant_store_id: '', net_payout: 0, currency: 'USD', reason: '' }
+
+/** Stays mounted while it is closed, so that the next opening shows what was typed. */
+export function AdjustmentDialog({ open, onClose }: { open: boolean; onClose: () => void }) {
+  const [id, setId] = useState(newId)
+  const adjust = useAppMutation({
+    mutationFn: (typed: z.output<typeof schema>) => createPayoutAdjustment({ id, ...typed }),
+    invalidates: PAYOUT_KEYS,
+    successToast: 'Adjustment recorded',
+    errorToast: 'Adjustment failed',
+  })
+  const form = useZodForm({ schema, defaultValues: BLANK, onSubmit: save })
+  const required = form.watch(['merchant_store_id', 'reason'])
+
+  async function save(typed: z.output<typeof schema>): Promise<void> {
+    await adjust.mutateAsync(typed)
+    setId(newId())
+    form.reset(BLANK)
+    onClose()
+  }
+
+  if (!open) return null
+  return (
+    <FormDialog
+      form={form}
+      title="Record a payout adjustment"
+      description="Use a negative amount for a clawback or correction."
+      submitLabel="Save adjustment"
+      pendingLabel="Saving…"
+      submitDisabled={required.some((text) => !text.trim())}
+      guarded={false}
+      onClose={onClose}
+    >
+      <TextField
+        form={form}
+        name="merchant_store_id"
+        label="Merchant ID"
+        placeholder="store UUID"
+        inputClassName="font-mono"
+      />
+      <div className="grid grid-cols-2 gap-4">
+        <NumberField form={form} name="net_payout" label="Net amount" digits={2} step={0.01} />
+        <TextField
+          form={form}
+          name="currency"
+          label="Currency"
+          onValueChange={(code) => form.setValue('currency', code.toUpperCase())}
+        />
+      </div>
+      <TextareaField form={form} name="reason" label="Reason" rows={2} />
+    </FormDialog>
+  )
+}

@@ -1,0 +1,289 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
+import type { TestBackend } from '../../../backend/testing/backend.ts'
+import { runJobs } from '../../../backend/testing/jobs.ts'
+import { addOperator } from '../../../backend/testing/operators.ts'
+import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
+
+let backend: TestBackend
+let operator: string
+let payouts: typeof import('./payouts-service')
+
+const sql = (text: string, ...values: unknown[]) => backend.database.query(text, values)
+const value = async <Value = string>(text: string, ...values: unknown[]) =>
+  Object.values((await sql(text, ...values))[0] ?? {})[0] as Value
+const auditOf = (id: string) =>
+  value<string[]>(
+    'select json_agg(action order by created_at) from super_admin_audit where target_id = $1',
+    id,
+  )
+
+beforeAll(async () => {
+  backend = await openTestApp()
+  payouts = await import('./payouts-service')
+  operator = (await addOperator(backend, ['money_movement', 'merchant_admin', 'platform_config'])).token
+  actAs(backend, operator)
+  await (await import('@/foundation/backend/backend-client')).setSuperAdminContext()
+  await backend.database.script(`update deployment_config set mode = 'marketplace';
+    insert into marketplace_commissions (name, commission_type, commission_value) values ('Base', 'percentage', 7.5)`)
+})
+beforeEach(() => payouts.runPayoutCycle())
+afterAll(() => backend.close())
+
+async function asSeller<Result>(
+  token: string,
+  work: (client: ReturnType<TestBackend['client']>) => PromiseLike<Result>,
+) {
+  actAs(backend, token)
+  try {
+    return await work(backend.client(token))
+  } finally {
+    actAs(backend, operator)
+  }
+}
+
+async function openSeller(price: number) {
+  const shop = await openShop(backend, 'Duka')
+  await sql(
+    `update stores set currency = 'KES', marketplace_status = 'active', listing_status = 'approved' where id = $1`,
+    shop.id,
+  )
+  const variant = await value(
+    `with product as (insert into products (store_id, name, is_online_enabled) values ($1, 'Kikoi', true) returning id)
+     insert into product_variants (store_id, product_id, sku, price, is_default) select $1, id, 'K', $2, true from product
+     returning id`,
+    shop.id,
+    price,
+  )
+  await sql(
+    `insert into inventory_tracking (store_id, variant_id, stock) values ($1, $2, 9)
+     on conflict (variant_id) do update set stock = 9`,
+    shop.id,
+    variant,
+  )
+  const p_store_id = shop.id
+  return {
+    ...shop,
+    variant,
+    stock: () => value('select stock::int from inventory_tracking where variant_id = $1', variant),
+    books: () =>
+      value<object>(
+        `select coalesce(jsonb_object_agg(account_code, balance), '{}') from chart_of_accounts
+         where store_id = $1 and balance <> 0`,
+        shop.id,
+      ),
+    earnings: (token = shop.token) =>
+      asSeller(token, (client) => client.rpc('get_marketplace_earnings', { p_store_id })),
+    change: (p_order_id: string, p_changes: Record<string, string>) =>
+      asSeller(shop.token, (client) =>
+        client.rpc('update_online_order', { p_store_id, p_order_id, p_changes }).throwOnError(),
+      ),
+  }
+}
+
+/** Answers the id of each seller's order. */
+async function buyFrom(sellers: { variant: string }[], isPaid = true) {
+  const request = {
+    items: sellers.map(({ variant }) => ({ variant_id: variant, quantity: 1 })),
+    contact: { fullName: 'Wanjiru', email: 'wanjiru@buyer.test' },
+    fulfillment_method: 'pickup',
+    payment_method: 'card',
+  }
+  const key = randomUUID()
+  const placed = await value<{ amount_minor: number; orders: { id: string }[] }>(
+    'select app.place_checkout($1::text::uuid, $2::text::jsonb, null, $1)',
+    key,
+    JSON.stringify(request),
+  )
+  if (isPaid) await sql(`select app.apply_checkout_payment($1, $2, 'KES')`, key, placed.amount_minor)
+  return placed.orders.map(({ id }) => id)
+}
+
+test('two cycles with an adjustment between them pay each split once, and books and earnings agree', async () => {
+  const [kept, refunding] = [await openSeller(999.99), await openSeller(400)]
+  const [, refunded = ''] = await buyFrom([kept, refunding])
+  await refunding.change(refunded, { payment_status: 'refunded' })
+  const together = await Promise.all([payouts.runPayoutCycle(), payouts.runPayoutCycle()])
+  const first = together.flatMap(({ rows }) => rows)
+  expect(first).toMatchObject([
+    {
+      merchant_store_id: kept.id,
+      currency: 'KES',
+      gross_sales: 999.99,
+      commission_deducted: 75,
+      net_payout: 924.99,
+    },
+  ])
+
+  await buyFrom([kept])
+  const clawback = {
+    id: randomUUID(),
+    merchant_store_id: kept.id,
+    net_payout: -25,
+    reason: 'Late',
+    currency: 'KES',
+  }
+  await payouts.createPayoutAdjustment(clawback)
+  await payouts.createPayoutAdjustment(clawback)
+  const { rows: second } = await payouts.runPayoutCycle()
+  expect(second).toMatchObject([{ net_payout: 924.99, period_start: first[0]?.period_end }])
+  for (const { period_start, period_end } of [...first, ...second]) {
+    expect(await payouts.listPayoutOrderSplits(kept.id, period_start, period_end)).toMatchObject([
+      { net_amount: 924.99, order_group: { currency: 'KES' } },
+    ])
+  }
+
+  expect((await kept.earnings()).data).toMatchObject({
+    gmv: 1999.98,
+    commission_paid: 150,
+    net_payout: 1849.98,
+    currency: 'KES',
+    next_payout_date: first[0]?.period_end,
+  })
+  expect(await kept.books()).toEqual({ 1105: 1824.98, 4001: 1999.98, 6017: 175 })
+  expect((await refunding.earnings()).data).toMatchObject({ gmv: 0, net_payout: 0, latest_payout: null })
+  expect(await refunding.books()).toEqual({ 4001: 400, 4004: 400 })
+
+  for (const { id } of [...first, ...second, clawback, clawback]) await payouts.markPayoutPaid(id, 'TR-1')
+  await expect(payouts.markPayoutPaid(clawback.id, 'TR-2')).rejects.toThrow('already marked paid')
+  expect(await kept.books()).toEqual({ 1002: 1824.98, 4001: 1999.98, 6017: 175 })
+  expect(await auditOf(clawback.id)).toEqual(['CREATE_PAYOUT_ADJUSTMENT', 'MARK_PAYOUT_PAID'])
+  for (const stranger of [refunding.token, await addEmployee(backend, kept, 'cashier')]) {
+    expect((await kept.earnings(stranger)).error?.code).toBe('42501')
+  }
+})
+
+test('an order cancelled after its payout comes off the next one, once', async () => {
+  const seller = await openSeller(200)
+  const [order = ''] = await buyFrom([seller])
+  expect((await payouts.runPayoutCycle()).total_net).toBe(185)
+  await seller.change(order, { order_status: 'cancelled' })
+  expect((await seller.earnings()).data?.gmv).toBe(0)
+  expect((await payouts.runPayoutCycle()).total_net).toBe(-185)
+  await seller.change(order, { payment_status: 'refunded' })
+  expect((await payouts.runPayoutCycle()).count).toBe(0)
+})
+
+test('the operator ships the paid orders that it fulfils, and the shopper is told the tracking number', async () => {
+  const { listFulfillmentQueue, operatorFulfillTransition: move } = await import(
+    '../fulfilment/fulfillment-service'
+  )
+  const [ours, theirs] = [await openSeller(100), await openSeller(100)]
+  await sql(`update stores set fulfillment_mode = 'operator' where id = $1`, ours.id)
+  const [shipped = '', foreign = '', cancelled = '', unpaid = ''] = [
+    ...(await buyFrom([ours, theirs])),
+    ...(await buyFrom([ours])),
+    ...(await buyFrom([ours], false)),
+  ]
+  expect(await listFulfillmentQueue('confirmed')).toMatchObject([
+    { order_id: shipped },
+    { order_id: cancelled },
+  ])
+  for (const id of [foreign, unpaid]) await expect(move(id, 'ship')).rejects.toThrow('does not fulfil')
+
+  await move(shipped, 'ship', { trackingNumber: 'KE-7781', carrier: 'Boda Express' })
+  await expect(move(shipped, 'cancel')).rejects.toThrow('Cannot cancel an order that is shipped.')
+  await move(shipped, 'deliver')
+  await move(cancelled, 'cancel')
+  expect(await ours.stock()).toBe(7)
+  await runJobs(backend)
+  expect(backend.mails.filter(({ text }) => text?.includes('KE-7781'))).toMatchObject([
+    { to: 'wanjiru@buyer.test' },
+  ])
+  expect(await auditOf(shipped)).toEqual(['OPERATOR_FULFILL_SHIP', 'OPERATOR_FULFILL_DELIVER'])
+})
+
+test.each([
+  ['refund', 740, { 1105: 740, 4001: 1000, 4004: 200, 6017: 60 }, {}],
+  [
+    'store_credit',
+    925,
+    { 1105: 925, 2300: 200, 4001: 1000, 4004: 200, 6017: 75 },
+    { 1105: 185, 2300: 200, 6017: 15 },
+  ],
+  ['penalty', 725, { 1105: 725, 4001: 1000, 6017: 275 }, { 1105: -200, 6017: 200 }],
+  ['release_to_seller', 925, { 1105: 925, 4001: 1000, 6017: 75 }, {}],
+] as const)('an order dispute decided by %s pays out %d', async (remedy, net, books, afterRefund) => {
+  const { adjudicateDispute, setDisputeStatus } = await import('../disputes/disputes-service')
+  const seller = await openSeller(1000)
+  const [order = ''] = await buyFrom([seller])
+  const id = await value(
+    `insert into marketplace_disputes (order_id, reason) values ($1, 'damaged') returning id`,
+    order,
+  )
+  await setDisputeStatus(id, 'under_review')
+  await expect(adjudicateDispute(id, 'refund', 1000.01)).rejects.toThrow('at most the total')
+  await adjudicateDispute(id, remedy, 200)
+  await expect(adjudicateDispute(id, remedy, 200)).rejects.toThrow('This dispute is closed.')
+  await expect(setDisputeStatus(id, 'awaiting_buyer')).rejects.toThrow('This dispute is closed.')
+  expect((await payouts.runPayoutCycle()).total_net).toBe(net)
+  expect(await seller.books()).toEqual(books)
+
+  await seller.change(order, { payment_status: 'refunded' })
+  expect(await seller.books()).toEqual({ 4001: 1000, 4004: 1000, ...afterRefund })
+})
+
+test('a rule fires while it is active, and each change to it is audited', async () => {
+  const service = await import('../commissions/commissions-service')
+  const { id } = await service.createCommissionRule({
+    name: 'Tiers',
+    commission_type: 'percentage',
+    commission_value: 0,
+    priority: 1,
+    tiers: [{ max_amount: 500, commission_type: 'flat', commission_value: 12 }],
+  })
+  expect(await service.resolveCommission(null, null, 100)).toEqual({
+    commission_rule_id: id,
+    commission_amount: 12,
+    net_amount: 88,
+  })
+  await service.setCommissionRuleActive(id, false)
+  expect((await service.resolveCommission(null, null, 100)).commission_amount).toBe(7.5)
+  await service.deleteCommissionRule(id)
+  expect(await auditOf(id)).toEqual(['CREATE', 'TOGGLE', 'DELETE'].map((verb) => `${verb}_COMMISSION_RULE`))
+})
+
+test('reinstating a supplier gives back the tier that it had, and no more', async () => {
+  const { reviewSourcingSupplier: review } = await import('../sourcing/sourcing-service')
+  const id = await value(`insert into sourcing_suppliers (display_name) values ('Mill') returning id`)
+  const tiers = []
+  for (const decision of [
+    'suspend',
+    'reinstate',
+    'approve',
+    'suspend',
+    'reinstate',
+    'reject',
+    'suspend',
+  ] as const) {
+    tiers.push((await review(id, decision)).verification_tier)
+  }
+  expect(tiers.join(' ')).toBe(
+    'suspended unverified verified_documents suspended verified_documents unverified suspended',
+  )
+  await expect(review(id, 'approve')).rejects.toThrow('This supplier is suspended.')
+})
+
+test('an operator key is stored as its digest, and revoking reaches no key of a store', async () => {
+  const keys = await import('../keys/operator-keys-service')
+  const { id, api_key } = await keys.mintOperatorKey({ environment: 'sandbox' })
+  expect(api_key).toMatch(/^[a-z]{7}_pk_test_[0-9a-f]{48}$/)
+  expect(await value('select key_hash from api_keys where id = $1', id)).toBe(
+    createHash('sha256').update(api_key).digest('hex'),
+  )
+  await keys.revokeOperatorKey(id)
+  expect(await keys.listOperatorKeys()).toMatchObject([{ id, is_active: false }])
+  await sql(`update api_keys set scope = 'store' where id = $1`, id)
+  await expect(keys.revokeOperatorKey(id)).rejects.toThrow('Key not found')
+})
+
+test('saving one branding page keeps the keys of the other', async () => {
+  const { updateBranding } = await import('../marketplace-settings/branding-service')
+  await updateBranding({ name: 'Ops', marketplace_name: 'Soko' })
+  await Promise.all([updateBranding({ storefront_tagline: '' }), updateBranding({ name: null })])
+  expect(await value('select branding from deployment_config')).toEqual({
+    marketplace_name: 'Soko',
+    storefront_tagline: '',
+  })
+})

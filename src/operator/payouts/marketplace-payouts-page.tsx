@@ -1,0 +1,181 @@
+import { useQuery } from '@tanstack/react-query'
+import { Plus, Wallet } from 'lucide-react'
+import { useState } from 'react'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { plural } from '@/foundation/text/plural'
+import { QueryState } from '@/shared/lists/query-state'
+import { PayoutStatusBadge } from '@/shared/marketplace/payout-status-badge'
+import { ChoiceSelect } from '@/shared/reports/choice-select'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+import { PageHeader } from '@/ui/page-header'
+import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { SearchField } from '@/ui/search-field'
+import { Toolbar } from '@/ui/toolbar'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { AdjustmentDialog } from './adjustment-dialog'
+import { MarkPaidDialog } from './mark-paid-dialog'
+import { OrderSplitsDialog } from './order-splits-dialog'
+import { merchantOf, periodOf, withCurrency } from './payout-text'
+import {
+  type MarketplacePayout,
+  PAYOUT_KEYS,
+  type PayoutStatus,
+  payoutsQuery,
+  runPayoutCycle,
+} from './payouts-service'
+
+const STATUSES = [
+  { value: '', label: 'All statuses' },
+  { value: 'pending', label: 'Pending' },
+  { value: 'processing', label: 'Processing' },
+  { value: 'paid', label: 'Paid' },
+  { value: 'failed', label: 'Failed' },
+] as const
+
+const columnsIn = (zone: string): DataListColumn<MarketplacePayout>[] => [
+  {
+    key: 'merchant',
+    header: 'Merchant',
+    mobile: 'hidden',
+    className: 'font-mono text-ink',
+    cell: merchantOf,
+  },
+  { key: 'period', header: 'Period', mobile: 'hidden', cell: (row) => periodOf(row, zone) },
+  {
+    key: 'gross',
+    header: 'Gross',
+    numeric: true,
+    cell: (row) => withCurrency(row.gross_sales, row.currency),
+  },
+  {
+    key: 'commission',
+    header: 'Commission',
+    numeric: true,
+    mobile: 'hidden',
+    cell: (row) => withCurrency(row.commission_deducted, row.currency),
+  },
+  {
+    key: 'net',
+    header: 'Net',
+    numeric: true,
+    className: 'font-medium text-ink',
+    cell: (row) => withCurrency(row.net_payout, row.currency),
+  },
+  {
+    key: 'status',
+    header: 'Status',
+    mobile: 'hidden',
+    cell: (row) => <PayoutStatusBadge status={row.status} />,
+  },
+]
+
+export default function MarketplacePayoutsPage() {
+  const zone = useStoreTimezone()
+  const [status, setStatus] = useState<PayoutStatus | ''>('')
+  const [search, setSearch] = useState('')
+  const [isAdjusting, setAdjusting] = useState(false)
+  const [marking, setMarking] = useState<MarketplacePayout | null>(null)
+  const [opened, setOpened] = useState<MarketplacePayout | null>(null)
+  const matches = (row: MarketplacePayout) =>
+    [row.merchant_store_id, row.currency, row.status].some((text) =>
+      text.toLowerCase().includes(search.trim().toLowerCase()),
+    )
+  const query = useQuery({
+    ...payoutsQuery(status),
+    select: ({ rows, total }) => ({ rows: rows.filter(matches), total }),
+  })
+  const { confirm, dialog } = useConfirmDialog()
+  const cycle = useAppMutation({
+    mutationFn: runPayoutCycle,
+    invalidates: PAYOUT_KEYS,
+    successToast: ({ count, total_net }) => ({
+      title: 'Payout cycle complete',
+      description: `${count} ${plural(count, 'payout')} reconciled — net ${total_net.toLocaleString()}.`,
+      variant: 'success',
+    }),
+    errorToast: 'Cycle failed',
+  })
+
+  async function askToRun() {
+    const message = 'This reconciles sales since the last cycle into merchant payouts.'
+    if (await confirm({ title: 'Run a payout cycle now?', message, confirmLabel: 'Run cycle' }))
+      cycle.mutate()
+  }
+
+  return (
+    <div className="flex flex-col gap-4">
+      <PageHeader
+        title="Payouts"
+        description="Merchant disbursement cycles"
+        actions={
+          <>
+            <Button icon={<Plus />} onClick={() => setAdjusting(true)}>
+              Adjustment
+            </Button>
+            <Button variant="primary" busy={cycle.isPending} onClick={askToRun}>
+              {cycle.isPending ? 'Running…' : 'Run cycle now'}
+            </Button>
+          </>
+        }
+      />
+      <Toolbar>
+        <SearchField
+          label="Search payouts"
+          placeholder="Search by merchant, currency, or status"
+          value={search}
+          onValueChange={setSearch}
+        />
+        <ChoiceSelect label="Status" options={STATUSES} value={status} onValueChange={setStatus} />
+      </Toolbar>
+      <QueryState
+        query={query}
+        errorTitle="Failed to load payouts"
+        empty={
+          search.trim() ? (
+            <EmptyState
+              icon={<Wallet />}
+              title="No matching payouts"
+              description="No payouts match your search."
+            />
+          ) : (
+            <EmptyState
+              icon={<Wallet />}
+              title="No payouts yet"
+              description="Run a payout cycle to reconcile merchant sales."
+            />
+          )
+        }
+      >
+        {({ rows, total }) => (
+          <div>
+            <p className="mb-2 text-ink-soft text-sm tabular-nums">{`Showing ${rows.length} of ${total} ${plural(total, 'payout')}`}</p>
+            <ResponsiveDataList
+              label="Payouts"
+              items={rows}
+              columns={columnsIn(zone)}
+              rowKey={(row) => row.id}
+              primary={(row) => <span className="font-mono">{merchantOf(row)}</span>}
+              secondary={(row) => periodOf(row, zone)}
+              trailing={(row) => <PayoutStatusBadge status={row.status} />}
+              actionsHeader="Actions"
+              actions={(row) =>
+                row.status === 'pending' && (
+                  <Button size="sm" onClick={() => setMarking(row)}>
+                    Mark paid
+                  </Button>
+                )
+              }
+              onRowClick={setOpened}
+            />
+          </div>
+        )}
+      </QueryState>
+      <AdjustmentDialog open={isAdjusting} onClose={() => setAdjusting(false)} />
+      {marking && <MarkPaidDialog payout={marking} onClose={() => setMarking(null)} />}
+      {opened && <OrderSplitsDialog payout={opened} onClose={() => setOpened(null)} />}
+      {dialog}
+    </div>
+  )
+}

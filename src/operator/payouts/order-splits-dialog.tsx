@@ -1,0 +1,65 @@
+import { useQuery } from '@tanstack/react-query'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { QueryState } from '@/shared/lists/query-state'
+import { Badge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { Dialog } from '@/ui/dialog'
+import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { merchantOf, periodOf, withCurrency } from './payout-text'
+import { type listPayoutOrderSplits, type MarketplacePayout, payoutSplitsQuery } from './payouts-service'
+
+type Split = Awaited<ReturnType<typeof listPayoutOrderSplits>>[number]
+
+const orderOf = (split: Split) => (
+  <span className="font-mono">{split.order_group?.group_number ?? split.id.slice(0, 8)}</span>
+)
+
+const columnsIn = (zone: string): DataListColumn<Split>[] => [
+  { key: 'order', header: 'Order', mobile: 'hidden', cell: orderOf },
+  {
+    key: 'gross',
+    header: 'Gross',
+    numeric: true,
+    cell: (split) => withCurrency(split.gross_amount, split.order_group?.currency),
+  },
+  {
+    key: 'commission',
+    header: 'Commission',
+    numeric: true,
+    cell: (split) => split.commission_amount.toLocaleString(),
+  },
+  { key: 'net', header: 'Net', numeric: true, cell: (split) => split.net_amount.toLocaleString() },
+  { key: 'status', header: 'Status', cell: (split) => <Badge>{split.status}</Badge> },
+  { key: 'date', header: 'Date', cell: (split) => formatStoreDate(split.created_at, zone) },
+]
+
+export function OrderSplitsDialog({ payout, onClose }: { payout: MarketplacePayout; onClose: () => void }) {
+  const zone = useStoreTimezone()
+  return (
+    <Dialog
+      title="Order splits"
+      description={`Merchant ${merchantOf(payout)} · ${periodOf(payout, zone)}`}
+      size="xl"
+      footer={<Button onClick={onClose}>Close</Button>}
+      onClose={onClose}
+    >
+      <QueryState
+        query={useQuery(payoutSplitsQuery(payout))}
+        errorTitle="Failed to load order splits"
+        empty={<p className="py-8 text-center text-ink-soft text-sm">No order splits in this period.</p>}
+      >
+        {(splits) => (
+          <ResponsiveDataList
+            label="Order splits"
+            items={splits}
+            columns={columnsIn(zone)}
+            rowKey={(split) => split.id}
+            primary={orderOf}
+            maxHeight="60dvh"
+          />
+        )}
+      </QueryState>
+    </Dialog>
+  )
+}

@@ -1,0 +1,10 @@
+import { formatStoreDate } from '@/foundation/locale/dates'
+import type { MarketplacePayout } from './payouts-service'
+
+export const merchantOf = (payout: MarketplacePayout) => payout.merchant_store_id.slice(0, 8)
+
+export const periodOf = (payout: MarketplacePayout, zone: string) =>
+  `${formatStoreDate(payout.period_start, zone)} → ${formatStoreDate(payout.period_end, zone)}`
+
+export const withCurrency = (amount: number, currency?: string | null) =>
+  `${amount.toLocaleString()} ${currency ?? ''}`.trim()

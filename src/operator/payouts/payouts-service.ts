@@ -1,0 +1,74 @@
+import { queryOptions } from '@tanstack/react-query'
+import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
+import type { Row } from '@/foundation/backend/records'
+import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+
+export type MarketplacePayout = Row<'marketplace_payouts'>
+export type PayoutStatus = MarketplacePayout['status']
+
+export const PAYOUT_KEYS = [['operator', 'payouts']]
+
+const LISTED_PAYOUTS = 50
+
+async function listPayouts(status: PayoutStatus | '') {
+  const all = backendClient.from('marketplace_payouts').select('*', { count: 'exact' })
+  const matching = status ? all.eq('status', status) : all
+  return unwrapPage(
+    await matching.order('created_at', { ascending: false }).order('id').limit(LISTED_PAYOUTS),
+  )
+}
+
+export const payoutsQuery = (status: PayoutStatus | '') =>
+  queryOptions({ queryKey: ['operator', 'payouts', status], queryFn: () => listPayouts(status) })
+
+/** Runs from the end of the last cycle until now. */
+export async function runPayoutCycle() {
+  const rows = unwrap(await backendClient.rpc('reconcile_marketplace_payouts', {}))
+  return { rows, count: rows.length, total_net: rows.reduce((sum, row) => sum + row.net_payout, 0) }
+}
+
+interface PayoutAdjustment {
+  /** The idempotency key. */
+  id: string
+  merchant_store_id: string
+  net_payout: number
+  reason: string
+  currency?: string
+}
+
+export async function createPayoutAdjustment(adjustment: PayoutAdjustment) {
+  return unwrap(
+    await backendClient.rpc('marketplace_payout_adjust', {
+      p_id: adjustment.id,
+      p_merchant_store_id: adjustment.merchant_store_id,
+      p_net_payout: adjustment.net_payout,
+      p_reason: adjustment.reason,
+      p_currency: adjustment.currency || 'USD',
+    }),
+  )
+}
+
+export async function markPayoutPaid(id: string, reference: string): Promise<void> {
+  unwrap(await backendClient.rpc('marketplace_payout_mark_paid', { p_payout_id: id, p_reference: reference }))
+}
+
+export async function listPayoutOrderSplits(merchantId: string, from: string, to: string) {
+  return unwrap(
+    await backendClient
+      .from('marketplace_order_splits')
+      .select(
+        'id, gross_amount, commission_amount, net_amount, status, created_at, order_group:marketplace_order_groups(group_number, currency)',
+      )
+      .eq('merchant_store_id', merchantId)
+      .gte('created_at', from)
+      .lte('created_at', to)
+      .order('created_at', { ascending: false })
+      .limit(DEFAULT_QUERY_CAP),
+  )
+}
+
+export const payoutSplitsQuery = (payout: MarketplacePayout) =>
+  queryOptions({
+    queryKey: ['operator', 'payout-splits', payout.id],
+    queryFn: () => listPayoutOrderSplits(payout.merchant_store_id, payout.period_start, payout.period_end),
+  })

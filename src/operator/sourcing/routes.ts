@@ -1,0 +1,5 @@
+import type { OperatorRoute } from '../operator-route'
+
+export default [
+  { path: 'sourcing-suppliers', load: () => import('./sourcing-suppliers-page') },
+] satisfies OperatorRoute[]

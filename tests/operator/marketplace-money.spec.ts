@@ -1,0 +1,62 @@
+import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
+import { signInOperator } from '../support/operator.ts'
+
+test.use({ deploymentMode: 'marketplace' })
+
+test('an operator pays a seller out, who sees the payout under Earnings', async ({
+  page,
+  browser,
+  baseURL,
+}) => {
+  const store = await openStore('Paid Out')
+  await connect(keys().service)
+    .from('marketplace_order_splits')
+    .insert({
+      merchant_store_id: store.id,
+      gross_amount: 1250.5,
+      commission_amount: 100,
+      net_amount: 1150.5,
+      status: 'pending',
+    })
+    .throwOnError()
+  await signInOperator(page, '/super/payouts', ['money_movement'])
+  await page.getByRole('button', { name: 'Run cycle now' }).click()
+  await page.getByRole('button', { name: 'Run cycle', exact: true }).click()
+  const row = page.getByRole('row', { name: store.id.slice(0, 8) })
+  await row.getByText('1,150.5').click()
+  await expect(page.getByRole('dialog', { name: 'Order splits' })).toContainText('1,250.5')
+  await page.keyboard.press('Escape')
+  await row.getByRole('button', { name: 'Mark paid' }).click()
+  await page.getByLabel('Payment reference').fill('TR-9')
+  await page.keyboard.press('Enter')
+  await expect(row.getByText('paid', { exact: true })).toBeVisible()
+  await expectAccessible(page)
+
+  const seller = await browser.newPage({ baseURL })
+  await signIn(seller, store, '/settings?tab=earnings')
+  await expect(seller.getByText(/^[A-Z]{3} 1,150\.50$/)).toHaveCount(2)
+  await seller.close()
+})
+
+test('an operator ships an order with its tracking number and carrier', async ({ page }) => {
+  const store = await openStore('Hands Off')
+  const service = connect(keys().service)
+  const order_number = `F-${store.id.slice(0, 8)}`
+  await service.from('stores').update({ fulfillment_mode: 'operator' }).eq('id', store.id).throwOnError()
+  await service
+    .from('online_orders')
+    .insert({ store_id: store.id, order_number, total_amount: 10 })
+    .throwOnError()
+  await signInOperator(page, '/super/fulfillment', ['money_movement'])
+  const row = page.getByRole('row', { name: order_number })
+  await row.getByRole('button', { name: 'Ship' }).click()
+  for (const [label, text] of Object.entries({ 'Tracking number': 'KE-7781', Carrier: 'Boda Express' })) {
+    await page.getByLabel(label).fill(text)
+    await page.keyboard.press('Enter')
+  }
+  await expect(page.getByText('Order shipped', { exact: true })).toBeVisible()
+  await page.getByRole('tab', { name: 'Shipped' }).click()
+  await expect(row).toContainText('KE-7781')
+  const shipped = await service.from('online_orders').select('carrier').eq('order_number', order_number)
+  expect(shipped.data).toEqual([{ carrier: 'Boda Express' }])
+})
