@@ -19,6 +19,7 @@ export const PROVIDERS = {
   google_ads: { label: 'Google Ads', url: 'https://googleads.googleapis.com' },
   google_consent: { label: 'Google', url: 'https://accounts.google.com' },
   google_data_manager: { label: 'Google Data Manager', url: 'https://datamanager.googleapis.com' },
+  google_merchant: { label: 'Google', url: 'https://merchantapi.googleapis.com' },
   google_token: { label: 'Google', url: 'https://oauth2.googleapis.com' },
   intuit_consent: { label: 'QuickBooks', url: 'https://appcenter.intuit.com' },
   intuit_revoke: { label: 'QuickBooks', url: 'https://developer.api.intuit.com' },
