@@ -55,7 +55,15 @@ export function accountChanges(account: AdAccount, review: Review) {
          insert into ads_write_log (store_id, provider, kind, target, summary, status, created_at)
          values ($1, $2, $3, $4, $5, $6, app.now()) returning id)
        select app.notify($1, $7, id) from logged`,
-      [storeId, provider, kind, target, summary, write ? 'made' : 'held', write ? NOTICES[kind] : 'ads_change_held'],
+      [
+        storeId,
+        provider,
+        kind,
+        target,
+        summary,
+        write ? 'made' : 'held',
+        write ? NOTICES[kind] : 'ads_change_held',
+      ],
     )
     return Boolean(write)
   }
@@ -65,7 +73,8 @@ export function accountChanges(account: AdAccount, review: Review) {
     refusals,
     async pauseAd(ad: Ad, reason: string, kind: Kind = 'pause') {
       const summary = `an ad of ${nameOf(ad.campaignId)} was paused (${reason})`
-      if (ad.isRunning) ad.isRunning = !(await record(kind, ad.id, summary, () => account.setAdRunning(ad.id, false)))
+      if (ad.isRunning)
+        ad.isRunning = !(await record(kind, ad.id, summary, () => account.setAdRunning(ad.id, false)))
     },
     /** Only what was paused for lack of stock: the merchant's own pauses stay. */
     async resumeAd(ad: Ad) {
@@ -75,7 +84,10 @@ export function accountChanges(account: AdAccount, review: Review) {
     },
     async pauseCampaign(campaign: Campaign, reason: string) {
       const { id, name, isRunning } = campaign
-      if (isRunning) campaign.isRunning = !(await record('pause', id, `${name} (${reason})`, () => account.pauseCampaign(id)))
+      if (isRunning)
+        campaign.isRunning = !(await record('pause', id, `${name} (${reason})`, () =>
+          account.pauseCampaign(id),
+        ))
     },
     async block(term: SearchTerm) {
       const target = `${term.campaignId} ${term.text}`
@@ -96,7 +108,8 @@ export function accountChanges(account: AdAccount, review: Review) {
         const summary = `${campaign.name}, from ${from} to ${to} ${await account.currency()} a day`
         const write = verdict === 'make' ? () => account.setBudget(id, to) : undefined
         if (!(await record('budget', id, summary, write))) continue
-        for (const budget of review.campaigns.flatMap(({ budgets }) => budgets)) if (budget.id === id) budget.daily = to
+        for (const budget of review.campaigns.flatMap(({ budgets }) => budgets))
+          if (budget.id === id) budget.daily = to
       }
     },
   }

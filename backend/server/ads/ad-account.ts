@@ -24,8 +24,8 @@ export interface Ad {
   campaignId: string
   isRunning: boolean
   isDisapproved: boolean
-  /** The product ids in the addresses that it links to. */
-  productIds: string[]
+  /** How the product pages that it links to are named: by a product's id, or by the start of a variant's. */
+  pageKeys: string[]
 }
 
 export interface SearchTerm {
@@ -45,10 +45,10 @@ export interface AdAccount extends AdStore {
   searchTerms?: { wasteful(): Promise<SearchTerm[]>; block(term: SearchTerm): Promise<unknown> }
 }
 
-export const productIdsIn = (links: unknown): string[] => [
-  ...new Set(
-    JSON.stringify(links ?? '')
-      .toLowerCase()
-      .match(/[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g),
-  ),
-]
+const PRODUCT_PAGE =
+  /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}|(?<=\/product\/[a-z0-9-]*-)[0-9a-f]{8}(?![a-z0-9-])/g
+
+export const pageKeysIn = (links: unknown): string[] =>
+  JSON.stringify(links ?? '')
+    .toLowerCase()
+    .match(PRODUCT_PAGE) ?? []

@@ -1,7 +1,11 @@
 import * as z from 'zod'
 
 const lines = z.array(z.string().trim().min(1).max(300)).min(1).max(15)
-export const variantSchema = z.object({ label: z.string().min(1).max(40), headlines: lines, descriptions: lines })
+export const variantSchema = z.object({
+  label: z.string().min(1).max(40),
+  headlines: lines,
+  descriptions: lines,
+})
 
 /** Claims and punctuation that both platforms disapprove. */
 const FORBIDDEN =

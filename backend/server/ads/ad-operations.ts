@@ -48,7 +48,10 @@ export async function startSignIn(store: AdStore, call: EdgeCall, { platform, pr
 
 /** Checks the returned state, and gives what the token request needs. */
 export async function redeemSignIn(store: AdStore, call: EdgeCall, { platform, provider }: SignIn) {
-  const { code, state } = parseBody(call, z.object({ code: z.string().min(1).max(2048), state: z.string().max(2048) }))
+  const { code, state } = parseBody(
+    call,
+    z.object({ code: z.string().min(1).max(2048), state: z.string().max(2048) }),
+  )
   const grant = { code, redirect_uri: await redirectUri(call, platform) }
   const issued = state.slice(state.indexOf(':') + 1).replaceAll(' ', '+')
   await redeemState(call, { ...store, provider }, { ...grant, state: issued })

@@ -26,7 +26,9 @@ const accountJob = (name: string, run: (account: AdAccount) => Promise<unknown>)
       const store: AdStore = { backend, storeId }
       try {
         await run(
-          provider === 'google' ? googleAccount(await googleCustomerOf(store)) : metaAccount(await metaCustomerOf(store)),
+          provider === 'google'
+            ? googleAccount(await googleCustomerOf(store))
+            : metaAccount(await metaCustomerOf(store)),
         )
       } catch (error) {
         if (!(error instanceof NotConnected)) throw error
@@ -53,7 +55,10 @@ export const digestJob = accountJob('ads.digest', async (account) => {
   const currency = await account.currency()
   const lines = (await account.campaigns())
     .filter(({ spend }) => spend > 0)
-    .map(({ name, spend, value }) => `${name}: ${spend.toFixed(2)} ${currency} spent, ${value.toFixed(2)} ${currency} in sales.`)
+    .map(
+      ({ name, spend, value }) =>
+        `${name}: ${spend.toFixed(2)} ${currency} spent, ${value.toFixed(2)} ${currency} in sales.`,
+    )
   const letter = {
     subject: `Your ${account.provider === 'google' ? 'Google' : 'Meta'} Ads digest`,
     text: lines.length ? ['The last 30 days:', ...lines] : ['Nothing was spent in the last 30 days.'],

@@ -24,9 +24,12 @@ async function later(interval: string) {
 
 async function openStore(platform: 'google' | 'meta') {
   const shop = await openShop(backend, 'Tea')
-  const [variant] = await addProduct(backend, shop.id, { name: 'Tea', variants: [{ name: 'Tin', price: 5, cost: 1, stock: 0 }] })
+  const [variant] = await addProduct(backend, shop.id, {
+    name: 'Tea',
+    variants: [{ name: 'Tin', price: 5, cost: 1, stock: 0 }],
+  })
   if (!variant) throw new Error('no variant')
-  const link = `https://shop.example/product/${variant.productId}`
+  const link = `https://shop.example/product/${platform === 'google' ? `tea-${variant.id.slice(0, 8)}?a=1` : variant.productId}`
   const account = { ad: 'ENABLED', campaign: 'ENABLED', budget: 10, spent: 5 }
   const micros = (amount: number) => String(Math.round(amount * 1e6))
   function rowsOf(query: string): GoogleRow[] {
@@ -36,7 +39,9 @@ async function openStore(platform: 'google' | 'meta') {
     if (query.includes('FROM ad_group_ad'))
       return [{ campaign, adGroupAd: { resourceName: 'a/1', status: account.ad, ad: { finalUrls: [link] } } }]
     const campaignBudget = { resourceName: 'b/1', amountMicros: micros(account.budget) }
-    return [{ campaign, campaignBudget, metrics: { costMicros: micros(account.spent), conversionsValue: 9000 } }]
+    return [
+      { campaign, campaignBudget, metrics: { costMicros: micros(account.spent), conversionsValue: 9000 } },
+    ]
   }
   const issuer = tokenIssuer()
   const standIn = await openStandIn({
@@ -53,13 +58,23 @@ async function openStore(platform: 'google' | 'meta') {
     'POST /v24.0/oauth/access_token': () => ({ access_token: 'SECRET-meta' }),
     'GET /v24.0/me/adaccounts': () => ({ data: [{ id: 'act_1', name: 'Tea', currency: 'USD' }] }),
     'POST /v24.0/act_1/adspixels': () => ({ id: '77' }),
-    'GET /v24.0/act_1/ads': () => ({ data: [{ id: '5', campaign_id: '1', status: account.ad === 'ENABLED' ? 'ACTIVE' : 'PAUSED', creative: { link_url: link } }] }),
+    'GET /v24.0/act_1/ads': () => ({
+      data: [
+        {
+          id: '5',
+          campaign_id: '1',
+          status: account.ad === 'ENABLED' ? 'ACTIVE' : 'PAUSED',
+          creative: { link_url: link },
+        },
+      ],
+    }),
     'POST /v24.0/5': ({ form }) => Object.assign(account, { ad: form.status }),
     'ALL *': () => ({}),
   })
   routeToStandIn(backend, ['google_ads', 'google_token', 'google_data_manager', 'meta'], standIn)
   const connector = connectorOf(backend, shop, `${platform}-ads`)
-  const call = (action: string, fields = {}, token?: string) => connector.call(action, { storeId: shop.id, ...fields }, token)
+  const call = (action: string, fields = {}, token?: string) =>
+    connector.call(action, { storeId: shop.id, ...fields }, token)
   onTestFinished(async () => {
     await call('disconnect', { target: 'ads' })
     await standIn.close()
@@ -79,7 +94,8 @@ async function openStore(platform: 'google' | 'meta') {
   )
   async function sell() {
     const [clock] = await backend.database.query<{ at: string }>('select app.now()::text as at')
-    if (variant && clock) await addPastSale(backend, shop.id, { at: clock.at, variant, customerId: customer?.id })
+    if (variant && clock)
+      await addPastSale(backend, shop.id, { at: clock.at, variant, customerId: customer?.id })
   }
   async function notices() {
     const rows = await backend.database.query<{ trigger_key: string }>(
@@ -88,7 +104,8 @@ async function openStore(platform: 'google' | 'meta') {
     )
     return rows.map((row) => row.trigger_key)
   }
-  const restock = () => backend.database.query('update inventory_tracking set stock = 50 where store_id = $1', [shop.id])
+  const restock = () =>
+    backend.database.query('update inventory_tracking set stock = 50 where store_id = $1', [shop.id])
   return { shop, account, standIn, state, call, connect, sell, notices, restock }
 }
 
@@ -97,9 +114,13 @@ const HASHED_EMAIL = createHash('sha256').update('ann@example.com').digest('hex'
 test('a sign-in counts once, and a cashier changes nothing', async () => {
   const { shop, call, state } = await openStore('google')
   expect(state).toMatch(/^ads:/)
-  expect(await call('exchange', { target: 'ads', code: 'code', state })).toMatchObject({ error: { code: 'invalid_state' } })
+  expect(await call('exchange', { target: 'ads', code: 'code', state })).toMatchObject({
+    error: { code: 'invalid_state' },
+  })
   const cashier = await addEmployee(backend, shop, 'cashier')
-  expect(await call('save_autonomous', { config: {} }, cashier)).toMatchObject({ error: { code: 'forbidden' } })
+  expect(await call('save_autonomous', { config: {} }, cashier)).toMatchObject({
+    error: { code: 'forbidden' },
+  })
 })
 
 test('a draft that fails the screening is written again, and becomes an experiment', async () => {
@@ -109,7 +130,11 @@ test('a draft that fails the screening is written again, and becomes an experime
   const draftOf = (headline: string) => ({
     campaign: { name: 'Spring', type: 'SEARCH', daily_budget_usd: 10 },
     goal_alignment: 'Sells tea.',
-    variants: ['A', 'B'].map((label) => ({ label, headlines: [headline, label], descriptions: ['Loose leaf.'] })),
+    variants: ['A', 'B'].map((label) => ({
+      label,
+      headlines: [headline, label],
+      descriptions: ['Loose leaf.'],
+    })),
     notes: '',
   })
   model.script({ draft_campaign: draftOf('Miracle cure') }, { draft_campaign: draftOf('Fresh tea') })
@@ -121,9 +146,13 @@ test('a draft that fails the screening is written again, and becomes an experime
   const draft = draftOf('Fresh tea')
   expect(await (await buildAdCampaign(backend, request)).json()).toMatchObject({ draft })
 
-  await call('save_experiment', { experiment: { name: 'Spring', variants: draft.variants, min_sample: 100, confidence_target: 0.95 } })
+  await call('save_experiment', {
+    experiment: { name: 'Spring', variants: draft.variants, min_sample: 100, confidence_target: 0.95 },
+  })
   const { experiments } = await call('list_experiments')
-  expect(await call('conclude_experiment', { experiment_id: experiments[0].id })).toMatchObject({ reason: 'min_sample_not_met' })
+  expect(await call('conclude_experiment', { experiment_id: experiments[0].id })).toMatchObject({
+    reason: 'min_sample_not_met',
+  })
 })
 
 test('the runner follows the stock, holds a raise above the threshold and keeps the cap', async () => {
@@ -158,7 +187,9 @@ test('a sale is uploaded to Google once, hashed, also after a failure', async ()
   standIn.failNext('down')
   expect(await upload()).toHaveProperty('error')
   expect([await upload(), await upload()]).toEqual([{ uploaded: 1 }, { uploaded: 0 }])
-  expect(standIn.requests.at(-1)?.json).toMatchObject({ events: [{ userData: { userIdentifiers: [{ emailAddress: HASHED_EMAIL }] } }] })
+  expect(standIn.requests.at(-1)?.json).toMatchObject({
+    events: [{ userData: { userIdentifiers: [{ emailAddress: HASHED_EMAIL }] } }],
+  })
 })
 
 test('Meta gets a pixel, its sales once, and the same rules', async () => {

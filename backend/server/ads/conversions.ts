@@ -23,7 +23,8 @@ const DAYS_BACK = { google: 62, meta: 6 }
 const hashed = (text: string | undefined) => (text ? [createHash('sha256').update(text).digest('hex')] : [])
 const emailOf = ({ email }: Purchase) => (email?.includes('@') ? email.trim().toLowerCase() : undefined)
 /** A number without its country code can't be matched. */
-const phoneOf = ({ phone }: Purchase) => (phone?.trim().startsWith('+') ? phone.replace(/\D/g, '') : undefined)
+const phoneOf = ({ phone }: Purchase) =>
+  phone?.trim().startsWith('+') ? phone.replace(/\D/g, '') : undefined
 
 /** The platforms drop a repeated purchase id, which covers a batch whose answer was lost. */
 async function report(

@@ -59,7 +59,8 @@ export async function measureExperiments(store: AdStore) {
   const adsOf = ({ headlines }: Variant) =>
     ads.filter(
       ({ adGroupAd }) =>
-        signature(adGroupAd?.ad?.responsiveSearchAd?.headlines?.map(({ text }) => text)) === signature(headlines),
+        signature(adGroupAd?.ad?.responsiveSearchAd?.headlines?.map(({ text }) => text)) ===
+        signature(headlines),
     )
   for (const variant of open.flatMap(({ variants }) => variants)) {
     const own = adsOf(variant)
@@ -102,10 +103,9 @@ export async function concludeExperiment(store: AdStore, call: EdgeCall) {
   const losing = losers.flatMap(adsOf).filter(({ adGroupAd }) => adGroupAd?.status === 'ENABLED')
   for (const { adGroupAd } of losing) await account.setAdRunning(adGroupAd?.resourceName ?? '', false)
   const promoted = losing.length > 0
-  await store.backend.database.query('update ads_experiments set status = $2, winner_variant_id = $3 where id = $1', [
-    experiment.id,
-    promoted ? 'promoted' : 'concluded',
-    winner.id,
-  ])
+  await store.backend.database.query(
+    'update ads_experiments set status = $2, winner_variant_id = $3 where id = $1',
+    [experiment.id, promoted ? 'promoted' : 'concluded', winner.id],
+  )
   return { concluded: true, promoted, queued_for_approval: false }
 }

@@ -2,7 +2,7 @@ import { HttpError } from '../edge-function.ts'
 import { NotConnected } from '../oauth/connection.ts'
 import { withAccessToken } from '../oauth/tokens.ts'
 import { askProvider } from '../providers/ask-provider.ts'
-import { type AdAccount, type AdStore, productIdsIn } from './ad-account.ts'
+import { type AdAccount, type AdStore, pageKeysIn } from './ad-account.ts'
 import { readAdSettings } from './ad-settings.ts'
 
 const VERSION = 'v23'
@@ -104,7 +104,8 @@ export function googleAccount(customer: GoogleCustomer): AdAccount {
       // A campaign that was removed has still spent its part of the month's money.
       const all = new Map([...month, ...listed].map((row) => [row.campaign?.resourceName ?? '', row]))
       return [...all].map(([id, { campaign, campaignBudget: budget }]) => {
-        const metricsIn = (rows: GoogleRow[]) => rows.find((row) => row.campaign?.resourceName === id)?.metrics
+        const metricsIn = (rows: GoogleRow[]) =>
+          rows.find((row) => row.campaign?.resourceName === id)?.metrics
         return {
           id,
           name: campaign?.name ?? id,
@@ -124,11 +125,12 @@ export function googleAccount(customer: GoogleCustomer): AdAccount {
         campaignId: campaign?.resourceName ?? '',
         isRunning: adGroupAd?.status === 'ENABLED',
         isDisapproved: adGroupAd?.policySummary?.approvalStatus === 'DISAPPROVED',
-        productIds: productIdsIn(adGroupAd?.ad?.finalUrls),
+        pageKeys: pageKeysIn(adGroupAd?.ad?.finalUrls),
       })),
     setAdRunning: (id, isRunning) => update('adGroupAds', id, 'status', isRunning ? 'ENABLED' : 'PAUSED'),
     pauseCampaign: (id) => update('campaigns', id, 'status', 'PAUSED'),
-    setBudget: (id, daily) => update('campaignBudgets', id, 'amountMicros', String(Math.round(daily * MICROS))),
+    setBudget: (id, daily) =>
+      update('campaignBudgets', id, 'amountMicros', String(Math.round(daily * MICROS))),
     searchTerms: {
       async wasteful() {
         const rows = await searchGoogle(

@@ -7,7 +7,13 @@ import { type Operations, redeemSignIn, startSignIn } from './ad-operations.ts'
 import { readAdSettings, saveAdSettings } from './ad-settings.ts'
 import { reportToGoogle } from './conversions.ts'
 import { concludeExperiment, listExperiments, saveExperiment } from './experiments.ts'
-import { askGoogleAds, describeCustomer, googleCampaigns, googleCustomerOf, googlePerformance } from './google-client.ts'
+import {
+  askGoogleAds,
+  describeCustomer,
+  googleCampaigns,
+  googleCustomerOf,
+  googlePerformance,
+} from './google-client.ts'
 import { ruleReads, ruleWrites } from './rules.ts'
 
 function signInOf(call: EdgeCall) {
@@ -50,10 +56,21 @@ export const googleReads: Operations = {
   },
   listCampaigns: async (store) => ({ campaigns: await googleCampaigns(await googleCustomerOf(store)) }),
   async getPerformance(store, call) {
-    const ranges = z.enum(['TODAY', 'YESTERDAY', 'LAST_7_DAYS', 'LAST_14_DAYS', 'LAST_30_DAYS', 'THIS_MONTH', 'LAST_MONTH'])
+    const ranges = z.enum([
+      'TODAY',
+      'YESTERDAY',
+      'LAST_7_DAYS',
+      'LAST_14_DAYS',
+      'LAST_30_DAYS',
+      'THIS_MONTH',
+      'LAST_MONTH',
+    ])
     const { dateRange } = parseBody(call, z.object({ dateRange: ranges.default('LAST_30_DAYS') }))
     const customer = await googleCustomerOf(store)
-    return { rows: await googlePerformance(customer, dateRange), currency: (await describeCustomer(customer)).currency }
+    return {
+      rows: await googlePerformance(customer, dateRange),
+      currency: (await describeCustomer(customer)).currency,
+    }
   },
   list_experiments: async (store) => ({ experiments: await listExperiments(store) }),
   get_storefront: async (store) => ({ storefront: await storefrontOf(store) }),
@@ -61,7 +78,10 @@ export const googleReads: Operations = {
     if (!(await readAdSettings(store, 'google')).customer_id) return { health: null }
     const { status = 'unknown' } = await describeCustomer(await googleCustomerOf(store))
     return {
-      health: { is_serving: status === 'ENABLED', status_detail: `Google lists this account as ${status.toLowerCase()}.` },
+      health: {
+        is_serving: status === 'ENABLED',
+        status_detail: `Google lists this account as ${status.toLowerCase()}.`,
+      },
     }
   },
 }
@@ -74,7 +94,11 @@ export const googleWrites: Operations = {
     const signIn = signInOf(call)
     const connection = { ...store, provider: signIn.provider }
     await keepTokens(connection, await exchangeCode(connection, await redeemSignIn(store, call, signIn)))
-    await saveAdSettings(store, 'google', signIn.prefix === 'ads' ? { ads_connected: true } : { dm_connected: true })
+    await saveAdSettings(
+      store,
+      'google',
+      signIn.prefix === 'ads' ? { ads_connected: true } : { dm_connected: true },
+    )
   },
   async disconnect(store, call) {
     const { provider, prefix } = signInOf(call)
@@ -87,17 +111,27 @@ export const googleWrites: Operations = {
     else await dropTokens({ ...store, provider })
   },
   async getAccounts(store) {
-    const { resourceNames = [] } = await askGoogleAds<{ resourceNames?: string[] }>(store, 'customers:listAccessibleCustomers')
+    const { resourceNames = [] } = await askGoogleAds<{ resourceNames?: string[] }>(
+      store,
+      'customers:listAccessibleCustomers',
+    )
     return { customers: resourceNames.map((name) => name.replace('customers/', '')) }
   },
   async set_customer(store, call) {
-    const body = parseBody(call, z.object({ customerId: customerNumber, managerCustomerId: customerNumber.optional() }))
+    const body = parseBody(
+      call,
+      z.object({ customerId: customerNumber, managerCustomerId: customerNumber.optional() }),
+    )
     await describeCustomer({ ...store, customerId: body.customerId, managerId: body.managerCustomerId })
     const isAnother = (await readAdSettings(store, 'google')).customer_id !== body.customerId
     await saveAdSettings(store, 'google', {
       customer_id: body.customerId,
       manager_customer_id: body.managerCustomerId ?? null,
-      ...(isAnother && { account_chosen_at: new Date().toISOString(), online_action_id: null, in_store_action_id: null }),
+      ...(isAnother && {
+        account_chosen_at: new Date().toISOString(),
+        online_action_id: null,
+        in_store_action_id: null,
+      }),
     })
   },
   async flush_conversions(store, call) {
@@ -105,7 +139,10 @@ export const googleWrites: Operations = {
       call,
       z.object({
         jobShape: z.enum(['click_conversion', 'store_sales']),
-        productDestinationId: z.string().trim().regex(/^\d{1,20}$/, 'A conversion action ID is a number.'),
+        productDestinationId: z
+          .string()
+          .trim()
+          .regex(/^\d{1,20}$/, 'A conversion action ID is a number.'),
       }),
     )
     const inStore = jobShape === 'store_sales'
@@ -117,7 +154,10 @@ export const googleWrites: Operations = {
   conclude_experiment: concludeExperiment,
   async confirm_storefront(store, call) {
     const given = call.body.storefront_url ?? (await storefrontOf(store))?.url
-    const url = z.url({ protocol: /^https$/ }).max(2000).safeParse(given).data
+    const url = z
+      .url({ protocol: /^https$/ })
+      .max(2000)
+      .safeParse(given).data
     if (!url) throw new HttpError('invalid_request', 'Enter a full address that starts with https://.')
     await saveAdSettings(store, 'google', { storefront_url: url })
     return { storefront: await storefrontOf(store) }

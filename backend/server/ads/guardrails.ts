@@ -1,5 +1,7 @@
-import type { Ad, Campaign } from './ad-account.ts'
+import type { Campaign, Ad as ListedAd } from './ad-account.ts'
 import type { AutonomousConfig } from './rules.ts'
+
+type Ad = ListedAd & { productIds: string[] }
 
 export interface AdvertisedProduct {
   id: string
@@ -25,7 +27,8 @@ const NEW_ACCOUNT_DAILY_USD = 50
 /** A platform may spend twice a daily budget in one day. */
 const OVERDELIVERY = 2
 
-export const productsOf = (review: Review, ad: Ad) => review.products.filter(({ id }) => ad.productIds.includes(id))
+export const productsOf = (review: Review, ad: Ad) =>
+  review.products.filter(({ id }) => ad.productIds.includes(id))
 
 export function isShortOfStock(review: Review, ad: Ad, minimum: number): boolean {
   return productsOf(review, ad).some(({ stock }) => stock <= 0 || stock < minimum)
@@ -35,7 +38,9 @@ export function isShortOfMargin(review: Review, campaign: Campaign, floor: numbe
   const margins = review.ads
     .filter((ad) => ad.isRunning && ad.campaignId === campaign.id)
     .flatMap((ad) => productsOf(review, ad).map((product) => product.margin_pct))
-  return (margins.length ? margins : [review.storeMarginPct]).some((margin) => margin !== null && margin < floor)
+  return (margins.length ? margins : [review.storeMarginPct]).some(
+    (margin) => margin !== null && margin < floor,
+  )
 }
 
 function totalsOf({ campaigns }: Review) {

@@ -3,7 +3,7 @@ import { readCredential } from '../integrations/connector-settings.ts'
 import { expire, NotConnected } from '../oauth/connection.ts'
 import { askProvider, type ProviderRequest } from '../providers/ask-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
-import { type AdAccount, type AdStore, productIdsIn } from './ad-account.ts'
+import { type AdAccount, type AdStore, pageKeysIn } from './ad-account.ts'
 import { readAdSettings } from './ad-settings.ts'
 
 const META_VERSION = 'v24.0'
@@ -16,7 +16,11 @@ export interface MetaCustomer extends AdStore {
   accountId: string
 }
 
-export async function askMeta<Answer>({ backend, storeId }: AdStore, path: string, request?: ProviderRequest) {
+export async function askMeta<Answer>(
+  { backend, storeId }: AdStore,
+  path: string,
+  request?: ProviderRequest,
+) {
   const bearer = await readCredential(backend, storeId, META_TOKEN)
   if (!bearer) throw new NotConnected('meta_ads')
   try {
@@ -44,7 +48,8 @@ export async function listMeta<Item>(store: AdStore, path: string, fields: strin
 export async function metaCustomerOf(store: AdStore): Promise<MetaCustomer> {
   const { connected, ad_account_id } = await readAdSettings(store, 'meta')
   if (!connected) throw new NotConnected('meta_ads')
-  if (!ad_account_id) throw new HttpError('no_account', 'Pick your ad account on the Connection tab first.', 409)
+  if (!ad_account_id)
+    throw new HttpError('no_account', 'Pick your ad account on the Connection tab first.', 409)
   return { ...store, accountId: ad_account_id }
 }
 
@@ -60,10 +65,15 @@ export async function metaPerformance(customer: MetaCustomer, date_preset: strin
     clicks?: string
     actions?: Actions
     action_values?: Actions
-  }>(customer, `${customer.accountId}/insights`, 'campaign_id,campaign_name,spend,clicks,actions,action_values', {
-    level: 'campaign',
-    date_preset,
-  })
+  }>(
+    customer,
+    `${customer.accountId}/insights`,
+    'campaign_id,campaign_name,spend,clicks,actions,action_values',
+    {
+      level: 'campaign',
+      date_preset,
+    },
+  )
   return rows.map(({ actions, action_values, ...row }) => ({
     ...row,
     purchases: purchasesIn(actions),
@@ -78,7 +88,11 @@ interface Budgeted {
 }
 
 export const metaCampaigns = (customer: MetaCustomer) =>
-  listMeta<Budgeted & { name: string }>(customer, `${customer.accountId}/campaigns`, 'id,name,status,daily_budget')
+  listMeta<Budgeted & { name: string }>(
+    customer,
+    `${customer.accountId}/campaigns`,
+    'id,name,status,daily_budget',
+  )
 
 export function metaAccount(customer: MetaCustomer): AdAccount {
   const { accountId } = customer
@@ -109,7 +123,10 @@ export function metaAccount(customer: MetaCustomer): AdAccount {
         .map((row) => ({ id: row.campaign_id, name: row.campaign_name, status: 'DELETED' }))
       return [...listed, ...removed].map((campaign) => {
         const isOwn = (row: { campaign_id: string }) => row.campaign_id === campaign.id
-        const holders: Budgeted[] = [campaign, ...adSets.filter((set) => isOwn(set) && set.status === 'ACTIVE')]
+        const holders: Budgeted[] = [
+          campaign,
+          ...adSets.filter((set) => isOwn(set) && set.status === 'ACTIVE'),
+        ]
         return {
           id: campaign.id,
           name: campaign.name,
@@ -124,7 +141,9 @@ export function metaAccount(customer: MetaCustomer): AdAccount {
       })
     },
     async ads() {
-      const ads = await listMeta<Budgeted & { campaign_id: string; effective_status: string; creative?: object }>(
+      const ads = await listMeta<
+        Budgeted & { campaign_id: string; effective_status: string; creative?: object }
+      >(
         customer,
         `${accountId}/ads`,
         'id,campaign_id,status,effective_status,creative{link_url,object_story_spec,asset_feed_spec}',
@@ -134,11 +153,12 @@ export function metaAccount(customer: MetaCustomer): AdAccount {
         campaignId: ad.campaign_id,
         isRunning: ad.status === 'ACTIVE',
         isDisapproved: ad.effective_status === 'DISAPPROVED',
-        productIds: productIdsIn(ad.creative),
+        pageKeys: pageKeysIn(ad.creative),
       }))
     },
     setAdRunning: (id, isRunning) => update(id, { status: isRunning ? 'ACTIVE' : 'PAUSED' }),
     pauseCampaign: (id) => update(id, { status: 'PAUSED' }),
-    setBudget: async (id, daily) => update(id, { daily_budget: String(Math.round(daily * (await minorUnits()))) }),
+    setBudget: async (id, daily) =>
+      update(id, { daily_budget: String(Math.round(daily * (await minorUnits()))) }),
   }
 }

@@ -7,7 +7,15 @@ import { askProvider } from '../providers/ask-provider.ts'
 import type { AdStore } from './ad-account.ts'
 import { type Operations, redeemSignIn, startSignIn } from './ad-operations.ts'
 import { readAdSettings, saveAdSettings } from './ad-settings.ts'
-import { askMeta, listMeta, META_TOKEN, metaAccount, metaCampaigns, metaCustomerOf, metaPerformance } from './meta-client.ts'
+import {
+  askMeta,
+  listMeta,
+  META_TOKEN,
+  metaAccount,
+  metaCampaigns,
+  metaCustomerOf,
+  metaPerformance,
+} from './meta-client.ts'
 import { ruleReads, ruleWrites } from './rules.ts'
 
 const SIGN_IN = { platform: 'meta', provider: 'meta_ads', prefix: 'meta' } as const
@@ -17,9 +25,13 @@ const accountsOf = (store: AdStore) => listMeta<{ id: string }>(store, 'me/adacc
 
 async function requestToken(store: AdStore, grant: Record<string, string>): Promise<string> {
   const { clientId, clientSecret } = await appOf({ ...store, provider: 'meta_ads' })
-  const { access_token } = await askProvider<{ access_token?: string }>(store.backend, ...OAUTH_PROVIDERS.meta_ads.token, {
-    form: { client_id: clientId, client_secret: clientSecret, ...grant },
-  })
+  const { access_token } = await askProvider<{ access_token?: string }>(
+    store.backend,
+    ...OAUTH_PROVIDERS.meta_ads.token,
+    {
+      form: { client_id: clientId, client_secret: clientSecret, ...grant },
+    },
+  )
   if (!access_token) throw new HttpError('provider_refused', 'Meta sent no token.', 502)
   return access_token
 }
@@ -36,7 +48,10 @@ export const metaReads: Operations = {
   async getPerformance(store, call) {
     const { datePreset } = parseBody(call, z.object({ datePreset: z.string().max(30).default('last_30d') }))
     const customer = await metaCustomerOf(store)
-    return { rows: await metaPerformance(customer, datePreset), currency: await metaAccount(customer).currency() }
+    return {
+      rows: await metaPerformance(customer, datePreset),
+      currency: await metaAccount(customer).currency(),
+    }
   },
 }
 

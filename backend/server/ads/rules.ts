@@ -24,7 +24,9 @@ const configSchema = z.object({
   enabled: z.boolean(),
   max_monthly_spend_usd: amount,
   approval_threshold_usd: amount.nullable(),
-  constraints: z.object({ marginFloorPct: amount.max(100), minStockUnits: amount, maxSingleWriteUsd: amount }).partial(),
+  constraints: z
+    .object({ marginFloorPct: amount.max(100), minStockUnits: amount, maxSingleWriteUsd: amount })
+    .partial(),
 })
 export type AutonomousConfig = z.infer<typeof configSchema>
 
@@ -69,11 +71,10 @@ export const ruleWrites = (provider: AdProvider): Operations => ({
   },
   async delete_rule({ backend, storeId }, call) {
     const { id } = parseBody(call, z.object({ id: z.guid() }))
-    await backend.database.query('delete from ads_automation_rules where store_id = $1 and provider = $2 and id = $3', [
-      storeId,
-      provider,
-      id,
-    ])
+    await backend.database.query(
+      'delete from ads_automation_rules where store_id = $1 and provider = $2 and id = $3',
+      [storeId, provider, id],
+    )
   },
   /** Keeps the fields that the body leaves out. The hard limits count as one field. */
   async save_autonomous({ backend, storeId }, call) {

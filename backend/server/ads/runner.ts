@@ -3,7 +3,14 @@ import { findExtensions, runExtension } from '../extensions/run-extension.ts'
 import { accountChanges } from './account-changes.ts'
 import type { AdAccount } from './ad-account.ts'
 import { readAdSettings, saveAdSettings } from './ad-settings.ts'
-import { type AdvertisedProduct, isAtCap, isShortOfMargin, isShortOfStock, productsOf, type Review } from './guardrails.ts'
+import {
+  type AdvertisedProduct,
+  isAtCap,
+  isShortOfMargin,
+  isShortOfStock,
+  productsOf,
+  type Review,
+} from './guardrails.ts'
 import { listRules, readAutonomous, type TemplateKey } from './rules.ts'
 
 const DEFAULT_MIN_STOCK = 5
@@ -16,7 +23,16 @@ type Changes = ReturnType<typeof accountChanges>
 
 async function reviewOf(account: AdAccount): Promise<Review> {
   const { backend, storeId, provider } = account
-  const ads = await account.ads()
+  const listed = await account.ads()
+  const pages = await backend.database.query<{ key: string; product_id: string }>(
+    `select distinct key, v.product_id from product_variants v, unnest(array[v.product_id::text, left(v.id::text, 8)]) key
+     where v.store_id = $1 and key = any (string_to_array($2, ','))`,
+    [storeId, listed.flatMap(({ pageKeys }) => pageKeys).join()],
+  )
+  const ads = listed.map((ad) => ({
+    ...ad,
+    productIds: pages.filter(({ key }) => ad.pageKeys.includes(key)).map((page) => page.product_id),
+  }))
   const [facts] = await backend.database.query<Pick<Review, 'storeMarginPct' | 'daysLeft' | 'isNewAccount'>>(
     `select account_chosen_at > app.now() - interval '30 days' as "isNewAccount",
        (date_trunc('month', app.now()) + interval '1 month')::date - app.now()::date as "daysLeft",
@@ -52,7 +68,10 @@ async function runAutomations(account: AdAccount, review: Review, changes: Chang
   const { campaigns, ads, products } = review
   const condition = `e.enabled and e.environment = 'production' and e.trigger_event = 'ads.review'`
   for (const extension of await findExtensions(backend, storeId, condition)) {
-    const promotions = await backend.database.query('select name, value, status from app.ads_promotions($1, 30)', [storeId])
+    const promotions = await backend.database.query(
+      'select name, value, status from app.ads_promotions($1, 30)',
+      [storeId],
+    )
     const data = { provider, currency: await account.currency(), campaigns, ads, products, promotions }
     const { output } = await runExtension(backend, extension, { type: 'ads.review', data })
     for (const wish of wishesSchema.safeParse(output).data?.changes ?? []) {
@@ -60,7 +79,8 @@ async function runAutomations(account: AdAccount, review: Review, changes: Chang
       const campaign = campaigns.find(({ id }) => id === wish.id)
       if (wish.type === 'pause_ad' && ad) await changes.pauseAd(ad, extension.name)
       if (wish.type === 'pause_campaign' && campaign) await changes.pauseCampaign(campaign, extension.name)
-      if (wish.type === 'change_budget' && campaign) await changes.scaleBudgets(campaign, 1 + wish.percent / 100)
+      if (wish.type === 'change_budget' && campaign)
+        await changes.scaleBudgets(campaign, 1 + wish.percent / 100)
       if (wish.type === 'block_term') await changes.block({ campaignId: wish.id, text: wish.text })
     }
   }
@@ -79,7 +99,8 @@ export async function runRules(account: AdAccount): Promise<void> {
   const minStock = minStockUnits ?? (has('pause_low_stock') ? DEFAULT_MIN_STOCK : 0)
 
   if (isAutonomous || has('pause_low_stock')) {
-    for (const ad of ads) if (isShortOfStock(review, ad, minStock)) await changes.pauseAd(ad, 'low stock', 'stock_pause')
+    for (const ad of ads)
+      if (isShortOfStock(review, ad, minStock)) await changes.pauseAd(ad, 'low stock', 'stock_pause')
   }
   if (has('pause_low_margin') || (isAutonomous && marginFloorPct !== undefined)) {
     for (const campaign of campaigns) {
@@ -100,7 +121,9 @@ export async function runRules(account: AdAccount): Promise<void> {
   if (disapproved <= MOST_DISAPPROVED_ADS) {
     if (isAutonomous || has('shopping_coverage')) {
       for (const ad of ads) {
-        const clearsFloor = productsOf(review, ad).every(({ margin_pct }) => (margin_pct ?? 0) >= (marginFloorPct ?? -Infinity))
+        const clearsFloor = productsOf(review, ad).every(
+          ({ margin_pct }) => (margin_pct ?? 0) >= (marginFloorPct ?? -Infinity),
+        )
         if (!ad.isRunning && clearsFloor && !isShortOfStock(review, ad, minStock)) await changes.resumeAd(ad)
       }
     }
@@ -110,7 +133,8 @@ export async function runRules(account: AdAccount): Promise<void> {
     // Autonomous Marketing adds no spend until it has a cap.
     if (has('raise_budget_on_roas') || (isAutonomous && config?.max_monthly_spend_usd)) {
       for (const campaign of campaigns) {
-        if (campaign.spend > 0 && campaign.value / campaign.spend > TARGET_ROAS) await changes.scaleBudgets(campaign, RAISE)
+        if (campaign.spend > 0 && campaign.value / campaign.spend > TARGET_ROAS)
+          await changes.scaleBudgets(campaign, RAISE)
       }
     }
     await runAutomations(account, review, changes)

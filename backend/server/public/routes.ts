@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
+import { buildAdCampaign } from '../ads/campaign-builder.ts'
 import { apiSpecification } from '../agencies/api-specification.ts'
 import { buildAppearance } from '../agencies/build-appearance.ts'
-import { buildAdCampaign } from '../ads/campaign-builder.ts'
 import { ask } from '../assistant/ask.ts'
 import { taxRoutes } from '../avalara/routes.ts'
 import type { Backend } from '../backend.ts'

@@ -31,7 +31,8 @@ export function PaidAcquisitionPanel() {
     )
 
   const code = campaigns[0]?.currency
-  const formatPrice = (amount: number) => code ? formatMoney(amount, { code, symbol: getCurrencySymbol(code) }) : store.formatPrice(amount)
+  const formatPrice = (amount: number) =>
+    code ? formatMoney(amount, { code, symbol: getCurrencySymbol(code) }) : store.formatPrice(amount)
   const spend = campaigns.reduce((sum, campaign) => sum + campaign.spend, 0)
   const value = campaigns.reduce((sum, campaign) => sum + campaign.value, 0)
   return (

@@ -7,7 +7,9 @@ import {
   Megaphone,
   Puzzle,
   Share2,
-  Target, ThumbsUp, Truck,
+  Target,
+  ThumbsUp,
+  Truck,
 } from 'lucide-react'
 import { type ComponentType, lazy } from 'react'
 import type { DeploymentFlags } from '@/foundation/deployment/deployment-flags'
@@ -41,8 +43,18 @@ export const SECTIONS: IntegrationSectionTab[] = [
     providers: ['klaviyo'],
     Section: lazy(() => import('./marketing/marketing-section')),
   },
-  { id: 'google-ads', name: 'Google Ads', icon: Target, Section: lazy(() => import('./google-ads/google-ads-section')) },
-  { id: 'meta-ads', name: 'Meta Ads', icon: ThumbsUp, Section: lazy(() => import('./meta-ads/meta-ads-section')) },
+  {
+    id: 'google-ads',
+    name: 'Google Ads',
+    icon: Target,
+    Section: lazy(() => import('./google-ads/google-ads-section')),
+  },
+  {
+    id: 'meta-ads',
+    name: 'Meta Ads',
+    icon: ThumbsUp,
+    Section: lazy(() => import('./meta-ads/meta-ads-section')),
+  },
   {
     id: 'notifications',
     name: 'Email & SMS',

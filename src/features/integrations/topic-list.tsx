@@ -7,23 +7,29 @@ export interface ReferenceTopic {
   body: string
 }
 
-export function TopicList({ topics, openAtFirst }: { topics: readonly ReferenceTopic[]; openAtFirst?: string }) {
+export function TopicList({
+  topics,
+  openAtFirst,
+}: {
+  topics: readonly ReferenceTopic[]
+  openAtFirst?: string
+}) {
   return (
-      <Accordion>
-        {topics.map(({ id, title, body }) => (
-          <AccordionItem key={id} name="reference" defaultOpen={id === openAtFirst}>
-            <AccordionTrigger>{title}</AccordionTrigger>
-            <AccordionContent>
-              <div className="flex max-w-3xl flex-col gap-2">
-                {body.split('\n').map((line) => (
-                  <p key={line} className={line.startsWith('•') ? 'ml-5 list-item list-disc' : undefined}>
-                    {line.replace(/^• */, '')}
-                  </p>
-                ))}
-              </div>
-            </AccordionContent>
-          </AccordionItem>
-        ))}
-      </Accordion>
+    <Accordion>
+      {topics.map(({ id, title, body }) => (
+        <AccordionItem key={id} name="reference" defaultOpen={id === openAtFirst}>
+          <AccordionTrigger>{title}</AccordionTrigger>
+          <AccordionContent>
+            <div className="flex max-w-3xl flex-col gap-2">
+              {body.split('\n').map((line) => (
+                <p key={line} className={line.startsWith('•') ? 'ml-5 list-item list-disc' : undefined}>
+                  {line.replace(/^• */, '')}
+                </p>
+              ))}
+            </div>
+          </AccordionContent>
+        </AccordionItem>
+      ))}
+    </Accordion>
   )
 }

@@ -57,7 +57,10 @@ function prompt(search: boolean, sentences: (string | undefined)[]) {
   return [...sentences, lookUp].filter(Boolean).join(' ')
 }
 
-export const composeAdStarterPrompt = (starter: string, { goal, promotionName, description, search }: Wishes) =>
+export const composeAdStarterPrompt = (
+  starter: string,
+  { goal, promotionName, description, search }: Wishes,
+) =>
   prompt(search, [
     starter,
     goal && `My goal is to ${AD_GOAL_PHRASES[goal]}.`,
@@ -65,7 +68,12 @@ export const composeAdStarterPrompt = (starter: string, { goal, promotionName, d
     sentence('What I want to advertise:', description),
   ])
 
-export function composeAdCampaignPrompt({ goal, promotionName, provider, ...wishes }: Wishes & { provider?: string }) {
+export function composeAdCampaignPrompt({
+  goal,
+  promotionName,
+  provider,
+  ...wishes
+}: Wishes & { provider?: string }) {
   const opening = [
     'Draft an advertising campaign for me',
     provider && `on ${provider}`,

@@ -18,7 +18,11 @@ export const adsReferenceTopics = (name: string, own: OwnTexts): ReferenceTopic[
 • Your online and in-store sales are reported, so return on ad spend is measured against real orders.
 • Rules or Autonomous Marketing tend your campaigns within your limits. They know your costs, which ${own.company} doesn't.`,
   },
-  { id: 'connect', title: own.connect[0], body: `${own.connect[1]}\nSome features stay pending until ${own.company} approves API access.` },
+  {
+    id: 'connect',
+    title: own.connect[0],
+    body: `${own.connect[1]}\nSome features stay pending until ${own.company} approves API access.`,
+  },
   {
     id: 'campaigns',
     title: 'Building campaigns with AI',

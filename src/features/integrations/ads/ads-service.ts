@@ -42,7 +42,11 @@ export const adsQuery = <Answer>(platform: AdPlatform, storeId: string, op: stri
   })
 
 export const rulesQuery = (platform: AdPlatform, storeId: string) =>
-  adsQuery<{ rules: AdsRule[]; templates: Record<string, { label: string }> }>(platform, storeId, 'list_rules')
+  adsQuery<{ rules: AdsRule[]; templates: Record<string, { label: string }> }>(
+    platform,
+    storeId,
+    'list_rules',
+  )
 
 export const autonomousQuery = (platform: AdPlatform, storeId: string) =>
   adsQuery<{ config: AdsAutonomousConfig | null }>(platform, storeId, 'get_autonomous')
@@ -59,14 +63,20 @@ export const performanceQuery = (platform: AdPlatform, storeId: string) =>
 
 async function listAdsActivePromotions(storeId: string) {
   await setStoreContext(storeId)
-  return (await backendClient.rpc('ads_active_promotions', { p_store_id: storeId, p_days_ahead: 30 })).data ?? []
+  const { data } = await backendClient.rpc('ads_active_promotions', { p_store_id: storeId, p_days_ahead: 30 })
+  return (data ?? []).flatMap(({ id, name, ...rest }) => (id && name ? [{ id, name, ...rest }] : []))
 }
 
 export const promotionsQuery = (storeId: string) =>
   queryOptions({ queryKey: [storeId, 'ads', 'promotions'], queryFn: () => listAdsActivePromotions(storeId) })
 
 /** Accepts the terms if need be, and leaves for the platform's sign-in page. */
-export async function startConnection(platform: AdPlatform, storeId: string, hasAccepted: boolean, target?: string) {
+export async function startConnection(
+  platform: AdPlatform,
+  storeId: string,
+  hasAccepted: boolean,
+  target?: string,
+) {
   if (!hasAccepted) await platform.call({ storeId, action: 'accept_aup' })
   location.assign((await platform.call<{ url: string }>({ storeId, action: 'authorize_url', target })).url)
 }

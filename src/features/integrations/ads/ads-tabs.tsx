@@ -31,7 +31,8 @@ export function AdsTabs({ platform, connected, ...own }: AdsTabsProps) {
     reference: (
       <>
         <Notice>
-          How {platform.title} works in {name} — what each part of this page does, in plain language. Tap a topic to expand it.
+          How {platform.title} works in {name} — what each part of this page does, in plain language. Tap a
+          topic to expand it.
         </Notice>
         <TopicList topics={platform.referenceTopics(name)} />
       </>
@@ -40,7 +41,9 @@ export function AdsTabs({ platform, connected, ...own }: AdsTabsProps) {
   return (
     <>
       <SubTabBar tabs={ADS_SECTION_TABS} value={tab} onChange={setTab} />
-      <div key={tab} className="flex max-w-4xl flex-col gap-4">{bodies[tab]}</div>
+      <div key={tab} className="flex max-w-4xl flex-col gap-4">
+        {bodies[tab]}
+      </div>
     </>
   )
 }

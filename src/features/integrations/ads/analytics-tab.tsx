@@ -12,7 +12,8 @@ export function AnalyticsTab({ platform, connected }: { platform: AdPlatform; co
   const performance = useQuery({ ...performanceQuery(platform, useStoreId()), enabled: connected })
   if (!connected) return <EmptyState title={`Connect ${platform.company} Ads to see campaign performance.`} />
   const code = performance.data?.currency ?? 'USD'
-  const money = (amount: number) => formatMoney(amount, { code, symbol: getCurrencySymbol(code) }, { showCode: true })
+  const money = (amount: number) =>
+    formatMoney(amount, { code, symbol: getCurrencySymbol(code) }, { showCode: true })
   return (
     <QueryState query={performance}>
       {({ results }) => (
@@ -25,9 +26,20 @@ export function AnalyticsTab({ platform, connected }: { platform: AdPlatform; co
           empty={<EmptyState title="No spend in this window." />}
           columns={[
             { key: 'name', header: 'Campaign', mobile: 'hidden', cell: (row) => row.name },
-            { key: 'spend', header: 'Spend', numeric: true, mobile: 'hidden', cell: (row) => money(row.spend) },
+            {
+              key: 'spend',
+              header: 'Spend',
+              numeric: true,
+              mobile: 'hidden',
+              cell: (row) => money(row.spend),
+            },
             { key: 'clicks', header: 'Clicks', numeric: true, cell: (row) => row.clicks },
-            { key: 'conversions', header: platform.conversionsHeader, numeric: true, cell: (row) => Math.round(row.conversions) },
+            {
+              key: 'conversions',
+              header: platform.conversionsHeader,
+              numeric: true,
+              cell: (row) => Math.round(row.conversions),
+            },
             { key: 'value', header: 'Value', numeric: true, cell: (row) => money(row.value) },
           ]}
         />

@@ -21,7 +21,12 @@ export function AutomationBuilder({ platform, onClose }: { platform: AdPlatform;
   })
   const save = useStoreMutation({
     mutationFn: (storeId, draft: ExtensionDraft) =>
-      createExtension(storeId, { ...draft, kind: 'automation', trigger_event: draft.trigger_event ?? 'ads.review', enabled: true }),
+      createExtension(storeId, {
+        ...draft,
+        kind: 'automation',
+        trigger_event: draft.trigger_event ?? 'ads.review',
+        enabled: true,
+      }),
     invalidates: [['extensions']],
     successToast: { title: 'Custom automation created', description: 'It is live and will run on schedule.' },
     errorToast: false,
@@ -39,13 +44,21 @@ export function AutomationBuilder({ platform, onClose }: { platform: AdPlatform;
   }
   const footer = built ? (
     <>
-      <Button disabled={isBusy} onClick={back}>Back</Button>
-      <Button variant="primary" busy={isBusy} onClick={() => save.mutate(built.extension)}>Save & activate</Button>
+      <Button disabled={isBusy} onClick={back}>
+        Back
+      </Button>
+      <Button variant="primary" busy={isBusy} onClick={() => save.mutate(built.extension)}>
+        Save & activate
+      </Button>
     </>
   ) : (
     <>
-      <Button disabled={isBusy} onClick={onClose}>Cancel</Button>
-      <Button variant="primary" busy={isBusy} disabled={isBlank} onClick={() => form.submit()}>{isBusy ? 'Building…' : 'Generate'}</Button>
+      <Button disabled={isBusy} onClick={onClose}>
+        Cancel
+      </Button>
+      <Button variant="primary" busy={isBusy} disabled={isBlank} onClick={() => form.submit()}>
+        {isBusy ? 'Building…' : 'Generate'}
+      </Button>
     </>
   )
   return (
@@ -59,7 +72,10 @@ export function AutomationBuilder({ platform, onClose }: { platform: AdPlatform;
               items={[
                 { label: 'Name', value: built.extension.name },
                 { label: 'Runs on', value: trigger && trigger !== 'ads.review' ? trigger : 'Schedule' },
-                { label: 'Type', value: built.extension.tier === 'declarative' ? 'Rule graph' : 'Custom worker' },
+                {
+                  label: 'Type',
+                  value: built.extension.tier === 'declarative' ? 'Rule graph' : 'Custom worker',
+                },
               ]}
             />
             {built.notes && (
@@ -72,9 +88,19 @@ export function AutomationBuilder({ platform, onClose }: { platform: AdPlatform;
         ) : (
           <>
             <p className="text-ink-soft">
-              Describe the ads automation you want in plain language. It will read your store's live data (margin, stock, campaign performance, active promotions) and manage your {platform.adsName} on its own — every action passes the same safety screening as the ready-made rules.
+              Describe the ads automation you want in plain language. It will read your store's live data
+              (margin, stock, campaign performance, active promotions) and manage your {platform.adsName} on
+              its own — every action passes the same safety screening as the ready-made rules.
             </p>
-            <TextareaField form={form} name="description" label="Automation" hideLabel rows={4} disabled={isBusy} placeholder={platform.automationExample} />
+            <TextareaField
+              form={form}
+              name="description"
+              label="Automation"
+              hideLabel
+              rows={4}
+              disabled={isBusy}
+              placeholder={platform.automationExample}
+            />
           </>
         )}
       </div>

@@ -23,7 +23,8 @@ export function AutomationsTab({ platform }: { platform: AdPlatform }) {
   const autonomous = useQuery(autonomousQuery(platform, useStoreId()))
   const [isBuilding, setIsBuilding] = useState(false)
   const change = useStoreMutation({
-    mutationFn: (storeId, body: { op: string; id?: string; enabled?: boolean; rule?: object }) => platform.call({ storeId, ...body }),
+    mutationFn: (storeId, body: { op: string; id?: string; enabled?: boolean; rule?: object }) =>
+      platform.call({ storeId, ...body }),
     invalidates: [adsKey(platform, 'list_rules')],
     successToast: (_, { op }) => op === 'save_rule' && 'Rule added',
     errorToast: 'Could not save',
@@ -35,7 +36,9 @@ export function AutomationsTab({ platform }: { platform: AdPlatform }) {
       <div className="flex flex-wrap items-center gap-2 text-ink-soft text-sm">
         Ask {assistant}:
         {Object.entries(AD_AUTOMATION_STARTERS).map(([label, text]) => (
-          <Button key={label} size="sm" onClick={() => panel.open(text)}>{label}</Button>
+          <Button key={label} size="sm" onClick={() => panel.open(text)}>
+            {label}
+          </Button>
         ))}
       </div>
       <QueryState query={list}>
@@ -44,7 +47,13 @@ export function AutomationsTab({ platform }: { platform: AdPlatform }) {
             <Card title="Rule templates">
               <div className="grid gap-2 sm:grid-cols-2">
                 {Object.entries(templates).map(([key, { label }]) => (
-                  <Button key={key} icon={<Plus />} className="h-auto justify-start whitespace-normal py-2 text-left" disabled={change.isPending} onClick={() => add(key, label)}>
+                  <Button
+                    key={key}
+                    icon={<Plus />}
+                    className="h-auto justify-start whitespace-normal py-2 text-left"
+                    disabled={change.isPending}
+                    onClick={() => add(key, label)}
+                  >
                     {label}
                   </Button>
                 ))}
@@ -56,10 +65,19 @@ export function AutomationsTab({ platform }: { platform: AdPlatform }) {
                   {rules.map(({ id, name, enabled }) => (
                     <li key={id} className="flex items-center gap-3 py-1.5">
                       <span className="flex-1">{name}</span>
-                      <button type="button" className="focus-ring tap rounded-full" aria-pressed={enabled} onClick={() => change.mutate({ op: 'toggle_rule', id, enabled: !enabled })}>
+                      <button
+                        type="button"
+                        className="focus-ring tap rounded-full"
+                        aria-pressed={enabled}
+                        onClick={() => change.mutate({ op: 'toggle_rule', id, enabled: !enabled })}
+                      >
                         <Badge tone={enabled ? 'success' : 'neutral'}>{enabled ? 'On' : 'Off'}</Badge>
                       </button>
-                      <IconButton label="Delete rule" icon={<Trash2 />} onClick={() => change.mutate({ op: 'delete_rule', id })} />
+                      <IconButton
+                        label="Delete rule"
+                        icon={<Trash2 />}
+                        onClick={() => change.mutate({ op: 'delete_rule', id })}
+                      />
                     </li>
                   ))}
                 </ul>
@@ -74,7 +92,9 @@ export function AutomationsTab({ platform }: { platform: AdPlatform }) {
       >
         <Button onClick={() => setIsBuilding(true)}>Build a custom automation</Button>
       </Card>
-      <QueryState query={autonomous}>{({ config }) => <AutonomousCard platform={platform} config={config} />}</QueryState>
+      <QueryState query={autonomous}>
+        {({ config }) => <AutonomousCard platform={platform} config={config} />}
+      </QueryState>
       {isBuilding && <AutomationBuilder platform={platform} onClose={() => setIsBuilding(false)} />}
     </>
   )

@@ -12,10 +12,17 @@ import { type AdsAutonomousConfig, adsKey } from './ads-service'
 const amount = z.number().min(0).nullable()
 const schema = z.object({ cap: amount, threshold: amount, margin: amount, stock: amount, single: amount })
 
-export function AutonomousCard({ platform, config }: { platform: AdPlatform; config: AdsAutonomousConfig | null }) {
+export function AutonomousCard({
+  platform,
+  config,
+}: {
+  platform: AdPlatform
+  config: AdsAutonomousConfig | null
+}) {
   const name = usePlatformDisplayName()
   const save = useStoreMutation({
-    mutationFn: (storeId, changes: Partial<AdsAutonomousConfig>) => platform.call({ storeId, op: 'save_autonomous', config: changes }),
+    mutationFn: (storeId, changes: Partial<AdsAutonomousConfig>) =>
+      platform.call({ storeId, op: 'save_autonomous', config: changes }),
     invalidates: [adsKey(platform, 'get_autonomous')],
     errorToast: 'Could not save',
   })
@@ -32,7 +39,11 @@ export function AutonomousCard({ platform, config }: { platform: AdPlatform; con
       save.mutate({
         max_monthly_spend_usd: cap ?? 0,
         approval_threshold_usd: threshold,
-        constraints: { marginFloorPct: margin ?? undefined, minStockUnits: stock ?? undefined, maxSingleWriteUsd: single ?? undefined },
+        constraints: {
+          marginFloorPct: margin ?? undefined,
+          minStockUnits: stock ?? undefined,
+          maxSingleWriteUsd: single ?? undefined,
+        },
       }),
   })
   const field = { form, min: 0, digits: 2 }
@@ -41,7 +52,11 @@ export function AutonomousCard({ platform, config }: { platform: AdPlatform; con
       title="Autonomous Marketing"
       description={`Set a budget cap, a goal, and constraints — then ${name} runs your ${platform.id === 'meta' ? platform.adsName : 'ads'} for you, within those guardrails.`}
     >
-      <Checkbox label="Enable Autonomous Marketing" checked={config?.enabled ?? false} onCheckedChange={(enabled) => save.mutate({ enabled })} />
+      <Checkbox
+        label="Enable Autonomous Marketing"
+        checked={config?.enabled ?? false}
+        onCheckedChange={(enabled) => save.mutate({ enabled })}
+      />
       <Form form={form} className="mt-4" onBlur={() => form.submit()}>
         <div className="grid gap-4 sm:grid-cols-2">
           <NumberField {...field} name="cap" label="Max monthly spend (USD)" />
@@ -52,9 +67,25 @@ export function AutonomousCard({ platform, config }: { platform: AdPlatform; con
           <p className="text-ink-soft">Checked before every spending change. Leave any blank to skip it.</p>
         </div>
         <div className="grid gap-4 md:grid-cols-3">
-          <NumberField {...field} name="margin" max={100} label="Never advertise below margin (%)" hint="Stops spending when your gross margin falls under this." />
-          <NumberField {...field} name="stock" label="Pause when stock falls below" hint="Stops paying for traffic to items you cannot ship." />
-          <NumberField {...field} name="single" label="Ask above this in one change (USD)" hint="Separate from your monthly cap — limits any single move." />
+          <NumberField
+            {...field}
+            name="margin"
+            max={100}
+            label="Never advertise below margin (%)"
+            hint="Stops spending when your gross margin falls under this."
+          />
+          <NumberField
+            {...field}
+            name="stock"
+            label="Pause when stock falls below"
+            hint="Stops paying for traffic to items you cannot ship."
+          />
+          <NumberField
+            {...field}
+            name="single"
+            label="Ask above this in one change (USD)"
+            hint="Separate from your monthly cap — limits any single move."
+          />
         </div>
       </Form>
     </Card>

@@ -6,7 +6,12 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useAssistantPanel } from '@/services/assistant/assistant-panel'
 import { useAssistantDisplayName } from '@/services/assistant/use-assistant-display-name'
-import { AD_CAMPAIGN_STARTERS, AD_GOALS, composeAdCampaignPrompt, composeAdStarterPrompt } from '@/services/integrations/ad-prompts'
+import {
+  AD_CAMPAIGN_STARTERS,
+  AD_GOALS,
+  composeAdCampaignPrompt,
+  composeAdStarterPrompt,
+} from '@/services/integrations/ad-prompts'
 import { CheckboxField, SelectField, TextareaField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -34,7 +39,10 @@ export function CampaignBuilder({ platform, draftActions }: CampaignBuilderProps
   const build = useStoreMutation({
     mutationFn: (storeId, values: z.infer<typeof schema>) =>
       buildAdCampaign(platform, storeId, { ...values, promotionId: values.promotionId || undefined }),
-    successToast: ({ grounding_used }) => ({ title: 'Campaign drafted', description: `Grounded on ${grounding_used}.` }),
+    successToast: ({ grounding_used }) => ({
+      title: 'Campaign drafted',
+      description: `Grounded on ${grounding_used}.`,
+    }),
     errorToast: 'Build failed',
   })
   const form = useZodForm({
@@ -50,7 +58,10 @@ export function CampaignBuilder({ platform, draftActions }: CampaignBuilderProps
       <Card
         title="Build a campaign"
         actions={
-          <Button icon={<Sparkles />} onClick={() => panel.open(composeAdCampaignPrompt({ ...wishes, provider: platform.network }))}>
+          <Button
+            icon={<Sparkles />}
+            onClick={() => panel.open(composeAdCampaignPrompt({ ...wishes, provider: platform.network }))}
+          >
             Build with {assistant}
           </Button>
         }
@@ -58,7 +69,11 @@ export function CampaignBuilder({ platform, draftActions }: CampaignBuilderProps
         <Form form={form}>
           <div className="flex flex-wrap gap-2">
             {Object.entries(AD_CAMPAIGN_STARTERS).map(([label, text]) => (
-              <Button key={label} size="sm" onClick={() => panel.open(composeAdStarterPrompt(text(platform.network), wishes))}>
+              <Button
+                key={label}
+                size="sm"
+                onClick={() => panel.open(composeAdStarterPrompt(text(platform.network), wishes))}
+              >
                 {label}
               </Button>
             ))}
@@ -73,20 +88,42 @@ export function CampaignBuilder({ platform, draftActions }: CampaignBuilderProps
                 aside="(optional)"
                 options={[
                   { value: '', label: 'No promotion' },
-                  ...promotions.map(({ id, name, value, status }) => ({ value: id, label: `${name} — ${value} (${status})` })),
+                  ...promotions.map(({ id, name, value, status }) => ({
+                    value: id,
+                    label: `${name} — ${value} (${status})`,
+                  })),
                 ]}
               />
             )}
           </div>
-          <CheckboxField form={form} name="search" label={`Look up ${platform.company}'s latest ad best practices (costs a little more)`} />
-          <TextareaField form={form} name="description" label="Description" rows={3} placeholder="Describe what you want to advertise and to whom…" />
-          <Button type="submit" variant="primary" className="self-start" busy={build.isPending} disabled={!values.description.trim()}>
+          <CheckboxField
+            form={form}
+            name="search"
+            label={`Look up ${platform.company}'s latest ad best practices (costs a little more)`}
+          />
+          <TextareaField
+            form={form}
+            name="description"
+            label="Description"
+            rows={3}
+            placeholder="Describe what you want to advertise and to whom…"
+          />
+          <Button
+            type="submit"
+            variant="primary"
+            className="self-start"
+            busy={build.isPending}
+            disabled={!values.description.trim()}
+          >
             {build.isPending ? 'Building…' : 'Generate campaign'}
           </Button>
         </Form>
       </Card>
       {draft && (
-        <Card title={draft.campaign.name} description={`${draft.campaign.type} · ${draft.campaign.daily_budget_usd} USD/day`}>
+        <Card
+          title={draft.campaign.name}
+          description={`${draft.campaign.type} · ${draft.campaign.daily_budget_usd} USD/day`}
+        >
           <div className="flex flex-col gap-3 text-sm">
             <p>{draft.goal_alignment}</p>
             {draft.variants.map(({ label, headlines, descriptions }) => (
@@ -97,7 +134,10 @@ export function CampaignBuilder({ platform, draftActions }: CampaignBuilderProps
               </div>
             ))}
             <p className="whitespace-pre-line">{draft.notes}</p>
-            <p className="text-ink-soft">Review, then publish from your connected account. Every ad is policy-screened before it goes live.</p>
+            <p className="text-ink-soft">
+              Review, then publish from your connected account. Every ad is policy-screened before it goes
+              live.
+            </p>
             {draftActions?.(draft)}
           </div>
         </Card>

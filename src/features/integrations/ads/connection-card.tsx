@@ -18,7 +18,13 @@ interface ConnectionCardProps {
   children?: ReactNode
 }
 
-export function ConnectionCard({ platform, target, connected, hasAcceptedTerms = false, ...card }: ConnectionCardProps) {
+export function ConnectionCard({
+  platform,
+  target,
+  connected,
+  hasAcceptedTerms = false,
+  ...card
+}: ConnectionCardProps) {
   const start = useStoreMutation({
     mutationFn: (storeId) => startConnection(platform, storeId, hasAcceptedTerms, target),
     errorToast: 'Could not start connection',
@@ -32,15 +38,23 @@ export function ConnectionCard({ platform, target, connected, hasAcceptedTerms =
     <Card
       title={card.title}
       description={card.description}
-      actions={<Badge tone={connected ? 'success' : 'neutral'}>{connected ? 'Connected' : 'Not connected'}</Badge>}
+      actions={
+        <Badge tone={connected ? 'success' : 'neutral'}>{connected ? 'Connected' : 'Not connected'}</Badge>
+      }
     >
       <div className="flex flex-col gap-4">
         {connected && card.children}
         <div>
           {connected ? (
-            <Button busy={disconnect.isPending} onClick={() => disconnect.mutate()}>Disconnect</Button>
+            <Button busy={disconnect.isPending} onClick={() => disconnect.mutate()}>
+              Disconnect
+            </Button>
           ) : (
-            <Button variant={target === 'dm' ? undefined : 'primary'} busy={start.isPending} onClick={() => start.mutate()}>
+            <Button
+              variant={target === 'dm' ? undefined : 'primary'}
+              busy={start.isPending}
+              onClick={() => start.mutate()}
+            >
               {start.isPending ? 'Starting…' : card.connectLabel}
             </Button>
           )}

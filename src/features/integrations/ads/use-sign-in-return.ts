@@ -19,7 +19,8 @@ export function useSignInReturn(platform: AdPlatform, successToast: string | Toa
     const state = query.get('state')
     if (isTaken.current || !code || !state?.includes(':')) return
     isTaken.current = true
-    if (platform.id === 'google') exchange.mutate({ code, state, target: state.startsWith('dm:') ? 'dm' : 'ads' })
+    if (platform.id === 'google')
+      exchange.mutate({ code, state, target: state.startsWith('dm:') ? 'dm' : 'ads' })
     else if (state.startsWith('meta:')) exchange.mutate({ code, state })
   })
   useEffect(() => take(), [])

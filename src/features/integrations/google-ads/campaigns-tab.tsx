@@ -23,7 +23,11 @@ const schema = z.object({ url: z.string().trim() })
 function DestinationCard({ storefront }: Destination) {
   const confirm = useStoreMutation({
     mutationFn: (storeId, { url }: z.infer<typeof schema>) =>
-      GOOGLE.call({ storeId, op: 'confirm_storefront', storefront_url: url === storefront?.url ? undefined : url }),
+      GOOGLE.call({
+        storeId,
+        op: 'confirm_storefront',
+        storefront_url: url === storefront?.url ? undefined : url,
+      }),
     invalidates: [adsKey(GOOGLE, 'get_storefront')],
     successToast: { title: 'Destination confirmed', description: 'Your ads will send people here.' },
     errorToast: 'Could not save that address',
@@ -36,8 +40,17 @@ function DestinationCard({ storefront }: Destination) {
     >
       <Form form={form} className="gap-3">
         <div className="flex items-start gap-2">
-          <TextField form={form} name="url" label="Store address" hideLabel className="flex-1" placeholder="https://yourstore.example" />
-          <Button type="submit" busy={confirm.isPending} disabled={!form.watch('url')?.trim()}>{storefront?.ready ? 'Update' : 'Confirm'}</Button>
+          <TextField
+            form={form}
+            name="url"
+            label="Store address"
+            hideLabel
+            className="flex-1"
+            placeholder="https://yourstore.example"
+          />
+          <Button type="submit" busy={confirm.isPending} disabled={!form.watch('url')?.trim()}>
+            {storefront?.ready ? 'Update' : 'Confirm'}
+          </Button>
         </div>
         {storefront?.ready ? (
           <p className="flex items-center gap-1.5 text-sm text-success-ink">
@@ -46,7 +59,9 @@ function DestinationCard({ storefront }: Destination) {
           </p>
         ) : (
           <Notice tone="warning">
-            {storefront ? 'Check this is right, then confirm it — ads cannot run until you do.' : 'Add your store address to start advertising.'}
+            {storefront
+              ? 'Check this is right, then confirm it — ads cannot run until you do.'
+              : 'Add your store address to start advertising.'}
           </Notice>
         )}
       </Form>
@@ -61,11 +76,15 @@ export function CampaignsTab({ storeId, connected }: { storeId: string; connecte
     <>
       {health?.is_serving === false && (
         <Notice tone="danger" title="Your ads are not running">
-          {health.status_detail || 'Your advertising account needs attention.'} Sort this out with the advertising platform — until it is fixed, nothing you set up here will be shown.
+          {health.status_detail || 'Your advertising account needs attention.'} Sort this out with the
+          advertising platform — until it is fixed, nothing you set up here will be shown.
         </Notice>
       )}
       <QueryState query={destination}>{(data) => <DestinationCard {...data} />}</QueryState>
-      <CampaignBuilder platform={GOOGLE} draftActions={(draft) => draft.variants.length > 1 && <RunAsExperiment draft={draft} />} />
+      <CampaignBuilder
+        platform={GOOGLE}
+        draftActions={(draft) => draft.variants.length > 1 && <RunAsExperiment draft={draft} />}
+      />
       <ExperimentsCard storeId={storeId} />
       {connected && <ExistingCampaigns platform={GOOGLE} />}
     </>

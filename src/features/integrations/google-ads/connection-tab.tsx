@@ -18,14 +18,22 @@ const hyphenated = (id: string) => id.replace(/(\d{3})(\d{3})(\d{4})/, '$1-$2-$3
 
 function AccountForm({ saved }: { saved: string }) {
   const save = useStoreMutation({
-    mutationFn: (storeId, values: z.infer<typeof schema>) => GOOGLE.call({ storeId, action: 'set_customer', ...values }),
+    mutationFn: (storeId, values: z.infer<typeof schema>) =>
+      GOOGLE.call({ storeId, action: 'set_customer', ...values }),
     invalidates: [adsKey(GOOGLE)],
     successToast: 'Saved',
     errorToast: 'Could not save',
   })
-  const form = useZodForm({ schema, defaultValues: { customerId: hyphenated(saved) }, onSubmit: save.mutateAsync })
+  const form = useZodForm({
+    schema,
+    defaultValues: { customerId: hyphenated(saved) },
+    onSubmit: save.mutateAsync,
+  })
   const isEmpty = !form.watch('customerId')
-  const lookUp = useQuery({ ...adsQuery<{ customers: string[] }>(GOOGLE, useStoreId(), 'getAccounts'), enabled: isEmpty })
+  const lookUp = useQuery({
+    ...adsQuery<{ customers: string[] }>(GOOGLE, useStoreId(), 'getAccounts'),
+    enabled: isEmpty,
+  })
   const found = lookUp.data?.customers.map(hyphenated) ?? []
   const only = found.length === 1 ? found[0] : undefined
   const { setValue, getValues } = form
@@ -40,13 +48,20 @@ function AccountForm({ saved }: { saved: string }) {
     <Form form={form} className="gap-1.5">
       <div className="flex max-w-md items-end gap-2">
         {found.length > 1 ? (
-          <SelectField {...field} options={['', ...found].map((id) => ({ value: id, label: id || 'Select your account…' }))} />
+          <SelectField
+            {...field}
+            options={['', ...found].map((id) => ({ value: id, label: id || 'Select your account…' }))}
+          />
         ) : (
           <TextField {...field} placeholder={lookUp.isFetching ? 'Finding your account…' : '123-456-7890'} />
         )}
-        <Button type="submit" variant="primary" busy={save.isPending} disabled={isEmpty}>Save</Button>
+        <Button type="submit" variant="primary" busy={save.isPending} disabled={isEmpty}>
+          Save
+        </Button>
       </div>
-      <p className="text-ink-soft text-xs">{lookUp.isFetching ? 'Looking up the accounts you can manage…' : hint}</p>
+      <p className="text-ink-soft text-xs">
+        {lookUp.isFetching ? 'Looking up the accounts you can manage…' : hint}
+      </p>
     </Form>
   )
 }
@@ -57,9 +72,17 @@ export function ConnectionTab({ health }: { health: GoogleAdsHealth }) {
   return (
     <>
       <Notice title="Acceptable-Use terms">
-        Connecting Google Ads means {name} manages ad campaigns on your behalf, within the limits you set. Ads that break Google's policies can affect the service for everyone, so we screen every ad before it goes live.
+        Connecting Google Ads means {name} manages ad campaigns on your behalf, within the limits you set. Ads
+        that break Google's policies can affect the service for everyone, so we screen every ad before it goes
+        live.
       </Notice>
-      <ConnectionCard {...card} target="ads" title="Google Ads account" connectLabel="Connect Google Ads" connected={health.ads.connected}>
+      <ConnectionCard
+        {...card}
+        target="ads"
+        title="Google Ads account"
+        connectLabel="Connect Google Ads"
+        connected={health.ads.connected}
+      >
         <AccountForm saved={health.ads.customerId ?? ''} />
       </ConnectionCard>
       <ConnectionCard

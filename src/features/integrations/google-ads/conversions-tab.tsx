@@ -37,10 +37,18 @@ export function ConversionsTab({ connected }: { connected: boolean }) {
     >
       <div className="flex flex-col gap-4">
         {!connected && <Notice tone="warning">Connect Data Manager on the Connection tab first.</Notice>}
-        <TextField form={form} name="productDestinationId" label="Conversion action ID" placeholder="e.g. 987654321" className="max-w-xs" />
+        <TextField
+          form={form}
+          name="productDestinationId"
+          label="Conversion action ID"
+          placeholder="e.g. 987654321"
+          className="max-w-xs"
+        />
         <div className="flex flex-wrap gap-2">
           {Object.entries(UPLOADS).map(([jobShape, label]) => (
-            <Button key={jobShape} disabled={!connected || upload.isPending} onClick={() => send(jobShape)}>{label}</Button>
+            <Button key={jobShape} disabled={!connected || upload.isPending} onClick={() => send(jobShape)}>
+              {label}
+            </Button>
           ))}
         </div>
       </div>

@@ -27,10 +27,15 @@ const invalidates = [adsKey(GOOGLE, 'list_experiments')]
 function describe({ promoted, concluded, queued_for_approval, reason }: Conclusion) {
   if (promoted) return { title: 'Winner promoted', description: 'The losing variants were paused.' }
   if (concluded) {
-    const description = queued_for_approval ? 'Pausing the other variants is waiting for your approval.' : 'A winner was recorded.'
+    const description = queued_for_approval
+      ? 'Pausing the other variants is waiting for your approval.'
+      : 'A winner was recorded.'
     return { title: 'Winner found', description }
   }
-  const description = reason === 'min_sample_not_met' ? 'Not enough traffic yet to call a winner.' : 'No variant is ahead by enough to be sure yet.'
+  const description =
+    reason === 'min_sample_not_met'
+      ? 'Not enough traffic yet to call a winner.'
+      : 'No variant is ahead by enough to be sure yet.'
   return { title: 'Not conclusive yet', description }
 }
 
@@ -44,7 +49,9 @@ export function RunAsExperiment({ draft: { campaign, variants } }: { draft: AdCa
   })
   return (
     <div className="flex flex-wrap items-center gap-3 text-ink-soft">
-      <Button busy={save.isPending} onClick={() => save.mutate()}>Run as experiment</Button>
+      <Button busy={save.isPending} onClick={() => save.mutate()}>
+        Run as experiment
+      </Button>
       Keeps these {variants.length} versions so you can see which one performs best.
     </div>
   )
@@ -53,7 +60,8 @@ export function RunAsExperiment({ draft: { campaign, variants } }: { draft: AdCa
 export function ExperimentsCard({ storeId }: { storeId: string }) {
   const { data } = useQuery(adsQuery<{ experiments: AdsExperiment[] }>(GOOGLE, storeId, 'list_experiments'))
   const check = useStoreMutation({
-    mutationFn: (_, experiment_id: string) => GOOGLE.call<Conclusion>({ storeId, op: 'conclude_experiment', experiment_id, force: false }),
+    mutationFn: (_, experiment_id: string) =>
+      GOOGLE.call<Conclusion>({ storeId, op: 'conclude_experiment', experiment_id, force: false }),
     invalidates,
     successToast: describe,
     errorToast: 'Could not conclude',
@@ -71,12 +79,16 @@ export function ExperimentsCard({ storeId }: { storeId: string }) {
               <div className="flex-1">
                 <p className="font-medium">{name}</p>
                 <p className="text-ink-soft">
-                  {variants.length} versions · {variants.reduce((sum, { impressions }) => sum + impressions, 0).toLocaleString()} views so far
+                  {variants.length} versions ·{' '}
+                  {variants.reduce((sum, { impressions }) => sum + impressions, 0).toLocaleString()} views so
+                  far
                 </p>
               </div>
               <Badge tone={TONES[status]}>{status}</Badge>
               {['draft', 'running'].includes(status) && (
-                <Button size="sm" busy={check.pendingInput === id} onClick={() => check.mutate(id)}>Check result</Button>
+                <Button size="sm" busy={check.pendingInput === id} onClick={() => check.mutate(id)}>
+                  Check result
+                </Button>
               )}
             </div>
             {variants.map((variant) => (

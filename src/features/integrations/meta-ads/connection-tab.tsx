@@ -18,35 +18,65 @@ const HOW_TO_CONNECT =
 function AccountPicker({ accounts, businesses }: MetaAdsStatus) {
   const select = useStoreMutation({
     mutationFn: (storeId, { account, business }: z.infer<typeof schema>) =>
-      META.call({ storeId, action: 'select_account', ad_account_id: account, business_id: business || undefined }),
+      META.call({
+        storeId,
+        action: 'select_account',
+        ad_account_id: account,
+        business_id: business || undefined,
+      }),
     invalidates: [adsKey(META)],
-    successToast: { title: 'Ad account connected', description: 'Conversion tracking is set up automatically.' },
+    successToast: {
+      title: 'Ad account connected',
+      description: 'Conversion tracking is set up automatically.',
+    },
     errorToast: 'Could not select account',
   })
-  const form = useZodForm({ schema, defaultValues: { account: '', business: '' }, onSubmit: select.mutateAsync })
+  const form = useZodForm({
+    schema,
+    defaultValues: { account: '', business: '' },
+    onSubmit: select.mutateAsync,
+  })
   return (
     <Form form={form}>
-      <Notice>Connected to Facebook. Pick the ad account to use — we'll set up conversion tracking for it automatically.</Notice>
+      <Notice>
+        Connected to Facebook. Pick the ad account to use — we'll set up conversion tracking for it
+        automatically.
+      </Notice>
       {businesses.length > 0 && (
         <SelectField
           form={form}
           name="business"
           label="Business"
           aside="(optional)"
-          options={[{ value: '', label: 'Any business' }, ...businesses.map(({ id, name }) => ({ value: id, label: name }))]}
+          options={[
+            { value: '', label: 'Any business' },
+            ...businesses.map(({ id, name }) => ({ value: id, label: name })),
+          ]}
         />
       )}
       <SelectField
         form={form}
         name="account"
         label="Ad account"
-        hint={!accounts.length && 'No ad accounts found yet — they appear here once Meta approves API access for your account.'}
+        hint={
+          !accounts.length &&
+          'No ad accounts found yet — they appear here once Meta approves API access for your account.'
+        }
         options={[
           { value: '', label: 'Select your account…' },
-          ...accounts.map(({ id, name, currency }) => ({ value: id, label: `${name}${currency ? ` — ${currency}` : ''} (${id})` })),
+          ...accounts.map(({ id, name, currency }) => ({
+            value: id,
+            label: `${name}${currency ? ` — ${currency}` : ''} (${id})`,
+          })),
         ]}
       />
-      <Button type="submit" variant="primary" className="self-start" busy={select.isPending} disabled={!form.watch('account')}>
+      <Button
+        type="submit"
+        variant="primary"
+        className="self-start"
+        busy={select.isPending}
+        disabled={!form.watch('account')}
+      >
         {select.isPending ? 'Setting up…' : 'Use this account'}
       </Button>
     </Form>
@@ -60,9 +90,17 @@ export function ConnectionTab(status: MetaAdsStatus) {
   return (
     <>
       <Notice title="Acceptable-Use terms">
-        Connecting Meta Ads means {name} manages your Facebook & Instagram ad campaigns on your behalf, within the limits you set. Ads that break Meta's policies can affect the service for everyone, so we screen every ad before it goes live.
+        Connecting Meta Ads means {name} manages your Facebook & Instagram ad campaigns on your behalf, within
+        the limits you set. Ads that break Meta's policies can affect the service for everyone, so we screen
+        every ad before it goes live.
       </Notice>
-      <ConnectionCard platform={META} title={META.title} description={connected ? undefined : HOW_TO_CONNECT} connectLabel="Connect Meta Ads" connected={connected}>
+      <ConnectionCard
+        platform={META}
+        title={META.title}
+        description={connected ? undefined : HOW_TO_CONNECT}
+        connectLabel="Connect Meta Ads"
+        connected={connected}
+      >
         {ad_account_id ? (
           <DetailList
             items={[

@@ -1,5 +1,10 @@
 import { queryOptions } from '@tanstack/react-query'
-import { type EdgeCallOptions, EdgeFunctionError, getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import {
+  type EdgeCallOptions,
+  EdgeFunctionError,
+  getEdgeErrorMessage,
+  invokeEdgeFunction,
+} from '@/foundation/backend/edge-functions'
 import { AdsRequestError } from '@/services/integrations/google-ads'
 import type { AdPlatform } from '../ads/ad-platform'
 import { adsReferenceTopics } from '../ads/ads-reference'
@@ -72,10 +77,14 @@ async function getMetaAdsStatus(storeId: string): Promise<MetaAdsStatus> {
   const none = { connected: false, ad_account_id: null, pixel_id: null, accounts: [], businesses: [] }
   try {
     // Not being connected is no system error.
-    const found = await callMetaAds<Partial<MetaAdsStatus>>({ storeId, action: 'list_accounts' }, { skipLog: true })
+    const found = await callMetaAds<Partial<MetaAdsStatus>>(
+      { storeId, action: 'list_accounts' },
+      { skipLog: true },
+    )
     return { ...none, ...found, connected: true }
   } catch (error) {
-    if (error instanceof MetaAdsRequestError && ['not_connected', 'aup_required'].includes(error.code ?? '')) return none
+    if (error instanceof MetaAdsRequestError && ['not_connected', 'aup_required'].includes(error.code ?? ''))
+      return none
     throw error
   }
 }
