@@ -1,4 +1,4 @@
-import type { ReferenceTopic } from '../topic-list'
+export type ReferenceTopic = Record<'id' | 'title' | 'body', string>
 
 export interface CampaignResult {
   key: string

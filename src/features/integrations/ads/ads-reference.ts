@@ -1,4 +1,4 @@
-import type { ReferenceTopic } from '../topic-list'
+import type { ReferenceTopic } from './ad-platform'
 
 interface OwnTexts {
   company: string

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { Notice } from '@/ui/notice'
+import { ReferenceTopics } from '../reference-topics'
 import { SubTabBar } from '../sub-tab-bar'
-import { TopicList } from '../topic-list'
 import type { AdPlatform } from './ad-platform'
 import { AnalyticsTab } from './analytics-tab'
 import { AutomationsTab } from './automations-tab'
@@ -34,7 +34,7 @@ export function AdsTabs({ platform, connected, ...own }: AdsTabsProps) {
           How {platform.title} works in {name} — what each part of this page does, in plain language. Tap a
           topic to expand it.
         </Notice>
-        <TopicList topics={platform.referenceTopics(name)} />
+        <ReferenceTopics topics={platform.referenceTopics(name)} />
       </>
     ),
   }

@@ -1,6 +1,6 @@
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { Notice } from '@/ui/notice'
-import { TopicList } from '../topic-list'
+import { ReferenceTopics } from '../reference-topics'
 import { extensionReferenceTopics } from './reference-topics'
 
 export function ReferenceTab() {
@@ -11,7 +11,7 @@ export function ReferenceTab() {
         How Custom Integrations work — what automations and custom providers are, hosted vs your own endpoint,
         and how the safety model keeps your checkout reliable. Tap a topic to expand it.
       </Notice>
-      <TopicList topics={topics} openAtFirst="what" />
+      <ReferenceTopics topics={topics} openId="what" />
     </>
   )
 }

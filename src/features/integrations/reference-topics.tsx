@@ -1,23 +1,18 @@
+import { useId } from 'react'
 import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/accordion'
 
-export interface ReferenceTopic {
-  id: string
-  title: string
-  /** A line that starts with "•" is a bullet. */
-  body: string
+interface ReferenceTopicsProps {
+  topics: readonly { id: string; title: string; body: string }[]
+  openId?: string
 }
 
-export function TopicList({
-  topics,
-  openAtFirst,
-}: {
-  topics: readonly ReferenceTopic[]
-  openAtFirst?: string
-}) {
+/** Help topics, one open at a time. A line that starts with "•" is a bullet. */
+export function ReferenceTopics({ topics, openId }: ReferenceTopicsProps) {
+  const name = useId()
   return (
     <Accordion>
       {topics.map(({ id, title, body }) => (
-        <AccordionItem key={id} name="reference" defaultOpen={id === openAtFirst}>
+        <AccordionItem key={id} name={name} defaultOpen={id === openId}>
           <AccordionTrigger>{title}</AccordionTrigger>
           <AccordionContent>
             <div className="flex max-w-3xl flex-col gap-2">
