@@ -2,7 +2,7 @@ import { openAgency, openClientShop } from '../../backend/testing/agencies.ts'
 import { openTestBackend } from '../../backend/testing/backend.ts'
 import prepare from '../../backend/testing/prepare.ts'
 
-/** The requests of the agency console, with 5,000 clients, one of which has 50,000 orders. */
+/** The requests of the agency console, with 5,000 clients: 1,000 have a store, and one has 50,000 orders. */
 export async function benchAgencies(): Promise<string[]> {
   await prepare()
   const backend = await openTestBackend()
@@ -14,6 +14,10 @@ export async function benchAgencies(): Promise<string[]> {
       insert into agency_clients (agency_id, name) select '${agency.id}', 'Client ' || n from generate_series(1, 5000) n;
       insert into online_orders (store_id, order_number, total_amount, payment_status)
       select '${shop.id}', 'B' || n, n % 90, 'paid' from generate_series(1, 50000) n;
+      insert into stores (store_name, store_code, agency_id)
+      select 'Client ' || n, 'C' || n, '${agency.id}' from generate_series(1, 1000) n;
+      insert into categories (store_id, name)
+      select s.id, c.name from stores s, app.platform_categories c where s.agency_id = '${agency.id}' on conflict do nothing;
       reset session_replication_role;
       analyze`)
     const client = backend.client(agency.owner.token)
@@ -28,6 +32,8 @@ export async function benchAgencies(): Promise<string[]> {
       'The counts': client.rpc('agency_client_counts', { p_agency_id: agency.id }),
       'The merchants': client.from('agency_clients').select('*').eq('agency_id', agency.id),
       'A merchant': client.rpc('agency_client_detail', { p_agency_id: agency.id, p_client_id: trading.id }),
+      'The standard categories': client.rpc('agency_taxonomy_seed_from_platform', { p_agency_id: agency.id }),
+      'The catalogue': client.rpc('agency_taxonomy_get', { p_agency_id: agency.id }),
     })) {
       const began = performance.now()
       await request.throwOnError()
