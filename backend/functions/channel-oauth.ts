@@ -1,9 +1,8 @@
-import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
+import { connectSalesChannel } from '../server/channels/connect.ts'
+import type { EdgeFunction } from '../server/edge-function.ts'
 import { isForIngestion, shopifyIngestionActions } from '../server/shopify/connect.ts'
 
-const channelOAuth: EdgeFunction = async (call) => {
-  if (isForIngestion(call)) return shopifyIngestionActions(call)
-  throw new HttpError('invalid_request', 'target is missing or invalid.')
-}
+const channelOAuth: EdgeFunction = (call) =>
+  isForIngestion(call) ? shopifyIngestionActions(call) : connectSalesChannel(call)
 
 export default channelOAuth

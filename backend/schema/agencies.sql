@@ -439,10 +439,13 @@ declare
   agency uuid;
   invitation uuid;
 begin
-  insert into agencies (name, slug) values (approved.business_name, chosen_slug)
+  insert into agencies (name, slug, brand) values (approved.business_name, chosen_slug, jsonb_strip_nulls(
+    jsonb_build_object('key_prefix',
+      substring(regexp_replace(lower(approved.business_name), '[^a-z0-9]', '', 'g') from '^.{2,20}'))))
   on conflict (slug) do nothing returning id into agency;
   if not found then raise exception 'Another agency has this slug.'; end if;
   insert into agency_domains (agency_id, host, kind, status) values (agency, included_host, 'subdomain', 'active');
+  perform app.add_starter_onboarding(agency);
   -- It lasts longer than others, because the agency has nobody yet who could send it again.
   insert into agency_invitations (agency_id, email, kind, role, last_sent_at, expires_at)
   values (agency, lower(approved.applicant_email), 'member', 'owner', app.now(), app.now() + interval '90 days')

@@ -51,6 +51,8 @@ create table agency_applicant_notices (
   status text default 'draft' check (status in ('draft', 'sent', 'failed')),
   sent_at timestamptz,
   error text,
+  -- Until then a sending is under way.
+  claimed_until timestamptz,
   created_at timestamptz not null default now()
 );
 
@@ -224,9 +226,9 @@ create table agency_onboarding_triggers (
 create table agency_onboarding_workflows (
   id uuid primary key default gen_random_uuid(),
   agency_id uuid not null,
-  trigger_key text,
-  name text,
-  enabled boolean default true,
+  trigger_key text not null,
+  name text not null,
+  enabled boolean not null default true,
   is_starter boolean default false,
   created_at timestamptz not null default now(),
   constraint agency_onboarding_workflows_agency_id_trigger_key_key unique (agency_id, trigger_key)
@@ -235,11 +237,11 @@ create table agency_onboarding_workflows (
 create table agency_onboarding_steps (
   id uuid primary key default gen_random_uuid(),
   workflow_id uuid not null,
-  position integer,
-  subject text,
-  body text,
-  delay_seconds integer default 0,
-  enabled boolean default true,
+  position integer not null,
+  subject text not null,
+  body text not null,
+  delay_seconds integer not null default 0,
+  enabled boolean not null default true,
   send_if text check (send_if in ('no_products', 'no_orders', 'no_payment_provider'))
 );
 

@@ -516,7 +516,7 @@ select app.callable('log_system_error', true);
 create function resolve_branding(p_host text) returns json language sql stable security definer set search_path = public as $$
   select coalesce((
     select json_build_object(
-      'is_agency', true, 'brand_name', coalesce(a.brand ->> 'brand_name', a.name), 'product_noun', a.brand -> 'product_noun',
+      'is_agency', true, 'brand_name', coalesce(nullif(trim(a.brand ->> 'brand_name'), ''), a.name), 'product_noun', a.brand -> 'product_noun',
       'logo_url', a.brand -> 'logo_url', 'favicon_url', a.brand -> 'favicon_url', 'support_email', a.brand -> 'support_email',
       'hide_mv_credit', coalesce(a.brand -> 'hide_mv_credit', 'true'), 'key_prefix', a.brand -> 'key_prefix',
       'assistant_name', a.brand -> 'assistant_name', 'assistant_enabled', coalesce(a.brand -> 'assistant_enabled', 'true'),

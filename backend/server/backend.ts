@@ -9,6 +9,8 @@ export interface Mail {
   html?: string
   /** Who writes, where it is not the platform: a store's or an agency's name. */
   fromName?: string
+  /** In place of the platform's address; only one at a domain that the writer has proven to hold. */
+  fromAddress?: string
   replyTo?: string
   attachments?: { filename: string; contentType: string; base64: string }[]
 }

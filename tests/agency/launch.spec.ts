@@ -1,11 +1,21 @@
+import type { Page } from '@playwright/test'
 import { enterAgencyCode, signInAgency } from '../support/agency.ts'
 import { connect, expect, expectAccessible, keys, mailTo, test } from '../support/fixtures.ts'
 import { mailedCode, signInOperator } from '../support/operator.ts'
 
 const password = 'a good password'
+const GREEN = 'rgb(20, 83, 45)'
 
 const invitationTo = async (email: string) =>
   /http\S+token=[\w-]+/.exec((await mailTo(email, 'Join')).text ?? '')?.[0] ?? ''
+
+async function confirmWithCode(page: Page, email: string) {
+  const stepUp = page.getByRole('dialog').filter({ hasText: 'You are about to' })
+  await stepUp.getByRole('button', { name: /send|email/i }).click()
+  await mailTo(email, 'Confirm a change')
+  await stepUp.getByRole('textbox').fill(await mailedCode(email))
+  await stepUp.getByRole('textbox').press('Enter')
+}
 
 test('an applicant is approved, joins and goes live, and a merchant joins under the brand', async ({
   page,
@@ -38,21 +48,35 @@ test('an applicant is approved, joins and goes live, and a merchant joins under 
   await enterAgencyCode(owner, email)
   await expect(owner.getByText('2 of 4 done')).toBeVisible()
   await expectAccessible(owner)
-  await service
+
+  await owner.getByRole('link', { name: 'Brand & Theme' }).click()
+  await owner.getByLabel('Brand name').fill('Northwind')
+  await owner.getByLabel('Support email').fill(email)
+  await owner.getByRole('button', { name: 'Save brand' }).click()
+  await expect(owner.getByText('Brand saved', { exact: true })).toBeVisible()
+
+  // This server has no language model, so the draft is stored as a build would store it.
+  const { data: agency } = await service
     .from('agencies')
-    .update({ brand: { brand_name: 'Northwind', support_email: email } })
+    .select('id')
     .eq('slug', slug)
+    .single()
     .throwOnError()
+  await service
+    .from('agency_appearance_versions')
+    .insert({ agency_id: agency.id, version: 1, state: 'draft', overrides: { palette: { 600: '#14532d' } } })
+    .throwOnError()
+  await owner.getByRole('link', { name: 'Appearance' }).click()
+  await expect(owner.getByRole('img', { name: /Northwind/ }).getByText('#1042')).toHaveCSS('color', GREEN)
+  await owner.getByRole('button', { name: 'Apply to my merchants' }).click()
+  await confirmWithCode(owner, email)
+  await expect(owner.getByText('Applied (version 1)')).toBeVisible()
 
   await page.goto('/super/agencies')
   await page.getByRole('row', { name: slug }).getByRole('button', { name: 'Review & go live' }).click()
   await page.getByRole('button', { name: 'Take live' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Take live' }).click()
-  const stepUp = page.getByRole('dialog').filter({ hasText: 'You are about to' })
-  await stepUp.getByRole('button', { name: /send|email/i }).click()
-  await mailTo(operator.email, 'Confirm a change')
-  await stepUp.getByRole('textbox').fill(await mailedCode(operator.email))
-  await stepUp.getByRole('textbox').press('Enter')
+  await confirmWithCode(page, operator.email)
   await expect(page.getByText('Agency is live', { exact: true })).toBeVisible()
 
   await owner.goto(new URL('/agency/clients', owner.url()).href)
@@ -63,11 +87,13 @@ test('an applicant is approved, joins and goes live, and a merchant joins under 
   await page.goto(await invitationTo(merchant))
   await expect(page.getByRole('heading', { name: 'Join Northwind' })).toBeVisible()
   await expect(page.locator('body')).not.toContainText('Merovant')
+  await expect(page.getByRole('button', { name: 'Create my store' })).toHaveCSS('background-color', GREEN)
   await page.getByLabel('Email').fill(merchant)
   await page.getByLabel('Password', { exact: true }).fill(password)
   await page.getByLabel('Store name').fill('Bea’s Bakery')
   await page.getByRole('button', { name: 'Create my store' }).click()
   await expect(page.getByText('You can now sign in to Northwind.')).toBeVisible()
+  await mailTo(merchant, 'Welcome to Northwind')
 
   await owner.getByRole('link', { name: merchant }).click()
   await owner.getByRole('button', { name: 'Request wholesale' }).click()

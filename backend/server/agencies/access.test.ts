@@ -7,7 +7,9 @@ import { postAs } from '../../testing/post-as.ts'
 const READS = {
   integrations: `list_agency_extensions list_agency_integrations agency_api_client_get list_agency_custom_fields
     agency_connect_clients_list`,
-  merchants: 'agency_taxonomy_get agency_client_counts agency_client_detail broadcast_list',
+  merchants:
+    'agency_taxonomy_get agency_client_counts agency_client_detail broadcast_list agency_merchant_workflows',
+  branding: 'agency_appearance_get',
   team: 'list_agency_members',
   support: 'manage-support-tickets:list_agency manage-support-tickets:create_agency',
 }
@@ -18,9 +20,12 @@ const WRITES = {
     agency-manage:withdraw_custom_field`,
   merchants: `agency_request_b2b_conversion broadcast_save agency-manage:upsert_client
     agency_taxonomy_seed_from_platform agency_category_template_upsert agency_subcategory_template_upsert
-    agency_spec_template_upsert`,
+    agency_spec_template_upsert agency_workflow_default_save upsert_agency_onboarding_workflow
+    delete_agency_onboarding_workflow upsert_agency_onboarding_step delete_agency_onboarding_step
+    reorder_agency_onboarding_steps agency_set_applicant_notification_mode`,
   team: 'agency_member_set agency_member_capabilities_set agency_member_remove agency-manage:invite',
-  branding: 'agency-manage:update_agency agency-domains:add',
+  branding:
+    'agency-manage:update_agency agency-domains:add agency_appearance_approve agency_appearance_revert',
 }
 const TABLES = { merchants: 'agency_clients', branding: 'agency_domains' }
 

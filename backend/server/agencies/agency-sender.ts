@@ -7,12 +7,15 @@ export async function agencySender(backend: Backend, agencyId: string) {
     name: string
     logo: string | null
     reply_to: string | null
+    from_address: string | null
     host: string | null
   }>(
     `select app.agency_name(a) as name, a.brand ->> 'logo_url' as logo, a.brand ->> 'support_email' as reply_to,
+       (select sender from agency_domains where agency_id = a.id and status = 'active' and kind = 'custom'
+          and lower(split_part(sender, '@', 2)) in (host, substring(host from '\\.(.+\\..+)')) limit 1) as from_address,
        (select host from agency_domains where agency_id = a.id and status = 'active'
         order by kind = 'custom' desc, created_at limit 1) as host
-     from agencies a where a.id = $1`,
+     from agencies a, jsonb_extract_path_text(a.brand, 'email', 'transactional_from') sender where a.id = $1`,
     [agencyId],
   )
   if (!agency) throw new Error('There is no such agency')
@@ -20,6 +23,8 @@ export async function agencySender(backend: Backend, agencyId: string) {
   const { origin, accent } = await siteOf(backend, agency.host && `https://${agency.host}`)
   const letterhead = {
     from: agency.name,
+    // Only at a verified domain of the agency, or its parent: any other address could be a stranger's.
+    fromAddress: agency.from_address ?? undefined,
     logo: agency.logo ?? undefined,
     replyTo: agency.reply_to || undefined,
     accent,

@@ -1,6 +1,6 @@
 import type { Mail } from '../backend.ts'
 
-export interface Letter extends Pick<Mail, 'replyTo' | 'attachments'> {
+export interface Letter extends Pick<Mail, 'fromAddress' | 'replyTo' | 'attachments'> {
   to: string
   /** The platform, store or agency that writes. */
   from: string

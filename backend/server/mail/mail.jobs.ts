@@ -52,6 +52,7 @@ export const mailJob = defineJob({
     text: z.string(),
     html: z.string().optional(),
     fromName: z.string().optional(),
+    fromAddress: z.string().optional(),
   }),
   run: (mail, context) => deliver(context, (identity) => context.backend.sendMail(mail, identity)),
 })

@@ -16,7 +16,7 @@ export function createMailer(settings: Settings): Backend['sendMail'] {
   return async (mail, { id, date } = { id: randomBytes(4).toString('hex'), date: new Date() }) => {
     const name = `${date.toISOString().replace(/\D/g, '')}-${id}`
     const { message: raw, envelope } = await composer.sendMail({
-      from: { name: mail.fromName ?? 'Merovant', address: sender },
+      from: { name: mail.fromName ?? 'Merovant', address: mail.fromAddress ?? sender },
       // As an object, an address that somebody typed can't be read as a list of recipients.
       to: { name: '', address: mail.to },
       replyTo: mail.replyTo && { name: '', address: mail.replyTo },

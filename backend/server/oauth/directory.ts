@@ -14,8 +14,26 @@ export interface OAuthProvider {
   markExpired: string
 }
 
+/** A push that finds its sign-in expired puts the channel in error, and that tells the store. */
+const MARKED_BY_PUSH = 'select where false'
+
 /** An entry makes the settings `<NAME>_CLIENT_ID` and `<NAME>_CLIENT_SECRET`. */
 export const OAUTH_PROVIDERS = {
+  google_channel: {
+    label: 'Google',
+    consent: ['google_consent', '/o/oauth2/v2/auth'],
+    token: ['google_token', '/token'],
+    revoke: ['google_token', '/revoke'],
+    scope: 'https://www.googleapis.com/auth/content',
+    markExpired: MARKED_BY_PUSH,
+  },
+  meta_channel: {
+    label: 'Meta',
+    consent: ['meta_consent', '/v24.0/dialog/oauth'],
+    token: ['meta', '/v24.0/oauth/access_token'],
+    scope: 'catalog_management,business_management',
+    markExpired: MARKED_BY_PUSH,
+  },
   klaviyo: {
     label: 'Klaviyo',
     consent: ['klaviyo_consent', '/oauth/authorize'],

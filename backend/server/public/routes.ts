@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import { apiSpecification } from '../agencies/api-specification.ts'
+import { buildAppearance } from '../agencies/build-appearance.ts'
 import { ask } from '../assistant/ask.ts'
 import { taxRoutes } from '../avalara/routes.ts'
 import type { Backend } from '../backend.ts'
@@ -21,6 +22,7 @@ export function publicApiRoutes(backend: Backend): Hono {
   app.post('/v1/store/info/cache/refresh', (c) => c.json({}))
   app.post('/internal/refresh-rules', (c) => c.json({}))
 
+  app.post('/v1/assistant/build-appearance', (c) => buildAppearance(backend, c.req.raw))
   app.post('/v1/assistant/build-extension', (c) => buildExtension(backend, c.req.raw))
   app.route('/v1', feedRoutes(backend))
   app.route('/v1/tax', taxRoutes(backend))

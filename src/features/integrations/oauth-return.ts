@@ -7,7 +7,7 @@ export interface OAuthReturn {
   fields: { store_id: string; code: string; state: string; realm_id?: string; code_verifier?: string }
 }
 
-function decodeState(state: string): { provider?: unknown; store_id?: unknown } {
+export function decodeState(state: string): Record<string, unknown> {
   try {
     return Object(JSON.parse(atob(state)))
   } catch {

@@ -1,4 +1,14 @@
-import { BookOpen, KeyRound, Landmark, type LucideIcon, Mail, Megaphone, Puzzle, Truck } from 'lucide-react'
+import {
+  BookOpen,
+  KeyRound,
+  Landmark,
+  type LucideIcon,
+  Mail,
+  Megaphone,
+  Puzzle,
+  Share2,
+  Truck,
+} from 'lucide-react'
 import { type ComponentType, lazy } from 'react'
 import type { DeploymentFlags } from '@/foundation/deployment/deployment-flags'
 import type { SectionProps } from './section-props'
@@ -45,6 +55,12 @@ export const SECTIONS: IntegrationSectionTab[] = [
     icon: BookOpen,
     providers: ['quickbooks'],
     Section: lazy(() => import('./accounting/accounting-section')),
+  },
+  {
+    id: 'sales-channels',
+    name: 'Sales Channels',
+    icon: Share2,
+    Section: lazy(() => import('./sales-channels/sales-channels-section')),
   },
   {
     id: 'extensions',

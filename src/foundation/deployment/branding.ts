@@ -54,6 +54,13 @@ const hexColour = (value: unknown) =>
     .trim()
     .match(/^#([0-9a-f]{2})([0-9a-f]{2})([0-9a-f]{2})$/i)
 
+/** "#1e3a8a" as "30 58 138", the form of the `--brand-*` variables; nothing for any other text. */
+export const hexToRgbTriplet = (colour: string) =>
+  hexColour(colour)
+    ?.slice(1)
+    .map((part) => Number.parseInt(part, 16))
+    .join(' ')
+
 const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
 
 const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
@@ -65,8 +72,8 @@ export function applyAgencyAppearance(appearance: AppearanceOverrides | null | u
   const { style } = document.documentElement
 
   for (const [shade, colour] of Object.entries(palette)) {
-    const parts = hexColour(colour)?.slice(1)
-    if (parts) style.setProperty(`--brand-${shade}`, parts.map((part) => Number.parseInt(part, 16)).join(' '))
+    const triplet = hexToRgbTriplet(colour)
+    if (triplet) style.setProperty(`--brand-${shade}`, triplet)
   }
   if (isNumber(density.radius)) style.setProperty('--mv-radius', `${clamp(density.radius, 0, 24)}px`)
   if (isNumber(density.font_scale)) {

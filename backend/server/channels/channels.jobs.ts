@@ -1,0 +1,61 @@
+import * as z from 'zod'
+import type { ChannelProvider } from '../../../src/services/integrations/sales-channels.ts'
+import { HttpError } from '../edge-function.ts'
+import { Continuation, defineJob } from '../jobs/job.ts'
+import { defineSchedule } from '../jobs/schedule.ts'
+import { NotConnected } from '../oauth/connection.ts'
+import { ProviderError } from '../providers/provider-error.ts'
+import { readChannel } from './channel.ts'
+import { advancePush } from './push.ts'
+
+/** Queued by `app.start_channel_sync`. */
+export const pushJob = defineJob({
+  name: 'channels.push',
+  attempts: 5,
+  payload: z.object({ channelId: z.string(), runId: z.string(), after: z.string().optional() }),
+  async run(run, { backend, isLastAttempt }) {
+    const [row] = await backend.database.query<{ store_id: string; provider: ChannelProvider }>(
+      'select store_id, provider from sales_channels where id = $1',
+      [run.channelId],
+    )
+    if (!row) return null
+    const finish = (failure: string | null) =>
+      backend.database.query('select app.finish_channel_sync($1, $2, $3)', [
+        run.channelId,
+        run.runId,
+        failure,
+      ])
+    try {
+      const step = await advancePush(await readChannel(backend, row.store_id, row.provider), run)
+      return step
+        ? new Continuation({ payload: step.run, afterSeconds: step.afterSeconds })
+        : await finish(null)
+    } catch (error) {
+      if (!(error instanceof HttpError)) {
+        if (isLastAttempt) await finish('The sync failed unexpectedly.')
+        throw error
+      }
+      if (error instanceof ProviderError && error.isTemporary && !isLastAttempt) throw error
+      if (error instanceof NotConnected) {
+        await backend.database.query(
+          `update sales_channels set status = 'error' where id = $1 and status = 'connected'`,
+          [run.channelId],
+        )
+      }
+      return finish(error.message)
+    }
+  },
+})
+
+/** The slack keeps a push that began just after the hour from slipping an hour each time. */
+export const channelSweep = defineSchedule({
+  name: 'channels.sweep',
+  every: 'hour',
+  run: ({ backend }) =>
+    backend.database.query(
+      `select app.start_channel_sync(c.id, 'schedule') from sales_channels c join stores s on s.id = c.store_id
+       where s.is_active and c.environment = 'production' and c.status = 'connected' and c.is_enabled
+         and (c.last_sync_at is null
+           or c.last_sync_at + coalesce(c.sync_frequency_hours, 24) * interval '1 hour' < app.now() + interval '10 minutes')`,
+    ),
+})

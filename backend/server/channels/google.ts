@@ -1,0 +1,106 @@
+import type {
+  merchantapi_products_v1 as Products,
+  merchantapi_datasources_v1 as Sources,
+} from '@googleapis/merchantapi'
+import { withAccessToken } from '../oauth/tokens.ts'
+import { askProvider, type ProviderRequest } from '../providers/ask-provider.ts'
+import { ProviderError } from '../providers/provider-error.ts'
+import type { Channel, ChannelClient, Item } from './channel.ts'
+
+const DATA_SOURCE_NAME = 'Store catalog'
+const PARALLEL_REQUESTS = 10
+
+const ask = <Answer>({ backend, storeId }: Channel, path: string, request?: ProviderRequest) =>
+  withAccessToken({ backend, storeId, provider: 'google_channel' }, (bearer) =>
+    askProvider<Answer>(backend, 'google_merchant', path, { ...request, bearer }),
+  )
+
+const hasStatus = (error: unknown, status: number): error is ProviderError =>
+  error instanceof ProviderError && error.providerStatus === status
+
+export const dataSourcesPath = (accountId: string) => `/datasources/v1/accounts/${accountId}/dataSources`
+
+/** The merchant's choice, else a source of our own, which is made on first use. */
+async function dataSourceOf(channel: Channel): Promise<string> {
+  if (channel.dataSourceId) return `accounts/${channel.accountId}/dataSources/${channel.dataSourceId}`
+  const path = dataSourcesPath(channel.accountId)
+  const { dataSources } = await ask<Sources.Schema$ListDataSourcesResponse>(channel, path)
+  const json: Sources.Schema$DataSource = { displayName: DATA_SOURCE_NAME, primaryProductDataSource: {} }
+  const source =
+    dataSources?.find(({ displayName }) => displayName === DATA_SOURCE_NAME) ??
+    (await ask<Sources.Schema$DataSource>(channel, path, { json }))
+  return source.name ?? ''
+}
+
+/** Every request that was started has ended when a failure is thrown. */
+async function inParallel<One>(all: One[], work: (one: One) => Promise<unknown>) {
+  for (let start = 0; start < all.length; start += PARALLEL_REQUESTS) {
+    const results = await Promise.allSettled(all.slice(start, start + PARALLEL_REQUESTS).map(work))
+    for (const result of results) if (result.status === 'rejected') throw result.reason
+  }
+}
+
+function payloadOf(
+  item: Item,
+  { currency, feedLabel, contentLanguage }: Channel,
+): Products.Schema$ProductInput {
+  const money = (amount: number) => ({
+    amountMicros: String(Math.round(amount * 1e6)),
+    currencyCode: currency,
+  })
+  return {
+    offerId: item.sku,
+    feedLabel,
+    contentLanguage,
+    productAttributes: {
+      title: item.name.slice(0, 150),
+      description: item.description?.slice(0, 5000),
+      link: item.link,
+      imageLink: item.image ?? undefined,
+      additionalImageLinks: item.gallery.slice(0, 10),
+      availability: item.in_stock ? 'IN_STOCK' : 'OUT_OF_STOCK',
+      price: money(item.list_price),
+      salePrice: item.price < item.list_price ? money(item.price) : undefined,
+      brand: item.brand ?? undefined,
+      condition: item.condition.toUpperCase(),
+      gtins: item.gtin ? [item.gtin] : undefined,
+      mpn: item.mpn ?? undefined,
+      identifierExists: Boolean(item.gtin || item.mpn),
+      itemGroupId: item.has_variants ? item.product_id : undefined,
+      googleProductCategory: item.google_category ?? undefined,
+      productTypes: item.category ? [item.category] : undefined,
+    },
+    customAttributes: item.details,
+  }
+}
+
+export const google: ChannelClient = {
+  batchSize: 100,
+  imageField: 'imageLink',
+  payloadOf,
+  async push(channel, items, report) {
+    const query = { dataSource: await dataSourceOf(channel) }
+    const path = `/products/v1/accounts/${channel.accountId}/productInputs:insert`
+    await inParallel(items, async (item) => {
+      try {
+        await ask(channel, path, { query, json: payloadOf(item, channel) })
+        // Encoded, because a SKU may hold a slash or a tilde.
+        const name = `${channel.contentLanguage}~${channel.feedLabel}~${item.sku}`
+        report({ sku: item.sku, listingId: Buffer.from(name).toString('base64url') })
+      } catch (error) {
+        if (!hasStatus(error, 400)) throw error
+        report({ sku: item.sku, errors: [{ code: 'refused', message: error.message }] })
+      }
+    })
+  },
+  async withdraw(channel, listingIds) {
+    const request = { method: 'DELETE', query: { dataSource: await dataSourceOf(channel) } }
+    await inParallel(listingIds, (id) =>
+      ask(channel, `/products/v1/accounts/${channel.accountId}/productInputs/${id}`, request).catch(
+        (error) => {
+          if (!hasStatus(error, 404)) throw error
+        },
+      ),
+    )
+  },
+}

@@ -1,0 +1,80 @@
+import * as z from 'zod'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { SelectField, TextField } from '@/shared/forms/fields'
+import { FormDialog } from '@/shared/forms/form-dialog'
+import { requiredText } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { useAgency } from '../use-agency'
+import {
+  type AgencyOnboardingTrigger,
+  type AgencyOnboardingWorkflow,
+  onboardingQuery,
+  upsertAgencyOnboardingWorkflow,
+} from './onboarding-service'
+
+const schema = z.object({
+  name: requiredText('Give this workflow a name'),
+  trigger_key: requiredText('Choose what starts this workflow'),
+})
+
+interface Props {
+  workflow?: AgencyOnboardingWorkflow
+  triggers: AgencyOnboardingTrigger[]
+  usedTriggerKeys: string[]
+  onClose: () => void
+}
+
+export function OnboardingWorkflowDialog({ workflow, triggers, usedTriggerKeys, onClose }: Props) {
+  const { agency } = useAgency()
+  const offered = triggers.filter(
+    ({ key }) => key === workflow?.trigger_key || !usedTriggerKeys.includes(key),
+  )
+  const save = useAppMutation({
+    mutationFn: (values: z.output<typeof schema>) =>
+      upsertAgencyOnboardingWorkflow(agency.id, { ...workflow, ...values }),
+    invalidates: [onboardingQuery(agency.id).queryKey],
+    errorToast: 'Failed to save this workflow',
+    onSuccess: onClose,
+  })
+  const form = useZodForm({
+    schema,
+    defaultValues: {
+      name: workflow?.name ?? '',
+      trigger_key: workflow?.trigger_key ?? offered[0]?.key ?? '',
+    },
+    onSubmit: save.mutateAsync,
+  })
+  const chosen = form.watch('trigger_key')
+  return (
+    <FormDialog
+      form={form}
+      title={workflow ? 'Edit workflow' : 'New workflow'}
+      submitLabel={workflow ? 'Save changes' : 'Create workflow'}
+      onClose={onClose}
+    >
+      <TextField
+        form={form}
+        name="name"
+        label="Name"
+        maxLength={80}
+        placeholder="Merchant welcome sequence"
+        hint="Only you see this — merchants never do."
+      />
+      <SelectField
+        form={form}
+        name="trigger_key"
+        label="Starts when"
+        options={[
+          { value: '', label: 'Choose a moment…' },
+          ...offered.map(({ key, label }) => ({ value: key, label: label ?? key })),
+        ]}
+        hint={offered.find(({ key }) => key === chosen)?.description}
+      />
+      {offered.length < triggers.length && (
+        <p className="text-ink-soft text-xs">
+          Moments already used by another workflow are not listed — one sequence per moment.
+        </p>
+      )}
+    </FormDialog>
+  )
+}

@@ -1,0 +1,69 @@
+import { Pencil, Trash2 } from 'lucide-react'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { Button } from '@/ui/button'
+import { IconButton } from '@/ui/icon-button'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useAgency } from '../use-agency'
+import {
+  type AgencyOnboardingTrigger,
+  type AgencyOnboardingWorkflow,
+  deleteAgencyOnboardingWorkflow,
+  onboardingQuery,
+  upsertAgencyOnboardingWorkflow,
+} from './onboarding-service'
+import { WorkflowEmails } from './workflow-emails'
+
+interface Props {
+  workflow: AgencyOnboardingWorkflow
+  /** None once it has left the catalogue. */
+  trigger?: AgencyOnboardingTrigger
+  onEdit: () => void
+}
+
+export function WorkflowPanel({ workflow, trigger, onEdit }: Props) {
+  const { agency } = useAgency()
+  const { confirm, dialog } = useConfirmDialog()
+  const invalidates = [onboardingQuery(agency.id).queryKey]
+  const toggle = useAppMutation({
+    mutationFn: () => upsertAgencyOnboardingWorkflow(agency.id, { ...workflow, enabled: !workflow.enabled }),
+    invalidates,
+    errorToast: 'Failed to update this workflow',
+  })
+  const remove = useAppMutation({
+    mutationFn: () => deleteAgencyOnboardingWorkflow(agency.id, workflow.id),
+    invalidates,
+    errorToast: 'Failed to delete this workflow',
+  })
+
+  async function askToDelete() {
+    const { length } = workflow.steps
+    const message = `"${workflow.name}" and its ${length} ${length === 1 ? 'email' : 'emails'} will be removed. Merchants already part-way through it stop receiving the remaining emails.`
+    if (
+      await confirm({
+        title: 'Delete this workflow?',
+        message,
+        confirmLabel: 'Delete workflow',
+        tone: 'danger',
+      })
+    )
+      remove.mutate()
+  }
+
+  return (
+    <div className="flex flex-col gap-4">
+      <div className="flex flex-wrap items-center gap-2">
+        <div className="min-w-56 flex-1 text-sm">
+          <h2 className="font-medium text-ink">{`Starts when: ${trigger?.label ?? workflow.trigger_key}`}</h2>
+          <p className="text-ink-soft">{trigger?.description}</p>
+        </div>
+        <Button busy={toggle.isPending} onClick={() => toggle.mutate()}>
+          {workflow.enabled ? 'Pause' : 'Resume'}
+        </Button>
+        <IconButton label="Edit workflow" icon={<Pencil />} onClick={onEdit} />
+        <IconButton label="Delete workflow" icon={<Trash2 />} onClick={askToDelete} />
+      </div>
+      <WorkflowEmails workflow={workflow} contextKeys={trigger?.context_keys ?? []} />
+      {dialog}
+    </div>
+  )
+}

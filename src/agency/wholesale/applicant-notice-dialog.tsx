@@ -1,0 +1,93 @@
+import * as z from 'zod'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { TextareaField, TextField } from '@/shared/forms/fields'
+import { requiredText } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { Button } from '@/ui/button'
+import { Dialog } from '@/ui/dialog'
+import { Notice } from '@/ui/notice'
+import { useAgency } from '../use-agency'
+import {
+  type ApplicantNotice,
+  applicantNoticesQuery,
+  sendApplicantNotice,
+  updateApplicantNotice,
+} from './notices-service'
+
+const schema = z.object({ subject: requiredText('Enter a subject.'), body: requiredText('Enter a message.') })
+
+type Texts = z.output<typeof schema>
+
+export function ApplicantNoticeDialog({ notice, onClose }: { notice: ApplicantNotice; onClose: () => void }) {
+  const invalidates = [applicantNoticesQuery(useAgency().agency.id).queryKey]
+
+  async function storeEdits({ subject, body }: Texts): Promise<void> {
+    // A failed sending may have stored edits that have been undone since.
+    if (subject !== notice.subject || body !== notice.body || send.isError)
+      await updateApplicantNotice(notice.id, subject, body)
+  }
+
+  const save = useAppMutation({
+    mutationFn: storeEdits,
+    invalidates,
+    successToast: {
+      title: 'Saved',
+      description: 'Your changes are kept. Nothing has been sent yet.',
+      variant: 'success',
+    },
+    errorToast: 'Could not save',
+    onSuccess: onClose,
+  })
+  const send = useAppMutation({
+    mutationFn: (texts: Texts) => storeEdits(texts).then(() => sendApplicantNotice(notice.id)),
+    invalidates,
+    successToast: {
+      title: 'Sent',
+      description: `Your message went to ${notice.recipient_email}.`,
+      variant: 'success',
+    },
+    errorToast: 'Could not send',
+    onSuccess: onClose,
+  })
+  const form = useZodForm({
+    schema,
+    defaultValues: { subject: notice.subject ?? '', body: notice.body ?? '' },
+    onSubmit: send.mutateAsync,
+  })
+  const isSent = notice.status === 'sent'
+  const busy = save.isPending || send.isPending
+  return (
+    <Dialog
+      title={isSent ? 'Message sent' : 'Message to your applicant'}
+      description={`To ${notice.recipient_email}`}
+      onClose={onClose}
+      guarded={form.formState.isDirty}
+      bodyClassName="flex flex-col gap-4"
+      footer={
+        !isSent && (
+          <>
+            <Button disabled={busy} onClick={form.handleSubmit((texts) => save.mutate(texts))}>
+              Save for later
+            </Button>
+            <Button variant="primary" disabled={busy} onClick={() => form.submit()}>
+              {send.isPending ? 'Sending…' : 'Send to applicant'}
+            </Button>
+          </>
+        )
+      }
+    >
+      {notice.status === 'failed' && notice.error && (
+        <Notice tone="danger">This did not send last time. You can try again.</Notice>
+      )}
+      <TextField form={form} name="subject" label="Subject" maxLength={200} disabled={isSent} />
+      <TextareaField
+        form={form}
+        name="body"
+        label="Message"
+        rows={12}
+        disabled={isSent}
+        hint="Sent under your own brand and reply-to address. Reword it however you like."
+      />
+    </Dialog>
+  )
+}

@@ -1,0 +1,28 @@
+import { SALES_CHANNELS } from '@/services/integrations/sales-channels'
+import { Button } from '@/ui/button'
+
+interface ChannelButtonsProps {
+  value: string
+  onChange: (value: string) => void
+  /** Adds the choice "all". */
+  withAll?: boolean
+}
+
+export function ChannelButtons({ value, onChange, withAll }: ChannelButtonsProps) {
+  const choices = withAll ? [{ value: 'all', label: 'All channels' }, ...SALES_CHANNELS] : SALES_CHANNELS
+  return (
+    <div className="flex flex-wrap gap-2">
+      {choices.map((choice) => (
+        <Button
+          key={choice.value}
+          size="sm"
+          variant={choice.value === value ? 'primary' : undefined}
+          aria-pressed={choice.value === value}
+          onClick={() => onChange(choice.value)}
+        >
+          {choice.label}
+        </Button>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,104 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { History } from 'lucide-react'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { channelLabel } from '@/services/integrations/sales-channels'
+import { QueryState } from '@/shared/lists/query-state'
+import { StatusBadge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { Card } from '@/ui/card'
+import { EmptyState } from '@/ui/empty-state'
+import { type ChannelSyncLog, historyQuery, SYNC_HISTORY_PAGE_SIZE } from './channels-service'
+import { syncStatusTone } from './sync-status-tone'
+
+const ERRORS_LISTED = 25
+
+function Run({ run }: { run: ChannelSyncLog }) {
+  const timeZone = useStoreTimezone()
+  const errors = Array.isArray(run.errors) ? run.errors : []
+  return (
+    <li className="flex items-start justify-between gap-4 px-5 py-3 text-ink-soft text-sm tabular-nums">
+      <div className="flex min-w-0 flex-col gap-1">
+        <p className="flex flex-wrap items-center gap-2">
+          <StatusBadge tone={syncStatusTone(run.status) ?? 'brand'}>
+            {run.status.charAt(0).toUpperCase() + run.status.slice(1).replace('_', ' ')}
+          </StatusBadge>
+          <span className="text-xs uppercase">
+            {channelLabel(run.provider)} · {run.trigger}
+          </span>
+        </p>
+        <p>
+          {formatStoreDateTime(run.created_at, timeZone)} · {run.items_pushed} pushed
+          {run.items_rejected > 0 && (
+            <span className="text-danger-ink"> · {run.items_rejected} rejected</span>
+          )}
+        </p>
+        {errors.length > 0 && (
+          <details>
+            <summary className="cursor-pointer text-brand-700">
+              View {errors.length} {errors.length > 1 ? 'errors' : 'error'}
+            </summary>
+            {errors.slice(0, ERRORS_LISTED).map(({ sku, reasons, error }) => (
+              <p key={sku ?? error} className="mt-1 break-words">
+                {sku && `${sku}: `}
+                <span className="text-danger-ink">{reasons?.join(', ') || error || 'Rejected'}</span>
+              </p>
+            ))}
+          </details>
+        )}
+      </div>
+      <span className="shrink-0">{run.items_total} items</span>
+    </li>
+  )
+}
+
+interface HistoryTabProps {
+  storeId: string
+  /** A channel or "all". It narrows the loaded page only. */
+  filter: string
+  page: number
+  onPageChange: (page: number) => void
+}
+
+export function HistoryTab({ storeId, filter, page, onPageChange }: HistoryTabProps) {
+  const query = useQuery({ ...historyQuery(storeId, page), placeholderData: keepPreviousData })
+  const runs = query.data?.rows.filter(({ provider }) => filter === 'all' || provider === filter) ?? []
+  const pages = Math.ceil((query.data?.total ?? 0) / SYNC_HISTORY_PAGE_SIZE)
+  return (
+    <>
+      <Card flush>
+        <QueryState
+          query={query}
+          errorTitle="Failed to load sync history."
+          isEmpty={runs.length === 0}
+          empty={
+            <EmptyState
+              icon={<History />}
+              title="No sync runs yet"
+              description="Runs appear here after the first sync."
+            />
+          }
+        >
+          {() => (
+            <ul className="divide-y divide-line-soft">
+              {runs.map((run) => (
+                <Run key={run.id} run={run} />
+              ))}
+            </ul>
+          )}
+        </QueryState>
+      </Card>
+      {pages > 1 && (
+        <div className="flex items-center justify-end gap-3 text-ink-soft text-sm">
+          <Button size="sm" disabled={page === 1} onClick={() => onPageChange(page - 1)}>
+            Prev
+          </Button>
+          Page {page} of {pages}
+          <Button size="sm" disabled={page >= pages} onClick={() => onPageChange(page + 1)}>
+            Next
+          </Button>
+        </div>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,133 @@
+import { useQuery } from '@tanstack/react-query'
+import { RefreshCw } from 'lucide-react'
+import { useState } from 'react'
+import { SALES_CHANNELS } from '@/services/integrations/sales-channels'
+import { QueryState } from '@/shared/lists/query-state'
+import { Button } from '@/ui/button'
+import { FormSkeleton } from '@/ui/form-skeleton'
+import type { SectionProps } from '../section-props'
+import { SubTabBar } from '../sub-tab-bar'
+import { ZeroPricedProductsNotice } from '../zero-priced-products-notice'
+import { ChannelButtons } from './channel-buttons'
+import { ChannelCard } from './channel-card'
+import { channelsQuery, previewsQuery } from './channels-service'
+import { useChannelReturn } from './connection/use-channel-return'
+import { FixMissingFieldsDialog, type FixTarget } from './fixes/fix-missing-fields-dialog'
+import { HistoryTab } from './history-tab'
+import { PreviewTab } from './preview-tab'
+import { FieldReferenceTab } from './reference/field-reference-tab'
+import { RejectionsTab } from './rejections-tab'
+import { SettingsTab } from './settings-tab'
+
+const TABS = [
+  { id: 'channels', label: 'Channels' },
+  { id: 'settings', label: 'Settings' },
+  { id: 'preview', label: 'Preview' },
+  { id: 'fields', label: 'Field Reference' },
+  { id: 'history', label: 'Sync History' },
+  { id: 'rejections', label: 'Rejections' },
+] as const
+
+export default function SalesChannelsSection({ storeId }: SectionProps) {
+  const channels = useQuery(channelsQuery(storeId))
+  const previews = useQuery(previewsQuery(storeId))
+  const returnDialog = useChannelReturn(storeId)
+  const [tab, setTab] = useState<(typeof TABS)[number]['id']>('channels')
+  const [previewChannel, setPreviewChannel] = useState('google')
+  const [referenceChannel, setReferenceChannel] = useState('google')
+  const [historyFilter, setHistoryFilter] = useState('all')
+  const [historyPage, setHistoryPage] = useState(1)
+  const [expanded, setExpanded] = useState<Record<string, boolean>>({})
+  const [fixTarget, setFixTarget] = useState<FixTarget | null>(null)
+  const refreshPreviews = () => void previews.refetch()
+  const ofChannels = {
+    query: channels,
+    loading: <FormSkeleton fields={6} />,
+    errorTitle: 'Failed to load sales channels.',
+  }
+
+  return (
+    <>
+      <div className="flex flex-wrap items-start justify-between gap-3">
+        <div>
+          <h2 className="font-semibold text-base text-ink">Sales Channels</h2>
+          <p className="text-ink-soft text-sm">Push your catalog to Google, Meta, and more.</p>
+        </div>
+        <Button
+          icon={<RefreshCw />}
+          title="Re-check how your catalog would be pushed"
+          busy={previews.isFetching}
+          onClick={refreshPreviews}
+        >
+          Refresh preview
+        </Button>
+      </div>
+      <SubTabBar tabs={TABS} value={tab} onChange={setTab} />
+      {tab === 'channels' && (
+        <>
+          <ZeroPricedProductsNotice storeId={storeId} context="channel syncs" />
+          <QueryState {...ofChannels}>
+            {(rows) =>
+              SALES_CHANNELS.map(({ value }) => (
+                <ChannelCard
+                  key={value}
+                  provider={value}
+                  channel={rows.find(({ provider }) => provider === value)}
+                  preview={previews.data?.[value]}
+                  expanded={expanded[value]}
+                  onExpandedChange={(isExpanded) => setExpanded({ ...expanded, [value]: isExpanded })}
+                  onSeePreview={() => {
+                    setPreviewChannel(value)
+                    setTab('preview')
+                  }}
+                />
+              ))
+            }
+          </QueryState>
+        </>
+      )}
+      {/* Stays mounted, so that unsaved edits survive a look at another tab. */}
+      <div hidden={tab !== 'settings'} className="flex flex-col gap-4">
+        <QueryState {...ofChannels}>{(rows) => <SettingsTab channels={rows} />}</QueryState>
+      </div>
+      {tab === 'preview' && (
+        <>
+          <ChannelButtons value={previewChannel} onChange={setPreviewChannel} />
+          <PreviewTab
+            provider={previewChannel}
+            preview={previews.data?.[previewChannel]}
+            isLoading={previews.isFetching}
+            onRetry={refreshPreviews}
+            onFix={(item) => setFixTarget({ item, provider: previewChannel })}
+          />
+        </>
+      )}
+      {tab === 'fields' && (
+        <>
+          <ChannelButtons value={referenceChannel} onChange={setReferenceChannel} />
+          <FieldReferenceTab provider={referenceChannel} />
+        </>
+      )}
+      {tab === 'history' && (
+        <>
+          <ChannelButtons withAll value={historyFilter} onChange={setHistoryFilter} />
+          <HistoryTab
+            storeId={storeId}
+            filter={historyFilter}
+            page={historyPage}
+            onPageChange={setHistoryPage}
+          />
+        </>
+      )}
+      {tab === 'rejections' && (
+        <RejectionsTab
+          storeId={storeId}
+          previews={previews.data}
+          onFix={(item, provider) => setFixTarget({ item, provider })}
+        />
+      )}
+      {fixTarget && <FixMissingFieldsDialog {...fixTarget} onClose={() => setFixTarget(null)} />}
+      {returnDialog}
+    </>
+  )
+}
