@@ -132,9 +132,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'agency_appearance_versions_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       agency_applicant_notices: {
-        Row: { agency_id: string; body: string | null; created_at: string; decision: string | null; error: string | null; id: string; recipient_email: string | null; sent_at: string | null; status: string | null; subject: string | null; subject_id: string | null; subject_kind: string | null }
-        Insert: { agency_id: string; body?: string | null; created_at?: string; decision?: string | null; error?: string | null; id?: string; recipient_email?: string | null; sent_at?: string | null; status?: string | null; subject?: string | null; subject_id?: string | null; subject_kind?: string | null }
-        Update: { agency_id?: string; body?: string | null; created_at?: string; decision?: string | null; error?: string | null; id?: string; recipient_email?: string | null; sent_at?: string | null; status?: string | null; subject?: string | null; subject_id?: string | null; subject_kind?: string | null }
+        Row: { agency_id: string; body: string | null; claimed_until: string | null; created_at: string; decision: string | null; error: string | null; id: string; recipient_email: string | null; sent_at: string | null; status: string | null; subject: string | null; subject_id: string | null; subject_kind: string | null }
+        Insert: { agency_id: string; body?: string | null; claimed_until?: string | null; created_at?: string; decision?: string | null; error?: string | null; id?: string; recipient_email?: string | null; sent_at?: string | null; status?: string | null; subject?: string | null; subject_id?: string | null; subject_kind?: string | null }
+        Update: { agency_id?: string; body?: string | null; claimed_until?: string | null; created_at?: string; decision?: string | null; error?: string | null; id?: string; recipient_email?: string | null; sent_at?: string | null; status?: string | null; subject?: string | null; subject_id?: string | null; subject_kind?: string | null }
         Relationships: [{ foreignKeyName: 'agency_applicant_notices_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       agency_applications: {
@@ -192,9 +192,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'agency_members_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'agency_members_user_id_fkey'; columns: ["user_id"]; isOneToOne: false; referencedRelation: 'users'; referencedColumns: ["id"] }]
       }
       agency_onboarding_steps: {
-        Row: { body: string | null; delay_seconds: number | null; enabled: boolean | null; id: string; position: number | null; send_if: string | null; subject: string | null; workflow_id: string }
-        Insert: { body?: string | null; delay_seconds?: number | null; enabled?: boolean | null; id?: string; position?: number | null; send_if?: string | null; subject?: string | null; workflow_id: string }
-        Update: { body?: string | null; delay_seconds?: number | null; enabled?: boolean | null; id?: string; position?: number | null; send_if?: string | null; subject?: string | null; workflow_id?: string }
+        Row: { body: string; delay_seconds: number; enabled: boolean; id: string; position: number; send_if: string | null; subject: string; workflow_id: string }
+        Insert: { body: string; delay_seconds?: number; enabled?: boolean; id?: string; position: number; send_if?: string | null; subject: string; workflow_id: string }
+        Update: { body?: string; delay_seconds?: number; enabled?: boolean; id?: string; position?: number; send_if?: string | null; subject?: string; workflow_id?: string }
         Relationships: [{ foreignKeyName: 'agency_onboarding_steps_workflow_id_fkey'; columns: ["workflow_id"]; isOneToOne: false; referencedRelation: 'agency_onboarding_workflows'; referencedColumns: ["id"] }]
       }
       agency_onboarding_triggers: {
@@ -204,9 +204,9 @@ export interface Database {
         Relationships: []
       }
       agency_onboarding_workflows: {
-        Row: { agency_id: string; created_at: string; enabled: boolean | null; id: string; is_starter: boolean | null; name: string | null; trigger_key: string | null }
-        Insert: { agency_id: string; created_at?: string; enabled?: boolean | null; id?: string; is_starter?: boolean | null; name?: string | null; trigger_key?: string | null }
-        Update: { agency_id?: string; created_at?: string; enabled?: boolean | null; id?: string; is_starter?: boolean | null; name?: string | null; trigger_key?: string | null }
+        Row: { agency_id: string; created_at: string; enabled: boolean; id: string; is_starter: boolean | null; name: string; trigger_key: string }
+        Insert: { agency_id: string; created_at?: string; enabled?: boolean; id?: string; is_starter?: boolean | null; name: string; trigger_key: string }
+        Update: { agency_id?: string; created_at?: string; enabled?: boolean; id?: string; is_starter?: boolean | null; name?: string; trigger_key?: string }
         Relationships: [{ foreignKeyName: 'agency_onboarding_workflows_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'agency_onboarding_workflows_trigger_key_fkey'; columns: ["trigger_key"]; isOneToOne: false; referencedRelation: 'agency_onboarding_triggers'; referencedColumns: ["key"] }]
       }
       agency_spec_templates: {
@@ -462,15 +462,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'categories_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       channel_item_status: {
-        Row: { channel_id: string | null; environment: string; id: string; last_checked_at: string | null; provider: string | null; reasons: Json | null; sku: string | null; state: string | null; store_id: string | null }
-        Insert: { channel_id?: string | null; environment?: string; id?: string; last_checked_at?: string | null; provider?: string | null; reasons?: Json | null; sku?: string | null; state?: string | null; store_id?: string | null }
-        Update: { channel_id?: string | null; environment?: string; id?: string; last_checked_at?: string | null; provider?: string | null; reasons?: Json | null; sku?: string | null; state?: string | null; store_id?: string | null }
-        Relationships: [{ foreignKeyName: 'channel_item_status_channel_id_fkey'; columns: ["channel_id"]; isOneToOne: false; referencedRelation: 'sales_channels'; referencedColumns: ["id"] }, { foreignKeyName: 'channel_item_status_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { channel_id: string; environment: string; id: string; last_checked_at: string; listing_id: string | null; provider: string; reasons: { field?: string; message: string; code?: string }[]; run_id: string | null; sku: string; state: string; store_id: string }
+        Insert: { channel_id: string; environment?: string; id?: string; last_checked_at?: string; listing_id?: string | null; provider: string; reasons?: { field?: string; message: string; code?: string }[]; run_id?: string | null; sku: string; state: string; store_id: string }
+        Update: { channel_id?: string; environment?: string; id?: string; last_checked_at?: string; listing_id?: string | null; provider?: string; reasons?: { field?: string; message: string; code?: string }[]; run_id?: string | null; sku?: string; state?: string; store_id?: string }
+        Relationships: [{ foreignKeyName: 'channel_item_status_channel_id_fkey'; columns: ["store_id","channel_id"]; isOneToOne: false; referencedRelation: 'sales_channels'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'channel_item_status_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       channel_sync_logs: {
-        Row: { created_at: string; environment: string; errors: Json | null; id: string; items_pushed: number | null; items_rejected: number | null; items_total: number | null; provider: string | null; status: string | null; store_id: string | null; trigger: string | null }
-        Insert: { created_at?: string; environment?: string; errors?: Json | null; id?: string; items_pushed?: number | null; items_rejected?: number | null; items_total?: number | null; provider?: string | null; status?: string | null; store_id?: string | null; trigger?: string | null }
-        Update: { created_at?: string; environment?: string; errors?: Json | null; id?: string; items_pushed?: number | null; items_rejected?: number | null; items_total?: number | null; provider?: string | null; status?: string | null; store_id?: string | null; trigger?: string | null }
+        Row: { created_at: string; environment: string; errors: { sku?: string; reasons?: string[]; error?: string }[] | null; id: string; items_pushed: number; items_rejected: number; items_total: number; provider: string; status: string; store_id: string; trigger: string }
+        Insert: { created_at?: string; environment?: string; errors?: { sku?: string; reasons?: string[]; error?: string }[] | null; id?: string; items_pushed?: number; items_rejected?: number; items_total?: number; provider: string; status: string; store_id: string; trigger: string }
+        Update: { created_at?: string; environment?: string; errors?: { sku?: string; reasons?: string[]; error?: string }[] | null; id?: string; items_pushed?: number; items_rejected?: number; items_total?: number; provider?: string; status?: string; store_id?: string; trigger?: string }
         Relationships: [{ foreignKeyName: 'channel_sync_logs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       chart_of_accounts: {
@@ -1470,6 +1470,16 @@ export interface Database {
   terms_url?: string | null; keys_location?: string | null
 } }
       agency_api_host_for_store: { Args: { p_store_id: string | null }; Returns: string }
+      agency_appearance_approve: { Args: { p_agency_id: string | null; p_otp_code: string | null }; Returns: undefined }
+      agency_appearance_get: { Args: { p_agency_id: string | null }; Returns: {
+  live: Database['public']['Functions']['agency_appearance_get']['Returns']['history'][number] | null
+  draft: Database['public']['Functions']['agency_appearance_get']['Returns']['history'][number] | null
+  history: {
+    version: number; notes: string | null
+    overrides: NonNullable<Database['public']['Functions']['resolve_branding']['Returns']['appearance']>
+  }[]
+} }
+      agency_appearance_revert: { Args: { p_agency_id: string | null; p_version: number | null; p_otp_code: string | null }; Returns: undefined }
       agency_category_template_upsert: { Args: { p_agency_id: string | null; p_id?: string | null; p_name?: string | null; p_display_name?: string | null; p_description?: string | null; p_sort_order?: number | null; p_is_enabled?: boolean | null; p_image?: string | null }; Returns: string }
       agency_client_counts: { Args: { p_agency_id: string | null }; Returns: { live: number; awaiting: number; total: number } }
       agency_client_detail: { Args: { p_agency_id: string | null; p_client_id: string | null }; Returns: {
@@ -1493,12 +1503,19 @@ export interface Database {
       agency_extension_install: { Args: { p_store_id: string | null; p_extension_id: string | null; p_config?: Json | null; p_secret_refs?: Json | null }; Returns: undefined }
       agency_extension_set_enabled: { Args: { p_store_id: string | null; p_extension_id: string | null; p_enabled: boolean | null }; Returns: undefined }
       agency_extension_upsert: { Args: { p_agency_id: string | null; p_values: Json | null; p_extension_id?: string | null; p_otp_code?: string | null }; Returns: Json }
+      agency_forward_supplier_application: { Args: { p_application_id: string | null; p_dossier: Json | null; p_recommendation: string | null }; Returns: { status: string } }
       agency_go_live: { Args: { p_agency_id: string | null; p_otp_code?: string | null }; Returns: { already_live: boolean } }
       agency_integration_config_delete: { Args: { p_agency_id: string | null; p_provider: string | null; p_otp_code?: string | null }; Returns: undefined }
       agency_integration_config_set: { Args: { p_agency_id: string | null; p_provider: string | null; p_config?: Json | null; p_secret_refs?: Json | null; p_enabled?: boolean | null; p_otp_code?: string | null }; Returns: undefined }
       agency_member_capabilities_set: { Args: { p_agency_id: string | null; p_user_id: string | null; p_capabilities: string[] | null }; Returns: undefined }
       agency_member_remove: { Args: { p_agency_id: string | null; p_user_id: string | null }; Returns: undefined }
       agency_member_set: { Args: { p_agency_id: string | null; p_user_id: string | null; p_role: string | null; p_status?: string | null }; Returns: undefined }
+      agency_merchant_workflows: { Args: { p_agency_id: string | null; p_limit?: number | null }; Returns: {
+  workflow_id: string; store_id: string; store_name: string | null; name: string; template_key: string
+  authored_by: string; enabled: boolean; paused_by: 'merchant' | 'agency' | 'breaker' | null
+  paused_reason: string | null; interval_hours: number | null; last_evaluated_at: string | null
+  runs_total: number | null; runs_acted: number | null
+}[] }
       agency_readiness: { Args: { p_agency_id: string | null }; Returns: {
   status: string; ready: boolean; blocking_failed: number
   items: {
@@ -1506,8 +1523,11 @@ export interface Database {
     category: 'blocking' | 'recommended'
   }[]
 } | null }
+      agency_reject_supplier_application: { Args: { p_application_id: string | null; p_reason: string | null }; Returns: undefined }
       agency_request_b2b_conversion: { Args: { p_store_id: string | null; p_vendor_type: string | null; p_rationale?: string | null }; Returns: Database['public']['Tables']['agency_b2b_conversion_requests']['Row'] }
       agency_session_required: { Args: { p_agency_id: string | null }; Returns: boolean }
+      agency_set_applicant_notification_mode: { Args: { p_agency_id: string | null; p_mode: string | null }; Returns: undefined }
+      agency_set_merchant_workflow: { Args: { p_workflow_id: string | null; p_action: string | null }; Returns: { ok: boolean; reason?: string } }
       agency_spec_template_upsert: { Args: { p_agency_id: string | null; p_category_name: string | null; p_name: string | null; p_description?: string | null; p_fields?: Json | null; p_is_enabled?: boolean | null }; Returns: string }
       agency_subcategory_template_upsert: { Args: { p_agency_id: string | null; p_id?: string | null; p_category_name?: string | null; p_name?: string | null; p_description?: string | null; p_parent_name?: string | null; p_sort_order?: number | null; p_is_enabled?: boolean | null }; Returns: string }
       agency_taxonomy_get: { Args: { p_agency_id: string | null }; Returns: {
@@ -1525,7 +1545,9 @@ export interface Database {
   }[]
 } }
       agency_taxonomy_seed_from_platform: { Args: { p_agency_id: string | null }; Returns: number }
+      agency_update_applicant_notice: { Args: { p_notice_id: string | null; p_subject: string | null; p_body: string | null }; Returns: undefined }
       agency_withdraw_b2b_conversion: { Args: { p_request_id: string | null }; Returns: undefined }
+      agency_workflow_default_save: { Args: { p_agency_id: string | null; p_name: string | null; p_template_key: string | null; p_description?: string | null; p_condition?: Json | null; p_action?: Json | null; p_interval_hours?: number | null; p_id?: string | null }; Returns: { id: string } }
       ai_approve_proposal: { Args: { p_id: string | null; p_store_id: string | null }; Returns: { action: string; target_id: string } }
       ai_reject_proposal: { Args: { p_id: string | null; p_store_id: string | null; p_note?: string | null }; Returns: { status: string } }
       approve_recurring_expense: { Args: { p_store_id: string | null; p_instance_id: string | null }; Returns: string }
@@ -1631,6 +1653,8 @@ export interface Database {
   customers: { date: string; new: number; returning: number }[]
   finance: { date: string; revenue: number; expenses: number }[]
 } }
+      delete_agency_onboarding_step: { Args: { p_agency_id: string | null; p_step_id: string | null }; Returns: undefined }
+      delete_agency_onboarding_workflow: { Args: { p_agency_id: string | null; p_workflow_id: string | null }; Returns: undefined }
       dev_application_approve: { Args: { p_application_id: string | null; p_client_id: string | null; p_scopes: string[] | null }; Returns: { client_id: string; client_secret: string } }
       dev_application_reject: { Args: { p_application_id: string | null; p_reason: string | null }; Returns: undefined }
       dev_client_ack_secret: { Args: { p_client_id: string | null }; Returns: undefined }
@@ -1746,6 +1770,7 @@ export interface Database {
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
       is_within_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: boolean }
       issue_gift_card: { Args: { p_store_id: string | null; p_card: Json | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
+      kyb_requirements_for: { Args: { p_country: string | null }; Returns: { version: string; items: { key: string; label: string; description: string | null; kind: string }[] } }
       list_abandoned_checkouts: { Args: { p_store_id: string | null }; Returns: { id: string; variant_id: string; quantity: number;
   customer_id: string | null; session_id: string | null; expires_at: string; created_at: string; updated_at: string;
   customer_name: string | null; customer_email: string | null; product_name: string }[] }
@@ -1878,6 +1903,7 @@ export interface Database {
       reject_return_item: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_id: string | null; p_reason?: string | null; p_actor?: string | null }; Returns: undefined }
       release_checkout_holds: { Args: { p_store_id: string | null; p_checkout_key: string | null }; Returns: undefined }
       remove_from_wishlist: { Args: { p_product_id?: string | null }; Returns: undefined }
+      reorder_agency_onboarding_steps: { Args: { p_agency_id: string | null; p_workflow_id: string | null; p_step_ids: string[] | null }; Returns: undefined }
       repair_store_provisioning: { Args: { p_store_id: string | null }; Returns: undefined }
       report_daily_trends: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: { date: string; revenue: number; transactions: number; avgOrderValue: number }[] }
       report_inventory_snapshot: { Args: { p_store_id: string | null }; Returns: {
@@ -2022,6 +2048,8 @@ export interface Database {
       update_gift_card: { Args: { p_store_id: string | null; p_gift_card_id: string | null; p_changes: Json | null; p_balance_mode?: string | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
       update_online_order: { Args: { p_store_id: string | null; p_order_id: string | null; p_changes: Json | null }; Returns: (Database['public']['Tables']['online_orders']['Row'])[] }
       update_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null; p_save_key?: string | null }; Returns: { product_id: string; variant_ids: string[] } }
+      upsert_agency_onboarding_step: { Args: { p_agency_id: string | null; p_workflow_id: string | null; p_subject: string | null; p_body: string | null; p_step_id?: string | null; p_position?: number | null; p_delay_seconds?: number | null; p_enabled?: boolean | null; p_send_if?: string | null }; Returns: string }
+      upsert_agency_onboarding_workflow: { Args: { p_agency_id: string | null; p_trigger_key: string | null; p_name: string | null; p_workflow_id?: string | null; p_enabled?: boolean | null }; Returns: string }
       upsert_product_specification: { Args: { p_store_id: string | null; p_variant_id: string | null; p_template_id: string | null; p_specification_data: Json | null; p_status?: string | null }; Returns: ({ o_id: string | null })[] }
       upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }
       validate_order_threshold: { Args: { store_id_param: string | null; order_total_param: number | null; order_type_param: string | null }; Returns: { valid: boolean; minimum_required: number; shortfall: number; message: string; can_proceed_with_fee: boolean; small_order_fee: number } }
