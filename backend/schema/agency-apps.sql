@@ -282,7 +282,10 @@ language sql set search_path = public as $$
   select count(*)::integer from copies
 $$;
 
-/** Answers the number of client stores that got the field. The caller has checked who asks, and the field's shape. */
+/**
+ * Answers the number of client stores that got the field. The caller has checked who asks, and the field's shape.
+ * Without an agency, here and when withdrawing, the field is the marketplace's, for every seller.
+ */
 create function app.provision_agency_field(agency uuid, field jsonb) returns integer
 language plpgsql set search_path = public as $$
 declare
@@ -292,12 +295,13 @@ begin
   perform from agencies where id = agency for update;
   insert into custom_field_definitions (agency_id, owner_scope, entity_type, field_name, field_label, field_type,
     field_options, is_required, is_public, help_text, unit_type)
-  select agency, 'agency', entity_type, field_name, field_label, field_type, field_options, is_required, is_public,
+  select agency, case when agency is null then 'marketplace' else 'agency' end, entity_type, field_name, field_label, field_type, field_options, is_required, is_public,
     help_text, unit_type
   from jsonb_populate_record(null::custom_field_definitions, field)
   on conflict do nothing returning id into original;
   if not found then raise exception 'You already have a field with this name on this kind of record.'; end if;
-  return app.copy_agency_fields(array[original], array(select id from stores where agency_id = agency));
+  return app.copy_agency_fields(array[original],
+    array(select id from stores where agency_id = agency or agency is null and not is_master_store));
 exception when check_violation then
   raise exception 'There is no such kind of record or type of field.';
 end $$;
@@ -307,7 +311,8 @@ language sql set search_path = public as $$
   select from agencies where id = agency for update;
   with removed as (
     delete from custom_field_definitions
-    where agency_id = agency and owner_scope = 'agency' and entity_type = kind and field_name = key returning store_id)
+    where (agency_id = agency and owner_scope = 'agency' or agency is null and owner_scope = 'marketplace')
+      and entity_type = kind and field_name = key returning store_id)
   delete from custom_field_values v using removed r
   where v.store_id = r.store_id and v.entity_type = kind and v.field_name = key;
 $$;

@@ -326,6 +326,22 @@ language sql stable set search_path = public as $$
   where order_id = order_key and status = 'resolved' and resolution = remedy
 $$;
 
+create function app.refuse_return_beyond_dispute() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  given numeric := app.awarded(new.online_order_id, 'refund') + app.awarded(new.online_order_id, 'store_credit');
+begin
+  if given > 0 and given + (select sum(refund_amount) from returns
+      where online_order_id = new.online_order_id and status = 'processed')
+    > (select total_amount from online_orders where id = new.online_order_id) then
+    raise exception 'A dispute already gave % of this order back, so this return exceeds what is left.', given;
+  end if;
+  return null;
+end $$;
+create trigger beyond_dispute after update of status on returns for each row
+  when (new.status = 'processed' and new.online_order_id is not null)
+  execute function app.refuse_return_beyond_dispute();
+
 /** Gives the buyer part of an order back: out of what the marketplace owes the merchant, or as store credit. */
 create function app.compensate_buyer(dispute marketplace_disputes, o online_orders) returns void
 language plpgsql set search_path = public as $$

@@ -352,7 +352,7 @@ create policy "applicants insert" on merchant_applications for insert to anon, a
   status = 'pending' and reviewed_by is null and reviewed_at is null and rejection_reason is null and created_at = now()
   and (applicant_user_id is null or applicant_user_id = (select app.user_id())));
 create policy "applicants learn the id" on merchant_applications for select to anon, authenticated using (created_at = now());
-select app.operators('merchant_applications', 'merchant_admin', 'select, update');
+select app.operators('merchant_applications', 'merchant_admin');
 
 /** The stores that shoppers find: active, selling online, and past the operator's approval and listing gate. */
 create view app.selling_stores as

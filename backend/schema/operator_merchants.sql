@@ -413,6 +413,12 @@ begin
       'We approved the listing of %s, except for these products:']
     when 'listing_approved' then array['The listing of %s was approved',
       'We reviewed and approved the listing of %s.']
+    when 'wholesale_approved' then array['Wholesale is on for %s',
+      '%s can now quote, take purchase orders and invoice on terms.']
+    when 'wholesale_rejected' then array['The wholesale request of %s was declined',
+      'We reviewed the request of %s to sell wholesale and could not approve it.']
+    when 'wholesale_needs_clarification' then array['The wholesale request of %s needs more detail',
+      'We need to know more before %s can sell wholesale. Please reply to this mail.']
   end;
   if wording is null then raise exception 'There is no notice named %.', notice; end if;
   perform app.queue_mail(jsonb_build_object(
@@ -422,7 +428,7 @@ begin
       array['Hello' || coalesce(' ' || contact.name, '') || ',', format(wording[2], contact.store_name)]
       || array(select concat_ws(': ', item ->> 'name', item ->> 'reason')
         from jsonb_array_elements(details -> 'rejected_items') item)
-      || array['Reason: ' || nullif(trim(details ->> 'reason'), ''), case details ->> 'fulfillment_mode'
+      || array[details ->> 'note', 'Reason: ' || nullif(trim(details ->> 'reason'), ''), case details ->> 'fulfillment_mode'
         when 'operator' then 'We ship your orders for you.'
         when 'merchant' then 'You ship your orders yourself.' end], null),
     'button', jsonb_build_object('label', 'Open your store', 'url', '/app')));

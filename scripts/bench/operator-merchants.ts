@@ -18,6 +18,10 @@ const fillPlatform = insertInBulk([
   `insert into customers (store_id, name, created_at)
    select md5('store' || 1 + n % 2000)::uuid, 'Customer ' || n, now() - n * interval '8 minutes'
    from generate_series(1, 50000) n`,
+  `insert into agency_b2b_conversion_requests (store_id, vendor_type)
+   select md5('store' || n)::uuid, 'wholesaler' from generate_series(1, 500) n`,
+  `insert into ecommerce_message_threads (store_id, last_message_at)
+   select md5('store' || 1 + n % 2000)::uuid, now() - n * interval '5 minutes' from generate_series(1, 50000) n`,
 ])
 
 /** The requests of the operator's dashboard and lists, with 2,000 stores, 200,000 orders and 50,000 customers. */
@@ -26,7 +30,7 @@ export async function benchOperatorMerchants(): Promise<string[]> {
   const backend = await openTestBackend()
   try {
     await fillPlatform({ database: backend.database, storeId: '' })
-    await backend.database.script('analyze')
+    await backend.database.script(`update deployment_config set mode = 'marketplace'; analyze`)
     const client = backend.client((await addOperator(backend)).token)
     const p_midnights = Array.from({ length: 15 }, (_, day) =>
       new Date(Date.now() + (day - 14) * DAY_MS).toISOString(),
@@ -52,6 +56,8 @@ export async function benchOperatorMerchants(): Promise<string[]> {
         client.rpc('operator_list_orders', { ...page, p_match: { store_type: 'wholesale' } }),
       ],
       Customers: [client.rpc('operator_list_customers', page), client.rpc('operator_customer_stats', month)],
+      'Wholesale conversions': [client.rpc('brellix_b2b_conversion_queue', {})],
+      Moderation: [client.rpc('list_moderation_threads', { p_limit: 26 })],
     }
     const lines: string[] = []
     for (const [name, requests] of Object.entries(pages)) {

@@ -33,7 +33,7 @@ test('an operator pays a seller out, who sees the payout under Earnings', async 
   await expectAccessible(page)
 
   const seller = await browser.newPage({ baseURL })
-  await signIn(seller, store, '/settings?tab=earnings')
+  await signIn(seller, store, '/settings/earnings')
   await expect(seller.getByText(/^[A-Z]{3} 1,150\.50$/)).toHaveCount(2)
   await seller.close()
 })

@@ -18,8 +18,8 @@ export default async function seedMarketplaceMoney({ backend, stores }: Demo): P
        select created_at from marketplace_order_splits group by 1 order by 1 desc offset 2 limit 1))`,
   )
   await database.query(
-    `select app.mark_payout_paid(id, 'RTGS-20417') from marketplace_payouts where merchant_store_id = $1`,
-    [stores.first],
+    `select app.mark_payout_paid(id, 'RTGS-20417')
+     from (select id from marketplace_payouts order by net_payout desc limit 1) largest`,
   )
   await database.query(
     `insert into marketplace_disputes (order_id, reason, description)

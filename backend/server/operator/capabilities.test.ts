@@ -16,11 +16,16 @@ const PROCEDURES = {
     marketplace_payout_mark_paid marketplace_operator_fulfillment_queue marketplace_operator_fulfill_transition
     marketplace_dispute_set_status marketplace_dispute_resolve`,
   operator_admin: 'list_operator_admins super_admin_role_set super_admin_role_clear',
-  merchant_admin:
-    'operator_list_merchants operator_store_stats sourcing_review_supplier merchant_enforcement_set brellix_agencies_overview',
-  agency_admin: 'agency_readiness agency_go_live',
+  merchant_admin: `operator_list_merchants operator_store_stats merchant_enforcement_set brellix_agencies_overview
+    provision_merchant_from_application reject_merchant_application save_onboarding_template
+    set_default_onboarding_template list_pending_listing_reviews get_listing_review review_merchant_listing
+    brellix_request_supplier_clarification sourcing_review_supplier`,
+  agency_admin: `agency_readiness agency_go_live brellix_b2b_conversion_queue brellix_review_b2b_conversion
+    brellix_request_conversion_clarification`,
+  support_desk: 'list_moderation_threads',
   catalog_admin: `operator_list_orders operator_list_customers operator_list_products operator_order_stats
-    operator_customer_stats operator_product_stats operator_external_order_count`,
+    operator_customer_stats operator_product_stats operator_external_order_count
+    list_seller_fields provision_seller_field withdraw_seller_field`,
   broadcasts:
     'broadcast_audience_count broadcast_list broadcast_save broadcast_begin_send contact_set_priority',
 }

@@ -31,6 +31,7 @@ export const SECTION_BODIES: Record<string, ComponentType> = {
   earnings: section(async () => (await import('./earnings/marketplace-earnings-tab')).MarketplaceEarningsTab),
   general: section(async () => (await import('./general/general-section')).GeneralSection),
   notifications: section(async () => (await import('./notifications/notification-preferences-tab')).NotificationPreferencesTab),
+  onboarding: section(async () => (await import('./onboarding/marketplace-onboarding-tab')).MarketplaceOnboardingTab),
   payment: section(async () => (await import('./payment/payment-settings-tab')).PaymentSettingsTab, PAYMENT_EDITORS),
   printer: section(async () => (await import('./printer/printer-settings-tab')).PrinterSettingsTab),
   support: section(async () => (await import('./support/support-section')).SupportSection),

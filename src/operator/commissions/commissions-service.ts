@@ -10,10 +10,12 @@ export type NewCommissionRule = Pick<CommissionRule, 'name' | 'commission_type' 
 // The database audits these writes itself.
 const rules = () => backendClient.from('marketplace_commissions')
 
+const listCommissionRules = async () =>
+  unwrap(await rules().select().order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP))
+
 export const commissionRulesQuery = queryOptions({
   queryKey: ['operator', 'commission-rules'],
-  queryFn: async () =>
-    unwrap(await rules().select().order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP)),
+  queryFn: listCommissionRules,
 })
 
 export const createCommissionRule = async (rule: NewCommissionRule) =>

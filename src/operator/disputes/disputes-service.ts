@@ -18,10 +18,12 @@ async function listMarketplaceDisputes(status: DisputeStatus | 'all') {
 export const disputesQuery = (status: DisputeStatus | 'all') =>
   queryOptions({ queryKey: ['operator', 'disputes', status], queryFn: () => listMarketplaceDisputes(status) })
 
+const getMarketplaceDispute = async (id: string) => unwrap(await disputes().eq('id', id).maybeSingle())
+
 export const disputeQuery = (id: string) =>
   queryOptions({
     queryKey: ['operator', 'dispute', id],
-    queryFn: async () => unwrap(await disputes().eq('id', id).maybeSingle()),
+    queryFn: () => getMarketplaceDispute(id),
     gcTime: 0,
   })
 

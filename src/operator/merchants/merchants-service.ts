@@ -51,7 +51,7 @@ export const merchantQuery = (storeId: string) =>
   queryOptions({ queryKey: ['operator', 'merchants', storeId], queryFn: () => getMerchant(storeId) })
 
 /** Never throws: a slow or failing cache doesn't undo an operator's decision. */
-async function bustMarketplaceAggregate(): Promise<void> {
+export async function bustMarketplaceAggregate(): Promise<void> {
   try {
     await refreshDeploymentCatalogCache({ signal: AbortSignal.timeout(AGGREGATE_TIMEOUT_MS) })
   } catch (error) {

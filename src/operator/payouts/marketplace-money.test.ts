@@ -31,7 +31,7 @@ beforeAll(async () => {
 beforeEach(() => payouts.runPayoutCycle())
 afterAll(() => backend.close())
 
-async function asSeller<Result>(
+async function asUser<Result>(
   token: string,
   work: (client: ReturnType<TestBackend['client']>) => PromiseLike<Result>,
 ) {
@@ -74,9 +74,9 @@ async function openSeller(price: number) {
         shop.id,
       ),
     earnings: (token = shop.token) =>
-      asSeller(token, (client) => client.rpc('get_marketplace_earnings', { p_store_id })),
+      asUser(token, (client) => client.rpc('get_marketplace_earnings', { p_store_id })),
     change: (p_order_id: string, p_changes: Record<string, string>) =>
-      asSeller(shop.token, (client) =>
+      asUser(shop.token, (client) =>
         client.rpc('update_online_order', { p_store_id, p_order_id, p_changes }).throwOnError(),
       ),
   }
@@ -191,6 +191,21 @@ test('the operator ships the paid orders that it fulfils, and the shopper is tol
   expect(backend.mails.filter(({ text }) => text?.includes('KE-7781'))).toMatchObject([
     { to: 'wanjiru@buyer.test' },
   ])
+  const shopper = await openShop(backend, 'Shopper')
+  await sql(
+    `with profile as (
+       insert into marketplace_customers (user_id, full_name, email) values ($1, 'Wanjiru', 'wanjiru@buyer.test')
+       returning id)
+     update app.shop_checkouts set shopper_id = (select id from profile)
+     where id = (select checkout_id from app.checkout_orders where order_id = $2)`,
+    shopper.ownerId,
+    shipped,
+  )
+  const { data: seen } = await asUser(shopper.token, (client) => client.rpc('get_shopper_orders', {}))
+  expect(seen?.find(({ id }) => id === shipped)).toMatchObject({
+    tracking_number: 'KE-7781',
+    carrier: 'Boda Express',
+  })
   expect(await auditOf(shipped)).toEqual(['OPERATOR_FULFILL_SHIP', 'OPERATOR_FULFILL_DELIVER'])
 })
 
@@ -222,6 +237,36 @@ test.each([
 
   await seller.change(order, { payment_status: 'refunded' })
   expect(await seller.books()).toEqual({ 4001: 1000, 4004: 1000, ...afterRefund })
+})
+
+test('a return cannot give back again what a dispute has refunded', async () => {
+  const { adjudicateDispute } = await import('../disputes/disputes-service')
+  const seller = await openSeller(1000)
+  const [order = ''] = await buyFrom([seller])
+  await seller.change(order, { order_status: 'delivered' })
+  await sql(`update stores set settings = '{"returns_enabled": true}' where id = $1`, seller.id)
+  const id = await value(
+    `insert into marketplace_disputes (order_id, reason) values ($1, 'damaged') returning id`,
+    order,
+  )
+  await adjudicateDispute(id, 'refund', 200)
+  const source_item_id = await value('select id from online_order_items where order_id = $1', order)
+  const { error } = await asUser(seller.token, async (client) => {
+    const { data: p_return_id } = await client
+      .rpc('create_return', {
+        p_store_id: seller.id,
+        p_channel: 'online',
+        p_online_order_id: order,
+        p_return_type: 'partial_refund',
+        p_reason_code: 'other',
+        p_items: [{ source_item_id, quantity: 1, condition: 'sellable' }],
+      })
+      .throwOnError()
+    const request = { p_store_id: seller.id, p_return_id }
+    await client.rpc('approve_return', request).throwOnError()
+    return client.rpc('process_return', { ...request, p_process_type: 'refund' })
+  })
+  expect(error?.message).toContain('exceeds what is left')
 })
 
 test('a rule fires while it is active, and each change to it is audited', async () => {

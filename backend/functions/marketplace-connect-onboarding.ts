@@ -1,0 +1,18 @@
+import * as z from 'zod'
+import { type EdgeFunction, parseBody, storeOfCaller } from '../server/edge-function.ts'
+import { payoutOnboardingUrl, refreshPayoutAccount } from '../server/payments/payout-account.ts'
+import { returnAddress } from '../server/sites.ts'
+
+const bodySchema = z.object({ action: z.enum(['status', 'onboarding_link']) })
+
+const connectOnboarding: EdgeFunction = async (call) => {
+  const { backend, body } = call
+  // Where a store's money goes is for its owner alone to say.
+  const storeId = await storeOfCaller(call, body.store_id, 'all')
+  if (parseBody(call, bodySchema).action === 'status') return refreshPayoutAccount(backend, storeId)
+  const back = await returnAddress(backend, body.return_url)
+  const again = await returnAddress(backend, body.refresh_url)
+  return { onboarding_url: await payoutOnboardingUrl(backend, storeId, back.url, again.url) }
+}
+
+export default connectOnboarding

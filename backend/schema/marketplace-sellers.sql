@@ -1,0 +1,536 @@
+-- Admitting sellers: applications, listing reviews, wholesale conversions, and the oversight of their messages.
+
+/** A seller whose listing has yet to pass, with its template's terms as they stood on approval. */
+create table app.listing_gates (
+  store_id uuid primary key,
+  mode text not null,
+  auto_approve_threshold integer not null
+);
+
+/** The sellers whose conversations the caller oversees; none for anyone but the support desk. */
+create function app.moderated_stores() returns uuid[]
+language plpgsql stable security definer set search_path = public as $$
+begin
+  if not app.is_operator('support_desk') or not exists (select from deployment_config
+      where coalesce(feature_overrides -> 'storefront.marketplace_enabled' = 'true', mode = 'marketplace')) then
+    return '{}';
+  end if;
+  return array(select id from stores
+    where is_active and not is_master_store and coalesce(marketplace_status, 'active') = 'active');
+end $$;
+
+-- == keys and policies ==
+
+alter table app.listing_gates add foreign key (store_id) references stores (id) on delete cascade;
+alter table merchant_onboarding_templates add check (listing_auto_approve_threshold >= 0);
+create index on merchant_listing_reviews (merchant_store_id, submitted_at desc);
+create unique index on merchant_listing_reviews (merchant_store_id) where status = 'pending';
+create unique index on custom_field_definitions (entity_type, field_name)
+  where store_id is null and owner_scope = 'marketplace';
+create index on ecommerce_message_threads (last_message_at desc, id desc);
+
+comment on column b2b_supplier_applications.vendor_type is
+  $${'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null}$$;
+comment on column b2b_supplier_invites.status is $${'pending' | 'accepted' | 'expired' | 'revoked'}$$;
+comment on column merchant_onboarding_templates.listing_mode is $${'operator_approval' | 'self_serve'}$$;
+
+select app.operators('marketplace_rejection_reasons', 'merchant_admin', 'select, insert, update, delete');
+select app.operators('b2b_supplier_applications', 'merchant_admin');
+select app.operators('b2b_supplier_invites', 'merchant_admin');
+
+create policy "moderators read" on ecommerce_message_threads for select to authenticated
+  using (store_id = any ((select app.moderated_stores())::uuid[]));
+create policy "moderators read" on ecommerce_messages for select to authenticated
+  using (store_id = any ((select app.moderated_stores())::uuid[]) and is_internal_note is not true);
+
+-- == procedures ==
+
+-- == applications ==
+
+create function app.pending_application(application uuid) returns merchant_applications
+language plpgsql set search_path = public as $$
+declare
+  filed merchant_applications;
+begin
+  perform app.require_operator('merchant_admin');
+  select * into filed from merchant_applications where id = application for update;
+  if not found then raise exception 'Application not found.' using errcode = 'P0002'; end if;
+  if filed.status <> 'pending' then raise exception 'Application is already "%".', filed.status; end if;
+  return filed;
+end $$;
+
+/** Opens the applicant's store. A code that is taken gives way to its first letters and a number. */
+create function provision_merchant_from_application(
+  p_application_id uuid, p_store_code text, p_fulfillment_mode text default 'merchant'
+) returns jsonb language plpgsql security definer set search_path = public as $$
+declare
+  filed merchant_applications := app.pending_application(p_application_id);
+  gate merchant_onboarding_templates;
+  shop stores;
+  code text;
+  outcome jsonb;
+begin
+  if filed.applicant_user_id is null then
+    raise exception 'This application has no applicant account on file. The applicant must sign up and re-apply '
+      'while logged in before it can be approved (older applications predate account-linked onboarding).';
+  end if;
+  if coalesce(p_store_code, '') !~ '^[A-Z0-9]{6}$' then
+    raise exception 'A store code has 6 letters or digits.' using errcode = '22023';
+  end if;
+  select * into gate from merchant_onboarding_templates where id = filed.template_id and listing_required;
+  select candidate into code
+  from generate_series(0, 999) n,
+    coalesce(left(p_store_code, 3) || to_char(nullif(n, 0), 'FM000'), p_store_code) candidate
+  where not exists (select from stores where store_code = candidate) order by n limit 1;
+  if code is null then raise exception 'There is no free store code for this name.'; end if;
+
+  insert into stores (store_name, store_code, owner_id, email, business_type, currency, online_store_enabled,
+    fulfillment_mode, marketplace_status, listing_status, marketplace_joined_at)
+  values (filed.business_name, code, filed.applicant_user_id, filed.applicant_email, 'retail',
+    (select nullif(branding ->> 'currency', '') from deployment_config), true,
+    case when p_fulfillment_mode = 'operator' then 'operator' else 'merchant' end,
+    case when gate.id is null then 'active' else 'pending_approval' end,
+    case when gate.id is null then 'not_required' end, now())
+  returning * into shop;
+  insert into store_currencies (store_id, currency_code, is_default)
+  select shop.id, shop.currency, true where shop.currency is not null;
+  perform app.provision_store(shop.id, 'retail');
+  insert into app.listing_gates
+  select shop.id, gate.listing_mode, gate.listing_auto_approve_threshold where gate.id is not null;
+
+  update merchant_applications set status = 'approved', reviewed_by = app.user_id(), reviewed_at = now()
+  where id = filed.id;
+  outcome := jsonb_build_object(
+    'store_id', shop.id, 'marketplace_status', shop.marketplace_status, 'listing_status', shop.listing_status);
+  perform app.audit_operator('PROVISION_MERCHANT', 'merchant_applications', filed.id::text,
+    outcome || jsonb_build_object('listing_required', gate.id is not null));
+  perform app.notify_merchant(shop.id,
+    case when gate.id is null then 'application_approved' else 'application_approved_listing_required' end,
+    jsonb_build_object('fulfillment_mode', shop.fulfillment_mode));
+  return outcome;
+end $$;
+select app.callable('provision_merchant_from_application');
+comment on function provision_merchant_from_application is
+  '{{ store_id: string; marketplace_status: string; listing_status: string | null }}';
+
+create function reject_merchant_application(p_application_id uuid, p_reason text) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  filed merchant_applications := app.pending_application(p_application_id);
+begin
+  if coalesce(p_reason, '') !~ '\S' then raise exception 'A reason is required.' using errcode = '22023'; end if;
+  update merchant_applications
+  set status = 'rejected', reviewed_by = app.user_id(), reviewed_at = now(), rejection_reason = p_reason
+  where id = filed.id;
+  perform app.audit_operator('REJECT_APPLICATION', 'merchant_applications', filed.id::text,
+    jsonb_build_object('reason', p_reason));
+  perform app.queue_mail(jsonb_build_object(
+    'to', filed.applicant_email,
+    'subject', format('Your application for %s was not approved', filed.business_name),
+    'text', array[format('Hello %s,', filed.applicant_name),
+      format('We reviewed your application for %s and could not approve it.', filed.business_name),
+      'Reason: ' || trim(p_reason)]));
+end $$;
+select app.callable('reject_merchant_application');
+
+-- == onboarding templates ==
+
+create function set_default_onboarding_template(p_template_id uuid) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require_operator('merchant_admin');
+  -- Two operators take turns, so that one default is left.
+  lock table merchant_onboarding_templates in share row exclusive mode;
+  if not exists (select from merchant_onboarding_templates where id = p_template_id) then
+    raise exception 'Template not found.' using errcode = 'P0002';
+  end if;
+  update merchant_onboarding_templates set is_default = (id = p_template_id) where is_default or id = p_template_id;
+  perform app.audit_operator('SET_DEFAULT_ONBOARDING_TEMPLATE', 'merchant_onboarding_templates', p_template_id::text);
+end $$;
+select app.callable('set_default_onboarding_template');
+
+/** The template, its scopes and the default mark together. The client names a new one's id, so a retry updates it. */
+create function save_onboarding_template(p_template_id uuid, p_template jsonb, p_scopes jsonb) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  given merchant_onboarding_templates := jsonb_populate_record(null::merchant_onboarding_templates, p_template);
+  is_new boolean;
+begin
+  perform app.require_operator('merchant_admin');
+  if coalesce(given.name, '') !~ '\S' then raise exception 'A template needs a name.' using errcode = '22023'; end if;
+  lock table merchant_onboarding_templates in share row exclusive mode;
+  insert into merchant_onboarding_templates (id, name) values (p_template_id, given.name) on conflict do nothing;
+  is_new := found;
+  update merchant_onboarding_templates set name = trim(given.name), description = given.description,
+    fields = coalesce(given.fields, '[]'), listing_required = given.listing_required is true,
+    listing_mode = coalesce(given.listing_mode, listing_mode),
+    listing_auto_approve_threshold = coalesce(given.listing_auto_approve_threshold, listing_auto_approve_threshold),
+    is_default = false, updated_at = now()
+  where id = p_template_id;
+  perform app.audit_operator(case when is_new then 'CREATE' else 'UPDATE' end || '_ONBOARDING_TEMPLATE',
+    'merchant_onboarding_templates', p_template_id::text,
+    case when is_new then jsonb_build_object('name', given.name) else p_template end);
+
+  delete from merchant_template_scopes where template_id = p_template_id;
+  insert into merchant_template_scopes (template_id, scope, category_id)
+  select p_template_id, scope, case when scope = 'category' then category_id end
+  from jsonb_to_recordset(p_scopes) wanted (scope text, category_id uuid);
+  perform app.audit_operator('SET_TEMPLATE_SCOPES', 'merchant_onboarding_templates', p_template_id::text,
+    jsonb_build_object('scopes', p_scopes));
+  if given.is_default then perform set_default_onboarding_template(p_template_id); end if;
+end $$;
+select app.callable('save_onboarding_template');
+
+-- == listings ==
+
+/** Lifting a suspension doesn't pass a listing. */
+create function app.keep_listing_gate() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if exists (select from app.listing_gates where store_id = new.id) then
+    new.marketplace_status := 'pending_approval';
+  end if;
+  return new;
+end $$;
+create trigger keep_listing_gate before update of marketplace_status on stores for each row
+  when (new.marketplace_status = 'active' and old.marketplace_status in ('suspended', 'rejected'))
+  execute function app.keep_listing_gate();
+
+/** One approved product is enough to go live; a store that was suspended meanwhile stays so. */
+create function app.settle_listing(store uuid, passed boolean) returns void
+language sql set search_path = public as $$
+  delete from app.listing_gates where store_id = store and passed;
+  update stores set listing_status = case when passed then 'approved' end,
+    marketplace_status = case when passed and marketplace_status = 'pending_approval' then 'active'
+      else marketplace_status end
+  where id = store;
+$$;
+
+create function submit_merchant_listing(p_store_id uuid) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  shop stores;
+  listed uuid[];
+  review uuid;
+  passes boolean;
+begin
+  perform app.require(p_store_id, 'manage_settings');
+  select * into shop from stores where id = p_store_id for no key update;
+  if shop.marketplace_status is distinct from 'pending_approval' then
+    raise exception 'This store is not waiting for a listing review.';
+  elsif shop.listing_status = 'pending' then
+    raise exception 'Your products are already under review.';
+  end if;
+  listed := array(select id from products
+    where store_id = p_store_id and deleted_at is null and is_active and is_online_enabled);
+  if listed = '{}' then raise exception 'Put at least one product online before you submit.'; end if;
+
+  -- What an operator has rejected, only an operator approves.
+  passes := exists (select from app.listing_gates
+      where store_id = p_store_id and (mode = 'self_serve' or cardinality(listed) <= auto_approve_threshold))
+    and not exists (select from merchant_listing_items where product_id = any (listed) and status = 'rejected');
+  insert into merchant_listing_reviews (merchant_store_id, status, auto_approved, reviewed_at)
+  values (p_store_id, case when passes then 'approved' else 'pending' end, passes, case when passes then now() end)
+  returning id into review;
+  insert into merchant_listing_items (review_id, product_id, status)
+  select review, unnest(listed), case when passes then 'approved' else 'pending' end;
+  if passes then perform app.settle_listing(p_store_id, true);
+  else update stores set listing_status = 'pending' where id = p_store_id;
+  end if;
+  return jsonb_build_object('review_id', review, 'item_count', cardinality(listed), 'auto_approved', passes);
+end $$;
+select app.callable('submit_merchant_listing');
+comment on function submit_merchant_listing is '{{ review_id: string; item_count: number; auto_approved: boolean }}';
+
+create function merchant_listing_status(p_store_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'manage_settings');
+  return (
+    select jsonb_build_object('marketplace_status', s.marketplace_status,
+      'listing_status', coalesce(s.listing_status, 'not_required'),
+      'rejected_items', (
+        select coalesce(jsonb_agg(jsonb_build_object('product_id', p.id, 'name', p.name, 'reason', i.reason)
+          order by p.name), '[]')
+        from merchant_listing_items i join products p on p.id = i.product_id
+        where i.status = 'rejected' and i.review_id = (select id from merchant_listing_reviews
+          where merchant_store_id = s.id order by submitted_at desc limit 1)))
+    from stores s where s.id = p_store_id);
+end $$;
+select app.callable('merchant_listing_status');
+comment on function merchant_listing_status is '{{
+  marketplace_status: string | null; listing_status: string
+  rejected_items: { product_id: string; name: string; reason: string | null }[]
+}}';
+
+create function list_pending_listing_reviews() returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('merchant_admin');
+  return (select coalesce(jsonb_agg(queued order by submitted_at), '[]') from (
+    select r.id, r.merchant_store_id, s.store_name, r.submitted_at,
+      (select count(*) from merchant_listing_items where review_id = r.id) as item_count
+    from merchant_listing_reviews r join stores s on s.id = r.merchant_store_id where r.status = 'pending') queued);
+end $$;
+select app.callable('list_pending_listing_reviews');
+comment on function list_pending_listing_reviews is
+  '{{ id: string; merchant_store_id: string; store_name: string; submitted_at: string; item_count: number }[]}';
+
+/** Null unless it is pending. An item comes with the decision of the product's previous review, if it had one. */
+create function get_listing_review(p_review_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('merchant_admin');
+  return (
+    select jsonb_build_object('id', r.id, 'currency', m.currency, 'items', (
+      select coalesce(jsonb_agg(item order by name, product_id), '[]') from (
+        select p.id as product_id, coalesce(nullif(p.online_name, ''), p.name) as name, earlier.status, earlier.reason,
+          coalesce((select url from product_media where product_id = p.id and variant_id is null and is_primary
+            order by created_at desc limit 1), p.image) as primary_media_url,
+          coalesce(nullif(p.online_price, 0),
+            (select min(price) from product_variants where product_id = p.id and deleted_at is null)) as price
+        from merchant_listing_items i join products p on p.id = i.product_id
+        left join lateral (
+          select e.status, e.reason from merchant_listing_items e join merchant_listing_reviews er on er.id = e.review_id
+          where e.product_id = p.id and er.id <> r.id order by er.submitted_at desc limit 1) earlier on true
+        where i.review_id = r.id) item))
+    from merchant_listing_reviews r join app.merchant_stores m on m.id = r.merchant_store_id
+    where r.id = p_review_id and r.status = 'pending');
+end $$;
+select app.callable('get_listing_review');
+comment on function get_listing_review is '{{
+  id: string; currency: string
+  items: { product_id: string; name: string; primary_media_url: string | null; price: number | null; status: string | null; reason: string | null }[]
+} | null}';
+
+create function review_merchant_listing(
+  p_review_id uuid, p_item_decisions jsonb default '[]', p_reject_all boolean default false,
+  p_decision_reason text default null
+) returns jsonb language plpgsql security definer set search_path = public as $$
+declare
+  review merchant_listing_reviews;
+  why text := case when p_reject_all then nullif(trim(p_decision_reason), '') end;
+  approved integer;
+  rejected integer;
+  outcome jsonb;
+begin
+  perform app.require_operator('merchant_admin');
+  select * into review from merchant_listing_reviews where id = p_review_id and status = 'pending' for update;
+  if not found then raise exception 'Review no longer available' using errcode = 'P0002'; end if;
+  if p_reject_all then
+    update merchant_listing_items set status = 'rejected', reason = why where review_id = p_review_id;
+  else
+    update merchant_listing_items i
+    set status = d.status, reason = case when d.status = 'rejected' then nullif(trim(d.reason), '') end
+    from jsonb_to_recordset(p_item_decisions) d (product_id uuid, status text, reason text)
+    where i.review_id = p_review_id and i.product_id = d.product_id and d.status in ('approved', 'rejected');
+  end if;
+  if exists (select from merchant_listing_items where review_id = p_review_id and status = 'pending') then
+    raise exception 'Approve or reject every product.' using errcode = '22023';
+  elsif exists (select from merchant_listing_items
+      where review_id = p_review_id and status = 'rejected' and reason is null) then
+    raise exception 'A reason is required for every rejected product.' using errcode = '22023';
+  end if;
+
+  select count(*) filter (where status = 'approved'), count(*) filter (where status = 'rejected')
+  into approved, rejected from merchant_listing_items where review_id = p_review_id;
+  update merchant_listing_reviews set reviewed_at = now(), decision_reason = why,
+    status = case when approved = 0 then 'rejected' when rejected = 0 then 'approved' else 'partially_approved' end
+  where id = p_review_id returning * into review;
+  perform app.settle_listing(review.merchant_store_id, approved > 0);
+
+  outcome := jsonb_build_object('status', review.status, 'approved_count', approved, 'rejected_count', rejected);
+  perform app.audit_operator('REVIEW_LISTING', 'merchant_listing_reviews', p_review_id::text,
+    outcome || jsonb_build_object('reviewer_id', app.user_id()));
+  perform app.notify_merchant(review.merchant_store_id, 'listing_' || review.status,
+    jsonb_build_object('reason', why, 'rejected_items', (
+      select coalesce(jsonb_agg(jsonb_build_object('name', p.name, 'reason', i.reason) order by p.name), '[]')
+      from merchant_listing_items i join products p on p.id = i.product_id
+      where i.review_id = p_review_id and i.status = 'rejected' and why is null)));
+  return outcome;
+end $$;
+select app.callable('review_merchant_listing');
+comment on function review_merchant_listing is '{{ status: string; approved_count: number; rejected_count: number }}';
+
+-- == seller fields ==
+
+-- As with an agency's fields, the definition without a store is the original, and every seller holds a copy.
+create function app.add_seller_fields() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.copy_agency_fields(array(select id from custom_field_definitions
+    where store_id is null and owner_scope = 'marketplace'), array[new.id]);
+  return null;
+end $$;
+create trigger add_seller_fields after insert on stores for each row
+  when (not new.is_master_store) execute function app.add_seller_fields();
+
+create function list_seller_fields() returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('catalog_admin');
+  return (select coalesce(jsonb_agg(listed order by lower(field_label), entity_type), '[]') from (
+    select entity_type, field_name, field_label, field_type, is_required, is_public, count(store_id) as sellers
+    from custom_field_definitions where owner_scope = 'marketplace' group by 1, 2, 3, 4, 5, 6) listed);
+end $$;
+select app.callable('list_seller_fields');
+comment on function list_seller_fields is $${{
+  entity_type: 'products' | 'product_variants' | 'customers' | 'customer_addresses' | 'online_orders'
+    | 'online_order_items' | 'suppliers' | 'supplier_orders' | 'expenses' | 'returns' | 'b2b_buyer_accounts' | 'sales'
+  field_type: 'text' | 'textarea' | 'number' | 'boolean' | 'select' | 'multiselect' | 'date' | 'json'
+    | 'dimensions' | 'weight'
+  field_name: string; field_label: string; is_required: boolean; is_public: boolean; sellers: number
+}[]}$$;
+
+create function provision_seller_field(p_field jsonb) returns integer
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require_operator('catalog_admin');
+  if coalesce(p_field ->> 'field_name', '') !~ '^[a-z][a-z0-9_]{0,63}$' then
+    raise exception 'Start the name with a letter, and use letters, numbers or spaces.' using errcode = '22023';
+  elsif p_field ->> 'field_type' like '%select' and p_field #> '{field_options,0}' is null then
+    raise exception 'Add at least one choice.' using errcode = '22023';
+  end if;
+  return app.provision_agency_field(null, p_field);
+end $$;
+select app.callable('provision_seller_field');
+
+create function withdraw_seller_field(p_entity_type text, p_field_name text) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require_operator('catalog_admin');
+  perform app.withdraw_agency_field(null, p_entity_type, p_field_name);
+end $$;
+select app.callable('withdraw_seller_field');
+
+-- == wholesale ==
+
+create function brellix_b2b_conversion_queue(p_status text default null) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('agency_admin');
+  return (select coalesce(jsonb_agg(queued order by requested_at desc), '[]') from (
+    select r.id as request_id, r.store_id, s.store_name, s.currency, a.name as agency_name, r.vendor_type, r.status,
+      r.rationale, r.review_notes, r.requested_at, paid.orders as paid_orders, paid.revenue as gross_revenue,
+      (select count(*) from products where store_id = s.id and deleted_at is null) as product_count,
+      (select count(*) from customers
+        where store_id = s.id and environment = 'production' and deleted_at is null) as customer_count,
+      extract(day from now() - s.created_at) as store_age_days
+    from agency_b2b_conversion_requests r
+    join app.merchant_stores s on s.id = r.store_id
+    left join agencies a on a.id = r.agency_id
+    cross join lateral (select count(*) as orders, coalesce(sum(total_amount), 0) as revenue from online_orders
+      where store_id = s.id and environment = 'production' and payment_status = 'paid') paid
+    where r.environment = 'production' and r.status = coalesce(p_status, r.status)) queued);
+end $$;
+select app.callable('brellix_b2b_conversion_queue');
+comment on function brellix_b2b_conversion_queue is $${{
+  request_id: string; store_id: string; store_name: string; currency: string; agency_name: string | null
+  vendor_type: 'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null; status: string
+  rationale: string | null; review_notes: string | null; requested_at: string; paid_orders: number
+  gross_revenue: number; product_count: number; customer_count: number; store_age_days: number
+}[]}$$;
+
+/** An agency answers a question with a new request. A store answers by mail, so its own request stays open. */
+create function app.open_conversion(request uuid) returns agency_b2b_conversion_requests
+language plpgsql set search_path = public as $$
+declare
+  asked agency_b2b_conversion_requests;
+begin
+  perform app.require_operator('agency_admin');
+  select * into asked from agency_b2b_conversion_requests where id = request for update;
+  if not found then raise exception 'Request not found.' using errcode = 'P0002'; end if;
+  if not (asked.status = 'pending' or asked.status = 'needs_clarification' and asked.agency_id is null) then
+    raise exception 'This request is no longer pending.';
+  end if;
+  return asked;
+end $$;
+
+/** Tells a store that asked for itself. An agency's client hears from the agency. */
+create function app.tell_of_conversion(asked agency_b2b_conversion_requests, decision text, note text) returns void
+language plpgsql set search_path = public as $$
+begin
+  if asked.agency_id is null then
+    perform app.notify_merchant(asked.store_id, 'wholesale_' || decision, jsonb_build_object('note', note));
+  else
+    perform app.prepare_applicant_notice('b2b_conversion', asked.id, decision, note);
+  end if;
+end $$;
+
+create function brellix_review_b2b_conversion(p_request_id uuid, p_decision text, p_notes text default null)
+returns void language plpgsql security definer set search_path = public as $$
+declare
+  asked agency_b2b_conversion_requests := app.open_conversion(p_request_id);
+  notes text := nullif(trim(p_notes), '');
+begin
+  if p_decision = 'approved' then
+    if asked.vendor_type is null then raise exception 'vendor_type_required'; end if;
+    update stores set b2b_enabled = true, vendor_type = asked.vendor_type where id = asked.store_id;
+    perform app.audit_operator('ENABLE_B2B', 'stores', asked.store_id::text,
+      jsonb_build_object('vendor_type', asked.vendor_type));
+  elsif p_decision is distinct from 'rejected' then
+    raise exception 'There is no such decision.' using errcode = '22023';
+  end if;
+  update agency_b2b_conversion_requests set status = p_decision, review_notes = notes where id = asked.id;
+  perform app.audit_operator('REVIEW_B2B_CONVERSION', 'agency_b2b_conversion_requests', asked.id::text,
+    jsonb_build_object('decision', p_decision, 'store_id', asked.store_id, 'vendor_type', asked.vendor_type,
+      'notes', notes));
+  perform app.tell_of_conversion(asked, p_decision, notes);
+end $$;
+select app.callable('brellix_review_b2b_conversion');
+
+create function brellix_request_conversion_clarification(p_request_id uuid, p_reason text) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  asked agency_b2b_conversion_requests := app.open_conversion(p_request_id);
+begin
+  if coalesce(p_reason, '') !~ '\S' then raise exception 'Say what you need.' using errcode = '22023'; end if;
+  update agency_b2b_conversion_requests set status = 'needs_clarification', clarification_reason = trim(p_reason)
+  where id = asked.id;
+  perform app.audit_operator('CLARIFY_B2B_CONVERSION', 'agency_b2b_conversion_requests', asked.id::text,
+    jsonb_build_object('reason', p_reason));
+  perform app.tell_of_conversion(asked, 'needs_clarification', p_reason);
+end $$;
+select app.callable('brellix_request_conversion_clarification');
+
+/** Hands an application back to the agency that forwarded it. */
+create function brellix_request_supplier_clarification(p_application_id uuid, p_reason text) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require_operator('merchant_admin');
+  if coalesce(p_reason, '') !~ '\S' then raise exception 'Say what you need.' using errcode = '22023'; end if;
+  update b2b_supplier_applications set status = 'agency_review'
+  where id = p_application_id and agency_id is not null and status in ('pending', 'pending_platform');
+  if not found then raise exception 'Only a pending application from an agency can be sent back.'; end if;
+  perform app.audit_operator('CLARIFY_SUPPLIER_APPLICATION', 'b2b_supplier_applications', p_application_id::text,
+    jsonb_build_object('reason', p_reason));
+  perform app.prepare_applicant_notice('supplier_application', p_application_id, 'needs_clarification', p_reason);
+end $$;
+select app.callable('brellix_request_supplier_clarification');
+
+-- == moderation ==
+
+/** The threads after a cursor, which holds the id too: several may share a time. Stores mark open ones in three ways. */
+create function list_moderation_threads(
+  p_limit integer, p_status text default null, p_priority text default null, p_unread boolean default false,
+  p_before_at timestamptz default null, p_before_id uuid default null
+) returns jsonb language plpgsql stable security definer set search_path = public as $$
+declare
+  sellers uuid[] := app.moderated_stores();
+begin
+  perform app.require_operator('support_desk');
+  return (select coalesce(jsonb_agg(thread order by last_message_at desc, id desc), '[]') from (
+    select t.id, s.store_name as merchant_store_name, t.customer_name, t.subject, t.status, t.priority,
+      t.last_message_at, t.unread_count_store
+    from ecommerce_message_threads t join stores s on s.id = t.store_id
+    where t.store_id = any (sellers) and t.environment = 'production'
+      and (p_status is null or t.status = p_status or p_status = 'open' and t.status in ('active', 'escalated'))
+      and (p_priority is null or t.priority = p_priority) and (p_unread is not true or t.unread_count_store > 0)
+      and (p_before_id is null or (t.last_message_at, t.id) < (p_before_at, p_before_id))
+    order by t.last_message_at desc, t.id desc limit least(p_limit, 101)) thread);
+end $$;
+select app.callable('list_moderation_threads');
+comment on function list_moderation_threads is '{{
+  id: string; merchant_store_name: string; customer_name: string | null; subject: string | null; status: string
+  priority: string | null; last_message_at: string; unread_count_store: number
+}[]}';

@@ -1,0 +1,46 @@
+import type { ReactNode } from 'react'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { Badge } from '@/ui/badge'
+import { Card } from '@/ui/card'
+import { ReviewStatusBadge } from '../review-status-badge'
+
+interface ApplicantCardProps {
+  application: { business_name: string; status: string; created_at: string; rejection_reason: string | null }
+  contact: (string | null)[]
+  tag: string | null
+  /** Without any, the status takes their place. */
+  actions: ReactNode
+  children: ReactNode
+}
+
+export function ApplicantCard({ application, contact, tag, actions, children }: ApplicantCardProps) {
+  const timeZone = useStoreTimezone()
+  return (
+    <Card>
+      <div className="flex flex-col gap-4 text-sm">
+        <div className="flex flex-wrap items-start justify-between gap-3">
+          <div className="min-w-0 break-words">
+            <div className="flex flex-wrap items-center gap-2">
+              <h2 className="min-w-0 font-semibold text-base text-ink">{application.business_name}</h2>
+              {tag && <Badge>{tag}</Badge>}
+            </div>
+            <p className="text-ink-soft">{contact.filter(Boolean).join(' · ')}</p>
+            <p className="mt-1 text-ink-faint text-xs">
+              Applied {formatStoreDateTime(application.created_at, timeZone)}
+            </p>
+          </div>
+          <div className="flex flex-wrap gap-2">
+            {actions || <ReviewStatusBadge status={application.status} />}
+          </div>
+        </div>
+        {children}
+        {application.rejection_reason && (
+          <p className="break-words text-danger-ink">
+            <span className="font-medium">Rejected:</span> {application.rejection_reason}
+          </p>
+        )}
+      </div>
+    </Card>
+  )
+}

@@ -1,0 +1,49 @@
+import type { Json } from '@/foundation/backend/database'
+import type { Row } from '@/foundation/backend/records'
+
+const DETAIL_LABELS = new Map([
+  ['sells', 'What they sell'],
+  ['monthly_volume', 'Rough volume'],
+  ['notes', 'Notes'],
+])
+
+const entriesOf = (value: Json) => (value && typeof value === 'object' ? Object.entries(value) : [])
+const isGiven = (value: unknown) => value !== undefined && value !== null && value !== ''
+const spaced = (key: string) => key.replaceAll('_', ' ')
+
+function formatAnswer(value: unknown, type?: string): string {
+  if (!isGiven(value)) return '—'
+  if (type === 'checkbox') return value === false || value === 0 ? 'No' : 'Yes'
+  if (Array.isArray(value)) return value.join(', ')
+  return typeof value === 'object' ? JSON.stringify(value) : String(value)
+}
+
+/** Free answers, each under a label made from its key. */
+export const businessDetails = (details: Json) =>
+  entriesOf(details)
+    .filter(([, value]) => isGiven(value))
+    .map(([key, value]) => ({
+      label: DETAIL_LABELS.get(key) ?? spaced(key).replace(/\b\w/g, (letter) => letter.toUpperCase()),
+      value: formatAnswer(value),
+    }))
+
+export const dossierDetails = (dossier: Json) =>
+  entriesOf(dossier).map(([key, value]) => ({ label: spaced(key), value: formatAnswer(value) }))
+
+/** The answers in the order they were asked. Applicants write the snapshot themselves, so its shape isn't trusted. */
+export function applicationAnswers({
+  template_snapshot: asked,
+  field_values,
+}: Pick<Row<'merchant_applications'>, 'template_snapshot' | 'field_values'>) {
+  if (!Array.isArray(asked) || asked.length === 0 || !field_values) return businessDetails(field_values)
+  const answers = new Map(entriesOf(field_values))
+  return asked.filter(Boolean).map(({ key, label, type }) => ({
+    label: formatAnswer(label),
+    value: formatAnswer(answers.get(key), type),
+  }))
+}
+
+export const effectiveInviteStatus = (
+  { status, expires_at }: Pick<Row<'b2b_supplier_invites'>, 'status' | 'expires_at'>,
+  now = Date.now(),
+) => (status === 'pending' && Date.parse(expires_at) <= now ? 'expired' : status)

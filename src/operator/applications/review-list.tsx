@@ -1,0 +1,69 @@
+import { Inbox, SearchX } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { QueryState, type QueryStateProps } from '@/shared/lists/query-state'
+import type { ListState } from '@/shared/lists/use-list-state'
+import { ChoiceSelect } from '@/shared/reports/choice-select'
+import { EmptyState, type EmptyStateProps } from '@/ui/empty-state'
+import { matchesSearch } from '@/ui/matches-search'
+import { PaginationFooter } from '@/ui/pagination-footer'
+import { SearchField } from '@/ui/search-field'
+import { Toolbar } from '@/ui/toolbar'
+
+interface ReviewListProps<Row, Status extends string> {
+  noun: 'applications' | 'invitations'
+  query: QueryStateProps<Row[]>['query']
+  list: ListState<{ search: string; status: Status }>
+  statuses: readonly { value: Status; label: string }[]
+  placeholder: string
+  searched: (row: Row) => (string | null)[]
+  empty: EmptyStateProps
+  children: (rows: Row[]) => ReactNode
+}
+
+/** Rows of one status, which are searched and paged in memory. */
+export function ReviewList<Row, Status extends string>(props: ReviewListProps<Row, Status>) {
+  const { noun, query, list, statuses, placeholder, searched, empty, children } = props
+  const { search, status } = list.filters
+  const matching = (query.data ?? []).filter((row) => matchesSearch(searched(row), search))
+  return (
+    <>
+      <Toolbar>
+        <SearchField
+          label={`Search ${noun}`}
+          placeholder={placeholder}
+          value={search}
+          onValueChange={(search) => list.setFilters({ search })}
+        />
+        <ChoiceSelect
+          label="Status"
+          options={statuses}
+          value={status}
+          onValueChange={(status) => list.setFilters({ status })}
+        />
+      </Toolbar>
+      <QueryState
+        query={query}
+        errorTitle={`Failed to load ${noun}`}
+        empty={<EmptyState icon={<Inbox />} {...empty} />}
+      >
+        {(all) =>
+          matching.length === 0 ? (
+            <EmptyState
+              icon={<SearchX />}
+              title={`No matching ${noun}`}
+              description={`No ${noun} match your search.`}
+            />
+          ) : (
+            <div ref={list.topRef} className="flex scroll-mt-20 flex-col gap-3">
+              <p className="text-ink-soft text-sm tabular-nums">{`Showing ${matching.length} of ${all.length} ${noun}`}</p>
+              {children(list.pageOf(matching))}
+              {matching.length > list.pageSize && (
+                <PaginationFooter {...list.pagination(matching.length)} label={noun} />
+              )}
+            </div>
+          )
+        }
+      </QueryState>
+    </>
+  )
+}

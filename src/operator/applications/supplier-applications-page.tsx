@@ -1,0 +1,162 @@
+import { useQuery } from '@tanstack/react-query'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { useListState } from '@/shared/lists/use-list-state'
+import { VENDOR_TYPE_LABELS } from '@/shared/options/vendor-types'
+import { Badge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { DetailList } from '@/ui/detail-list'
+import { PageHeader } from '@/ui/page-header'
+import { usePromptDialog } from '@/ui/use-prompt-dialog'
+import { ApplicantCard } from './applicant-card'
+import { businessDetails, dossierDetails } from './application-details'
+import { ReviewList } from './review-list'
+import {
+  approveSupplierApplication,
+  rejectSupplierApplication,
+  requestSupplierClarification,
+  SUPPLIERS_KEY,
+  type SupplierApplication,
+  supplierApplicationsQuery,
+} from './suppliers-service'
+
+const STATUSES = [
+  { value: 'pending', label: 'Pending (direct)' },
+  { value: 'pending_platform', label: 'Forwarded by an agency' },
+  { value: 'approved', label: 'Approved' },
+  { value: 'rejected', label: 'Rejected' },
+  { value: '', label: 'All' },
+] as const
+
+const invalidates = [SUPPLIERS_KEY]
+const vendorLabel = ({ vendor_type }: SupplierApplication) => vendor_type && VENDOR_TYPE_LABELS[vendor_type]
+
+function AgencyReviewSummary({ app }: { app: SupplierApplication }) {
+  if (!app.agency_id) return null
+  return (
+    <section className="flex flex-col gap-2 rounded-lg bg-canvas p-3">
+      <div className="flex items-center gap-2">
+        <h3 className="font-medium text-ink">Agency review</h3>
+        {app.kyb_requirements_version && <Badge>requirements v{app.kyb_requirements_version}</Badge>}
+      </div>
+      {app.agency_recommendation && <p className="break-words text-ink-soft">{app.agency_recommendation}</p>}
+      <DetailList items={dossierDetails(app.kyb_dossier)} />
+    </section>
+  )
+}
+
+function SupplierActions({ app: { id, agency_id } }: { app: SupplierApplication }) {
+  const { prompt, dialog } = usePromptDialog()
+  const approve = useAppMutation({
+    mutationFn: () => approveSupplierApplication(id),
+    invalidates,
+    successToast: {
+      title: 'Application approved',
+      description: 'An invite link has been emailed to the applicant.',
+      variant: 'success',
+    },
+    errorToast: 'Approve failed',
+  })
+  const sendBack = useAppMutation({
+    mutationFn: (reason: string) => requestSupplierClarification(id, reason),
+    invalidates,
+    successToast: 'Sent back to the agency',
+    errorToast: 'Could not send it back',
+  })
+  const reject = useAppMutation({
+    mutationFn: (reason: string) => rejectSupplierApplication(id, reason),
+    invalidates,
+    successToast: 'Application rejected',
+    errorToast: 'Reject failed',
+  })
+  const isBusy = approve.isPending || sendBack.isPending || reject.isPending
+
+  async function askForDetail() {
+    const needed = await prompt({
+      title: 'Ask for more detail',
+      label: 'What is needed',
+      message: 'The agency sees this, and it becomes the message to their applicant.',
+      multiline: true,
+      required: true,
+      confirmLabel: 'Send back',
+    })
+    if (needed !== null) sendBack.mutate(needed)
+  }
+  async function askToReject() {
+    const reason = await prompt({
+      title: 'Reject application',
+      label: 'Rejection reason',
+      message: 'Optional. Leave blank to reject without a reason.',
+      multiline: true,
+      required: false,
+      confirmLabel: 'Reject',
+    })
+    if (reason !== null) reject.mutate(reason)
+  }
+  return (
+    <>
+      <Button disabled={isBusy} onClick={askToReject}>
+        Reject
+      </Button>
+      {agency_id && (
+        <Button disabled={isBusy} onClick={askForDetail}>
+          Ask for more detail
+        </Button>
+      )}
+      <Button variant="primary" disabled={isBusy} onClick={() => approve.mutate()}>
+        {approve.isPending ? 'Approving…' : 'Approve & invite'}
+      </Button>
+      {dialog}
+    </>
+  )
+}
+
+function SupplierApplicationCard({ app }: { app: SupplierApplication }) {
+  const details = businessDetails(app.business_details)
+  return (
+    <ApplicantCard
+      application={app}
+      contact={[app.applicant_name, app.applicant_email, app.country, app.phone]}
+      tag={vendorLabel(app)}
+      actions={['pending', 'pending_platform'].includes(app.status) && <SupplierActions app={app} />}
+    >
+      {details.length > 0 && <DetailList items={details} />}
+      <AgencyReviewSummary app={app} />
+    </ApplicantCard>
+  )
+}
+
+export default function SupplierApplicationsPage() {
+  const list = useListState<{ search: string; status: SupplierApplication['status'] | '' }>({
+    filters: { search: '', status: 'pending' },
+    pageSize: 25,
+  })
+  const { status } = list.filters
+  return (
+    <div className="flex flex-col gap-4">
+      <PageHeader
+        title="Supplier Applications"
+        description="Review businesses applying to sell wholesale. Approving one emails them an invite to set up their store."
+      />
+      <ReviewList
+        noun="applications"
+        query={useQuery(supplierApplicationsQuery(status))}
+        list={list}
+        statuses={STATUSES}
+        placeholder="Search by business, applicant, or email..."
+        searched={(app) => [
+          app.business_name,
+          app.applicant_name,
+          app.applicant_email,
+          app.country,
+          vendorLabel(app),
+        ]}
+        empty={{
+          title: `No ${status === 'pending_platform' ? 'forwarded' : status} applications`,
+          description: 'Businesses applying to sell wholesale will appear here.',
+        }}
+      >
+        {(apps) => apps.map((app) => <SupplierApplicationCard key={app.id} app={app} />)}
+      </ReviewList>
+    </div>
+  )
+}

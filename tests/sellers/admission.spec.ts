@@ -1,0 +1,62 @@
+import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
+import { signInOperator } from '../support/operator.ts'
+import { shelve } from '../support/shop.ts'
+
+test.use({ deploymentMode: 'marketplace' })
+
+test('a seller is approved, submits a listing, and hears what to change', async ({
+  page,
+  browser,
+  baseURL,
+}) => {
+  const owner = await openStore()
+  const name = `Kiln ${owner.id.slice(0, 6)}`
+  const service = connect(keys().service)
+  const { data: template } = await owner.client.rpc('resolve_onboarding_template', {}).single().throwOnError()
+  await owner.client
+    .from('merchant_applications')
+    .insert({
+      business_name: name,
+      applicant_name: 'Ada Owner',
+      applicant_email: owner.email,
+      applicant_user_id: (await owner.client.auth.getUser()).data.user?.id,
+      template_id: template.id,
+    })
+    .throwOnError()
+  // The new store is to be the only one that its owner can open.
+  await service.from('user_stores').delete().eq('store_id', owner.id).throwOnError()
+  await service.from('stores').update({ owner_id: null }).eq('id', owner.id).throwOnError()
+
+  await signInOperator(page, '/super/applications', ['merchant_admin'])
+  await page.getByRole('searchbox', { name: 'Search applications' }).fill(name)
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Approve' }).click()
+  await page.getByRole('button', { name: 'Merchant-fulfilled' }).click()
+  await expect(page.getByText('Application approved (merchant-fulfilled)').first()).toBeVisible()
+
+  const { data: store } = await service
+    .from('stores')
+    .select('id')
+    .eq('store_name', name)
+    .single()
+    .throwOnError()
+  await shelve({ ...owner, id: store.id }, [{ name: 'Jug', price: 900 }])
+  await service.from('products').update({ is_online_enabled: true }).eq('store_id', store.id).throwOnError()
+  const seller = await browser.newPage({ baseURL })
+  await signIn(seller, owner, '/settings/onboarding')
+  await seller.getByRole('button', { name: 'Submit products for review' }).click()
+  await expect(seller.getByText('Your products are under review.')).toBeVisible()
+
+  await page.goto('/super/listing-reviews')
+  await page.getByRole('row', { name }).getByRole('button', { name: 'Review' }).click()
+  await page.getByRole('button', { name: 'Reject', exact: true }).click()
+  await page.getByRole('button', { name: 'Submit review' }).click()
+  await expect(page.getByText('A reason is required for every rejected product.').first()).toBeVisible()
+  await page.getByLabel('Reason', { exact: true }).selectOption('Pictures missing or unclear')
+  await page.getByRole('button', { name: 'Submit review' }).click()
+  await expect(page.getByText('Status: rejected').first()).toBeVisible()
+
+  await seller.getByRole('button', { name: 'Refresh' }).click()
+  await expect(seller.getByText('Jug: Pictures missing or unclear')).toBeVisible()
+  await seller.close()
+})
