@@ -408,15 +408,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'b2b_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       b2b_supplier_applications: {
-        Row: { agency_id: string | null; agency_recommendation: string | null; agency_reviewed_at: string | null; applicant_email: string; applicant_name: string | null; business_details: Json | null; business_name: string; country: string | null; created_at: string; id: string; kyb_dossier: Json | null; kyb_requirements_version: string | null; phone: string | null; rejection_reason: string | null; status: string; vendor_type: string | null }
-        Insert: { agency_id?: string | null; agency_recommendation?: string | null; agency_reviewed_at?: string | null; applicant_email: string; applicant_name?: string | null; business_details?: Json | null; business_name: string; country?: string | null; created_at?: string; id?: string; kyb_dossier?: Json | null; kyb_requirements_version?: string | null; phone?: string | null; rejection_reason?: string | null; status?: string; vendor_type?: string | null }
-        Update: { agency_id?: string | null; agency_recommendation?: string | null; agency_reviewed_at?: string | null; applicant_email?: string; applicant_name?: string | null; business_details?: Json | null; business_name?: string; country?: string | null; created_at?: string; id?: string; kyb_dossier?: Json | null; kyb_requirements_version?: string | null; phone?: string | null; rejection_reason?: string | null; status?: string; vendor_type?: string | null }
+        Row: { agency_id: string | null; agency_recommendation: string | null; agency_reviewed_at: string | null; applicant_email: string; applicant_name: string | null; business_details: Json | null; business_name: string; country: string | null; created_at: string; id: string; kyb_dossier: Json | null; kyb_requirements_version: string | null; phone: string | null; rejection_reason: string | null; status: string; vendor_type: 'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null | null }
+        Insert: { agency_id?: string | null; agency_recommendation?: string | null; agency_reviewed_at?: string | null; applicant_email: string; applicant_name?: string | null; business_details?: Json | null; business_name: string; country?: string | null; created_at?: string; id?: string; kyb_dossier?: Json | null; kyb_requirements_version?: string | null; phone?: string | null; rejection_reason?: string | null; status?: string; vendor_type?: 'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null | null }
+        Update: { agency_id?: string | null; agency_recommendation?: string | null; agency_reviewed_at?: string | null; applicant_email?: string; applicant_name?: string | null; business_details?: Json | null; business_name?: string; country?: string | null; created_at?: string; id?: string; kyb_dossier?: Json | null; kyb_requirements_version?: string | null; phone?: string | null; rejection_reason?: string | null; status?: string; vendor_type?: 'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null | null }
         Relationships: [{ foreignKeyName: 'b2b_supplier_applications_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       b2b_supplier_invites: {
-        Row: { applicant_email: string; created_at: string; expires_at: string; id: string; last_sent_at: string | null; sent_count: number; status: string }
-        Insert: { applicant_email: string; created_at?: string; expires_at: string; id?: string; last_sent_at?: string | null; sent_count?: number; status?: string }
-        Update: { applicant_email?: string; created_at?: string; expires_at?: string; id?: string; last_sent_at?: string | null; sent_count?: number; status?: string }
+        Row: { applicant_email: string; created_at: string; expires_at: string; id: string; last_sent_at: string | null; sent_count: number; status: 'pending' | 'accepted' | 'expired' | 'revoked' }
+        Insert: { applicant_email: string; created_at?: string; expires_at: string; id?: string; last_sent_at?: string | null; sent_count?: number; status?: 'pending' | 'accepted' | 'expired' | 'revoked' }
+        Update: { applicant_email?: string; created_at?: string; expires_at?: string; id?: string; last_sent_at?: string | null; sent_count?: number; status?: 'pending' | 'accepted' | 'expired' | 'revoked' }
         Relationships: []
       }
       barcode_inventory: {
@@ -930,9 +930,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'merchant_notification_prefs_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       merchant_onboarding_templates: {
-        Row: { created_at: string; description: string | null; fields: { key: string; label: string; type: 'text' | 'number' | 'email' | 'select' | 'checkbox' | 'file_url'; required: boolean; help?: string; options?: string[] }[]; id: string; is_active: boolean; is_default: boolean; listing_auto_approve_threshold: number; listing_mode: string; listing_required: boolean; name: string; updated_at: string | null }
-        Insert: { created_at?: string; description?: string | null; fields?: { key: string; label: string; type: 'text' | 'number' | 'email' | 'select' | 'checkbox' | 'file_url'; required: boolean; help?: string; options?: string[] }[]; id?: string; is_active?: boolean; is_default?: boolean; listing_auto_approve_threshold?: number; listing_mode?: string; listing_required?: boolean; name: string; updated_at?: string | null }
-        Update: { created_at?: string; description?: string | null; fields?: { key: string; label: string; type: 'text' | 'number' | 'email' | 'select' | 'checkbox' | 'file_url'; required: boolean; help?: string; options?: string[] }[]; id?: string; is_active?: boolean; is_default?: boolean; listing_auto_approve_threshold?: number; listing_mode?: string; listing_required?: boolean; name?: string; updated_at?: string | null }
+        Row: { created_at: string; description: string | null; fields: { key: string; label: string; type: 'text' | 'number' | 'email' | 'select' | 'checkbox' | 'file_url'; required: boolean; help?: string; options?: string[] }[]; id: string; is_active: boolean; is_default: boolean; listing_auto_approve_threshold: number; listing_mode: 'operator_approval' | 'self_serve'; listing_required: boolean; name: string; updated_at: string | null }
+        Insert: { created_at?: string; description?: string | null; fields?: { key: string; label: string; type: 'text' | 'number' | 'email' | 'select' | 'checkbox' | 'file_url'; required: boolean; help?: string; options?: string[] }[]; id?: string; is_active?: boolean; is_default?: boolean; listing_auto_approve_threshold?: number; listing_mode?: 'operator_approval' | 'self_serve'; listing_required?: boolean; name: string; updated_at?: string | null }
+        Update: { created_at?: string; description?: string | null; fields?: { key: string; label: string; type: 'text' | 'number' | 'email' | 'select' | 'checkbox' | 'file_url'; required: boolean; help?: string; options?: string[] }[]; id?: string; is_active?: boolean; is_default?: boolean; listing_auto_approve_threshold?: number; listing_mode?: 'operator_approval' | 'self_serve'; listing_required?: boolean; name?: string; updated_at?: string | null }
         Relationships: []
       }
       merchant_presence: {
@@ -1592,6 +1592,15 @@ export interface Database {
   id: string; name: string; slug: string; status: string; resells_quarro: boolean
   resells_logistics: boolean; active_stores: number; client_count: number
 }[] }
+      brellix_b2b_conversion_queue: { Args: { p_status?: string | null }; Returns: {
+  request_id: string; store_id: string; store_name: string; currency: string; agency_name: string | null
+  vendor_type: 'supplier' | 'manufacturer' | 'distributor' | 'wholesaler' | null; status: string
+  rationale: string | null; review_notes: string | null; requested_at: string; paid_orders: number
+  gross_revenue: number; product_count: number; customer_count: number; store_age_days: number
+}[] }
+      brellix_request_conversion_clarification: { Args: { p_request_id: string | null; p_reason: string | null }; Returns: undefined }
+      brellix_request_supplier_clarification: { Args: { p_application_id: string | null; p_reason: string | null }; Returns: undefined }
+      brellix_review_b2b_conversion: { Args: { p_request_id: string | null; p_decision: string | null; p_notes?: string | null }; Returns: undefined }
       broadcast_audience_count: { Args: { p_agency_id: string | null; p_audience: string | null; p_filter?: Json | null }; Returns: number }
       broadcast_begin_send: { Args: { p_id: string | null; p_agency_id: string | null; p_otp_code: string | null }; Returns: { recipient_count: number } }
       broadcast_list: { Args: { p_agency_id: string | null; p_limit?: number | null }; Returns: (Database['public']['Tables']['broadcasts']['Row'] & { failed_recipients: string[] })[] }
@@ -1701,6 +1710,10 @@ export interface Database {
   normal_balance: string; is_active: boolean; opening_balance: number; has_postings: boolean
   net_debit: number; net_debit_by_type: Record<string, number>; closing_net_debit: number
 }[] }
+      get_listing_review: { Args: { p_review_id: string | null }; Returns: {
+  id: string; currency: string
+  items: { product_id: string; name: string; primary_media_url: string | null; price: number | null; status: string | null; reason: string | null }[]
+} | null }
       get_marketplace_earnings: { Args: { p_store_id: string | null }; Returns: {
   period_start: string; currency: string; gmv: number; commission_paid: number; net_payout: number
   next_payout_date: string | null
@@ -1798,15 +1811,27 @@ export interface Database {
       list_cart_lines: { Args: { p_store_id: string | null }; Returns: { id: string; session_id: string; customer_id: string | null;
   quantity: number; total_price: number; updated_at: string; customer_name: string | null;
   customer_email: string | null; product_name: string }[] }
+      list_moderation_threads: { Args: { p_limit: number | null; p_status?: string | null; p_priority?: string | null; p_unread?: boolean | null; p_before_at?: string | null; p_before_id?: string | null }; Returns: {
+  id: string; merchant_store_name: string; customer_name: string | null; subject: string | null; status: string
+  priority: string | null; last_message_at: string; unread_count_store: number
+}[] }
       list_operator_admins: { Args: Record<PropertyKey, never>; Returns: { user_id: string; role: string; capabilities: string[] }[] }
       list_operator_keys: { Args: Record<PropertyKey, never>; Returns: {
   id: string; name: string; environment: string; key_type: string; scopes: string[]; is_active: boolean
   created_at: string; last_used_at: string | null
 }[] }
+      list_pending_listing_reviews: { Args: Record<PropertyKey, never>; Returns: { id: string; merchant_store_id: string; store_name: string; submitted_at: string; item_count: number }[] }
       list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
   unit_price: number; returnable_quantity: number
+}[] }
+      list_seller_fields: { Args: Record<PropertyKey, never>; Returns: {
+  entity_type: 'products' | 'product_variants' | 'customers' | 'customer_addresses' | 'online_orders'
+    | 'online_order_items' | 'suppliers' | 'supplier_orders' | 'expenses' | 'returns' | 'b2b_buyer_accounts' | 'sales'
+  field_type: 'text' | 'textarea' | 'number' | 'boolean' | 'select' | 'multiselect' | 'date' | 'json'
+    | 'dimensions' | 'weight'
+  field_name: string; field_label: string; is_required: boolean; is_public: boolean; sellers: number
 }[] }
       list_sellers: { Args: { p_store_id: string | null }; Returns: { user_id: string; name: string; role: string | null }[] }
       list_system_errors: { Args: { p_resolved?: boolean | null; p_source?: string | null; p_limit?: number | null; p_offset?: number | null }; Returns: {
@@ -1835,6 +1860,10 @@ export interface Database {
       marketplace_payout_adjust: { Args: { p_id: string | null; p_merchant_store_id: string | null; p_net_payout: number | null; p_reason: string | null; p_currency?: string | null }; Returns: Database['public']['Tables']['marketplace_payouts']['Row'] }
       marketplace_payout_mark_paid: { Args: { p_payout_id: string | null; p_reference: string | null }; Returns: undefined }
       merchant_enforcement_set: { Args: { p_store_id: string | null; p_action: string | null; p_reason: string | null; p_finding_id?: string | null; p_otp_code?: string | null }; Returns: Json }
+      merchant_listing_status: { Args: { p_store_id: string | null }; Returns: {
+  marketplace_status: string | null; listing_status: string
+  rejected_items: { product_id: string; name: string; reason: string | null }[]
+} }
       mint_operator_key: { Args: { p_key_hash: string | null; p_environment: string | null; p_name?: string | null }; Returns: string }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
       operator_audit_stats: { Args: { p_today: string | null; p_week: string | null }; Returns: ({ total_entries: number | null; today: number | null; last_7d: number | null; distinct_actors: number | null })[] }
@@ -1892,6 +1921,8 @@ export interface Database {
 } }
       proposed_promotion_ids: { Args: { p_store_id: string | null }; Returns: string[] }
       provision_default_collections: { Args: { p_store_id: string | null }; Returns: undefined }
+      provision_merchant_from_application: { Args: { p_application_id: string | null; p_store_code: string | null; p_fulfillment_mode?: string | null }; Returns: { store_id: string; marketplace_status: string; listing_status: string | null } }
+      provision_seller_field: { Args: { p_field: Json | null }; Returns: number }
       provision_spec_templates: { Args: { p_store_id: string | null }; Returns: number }
       provision_store_categories: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_store_defaults: { Args: { p_store_id: string | null; p_owner_id?: string | null; p_business_type?: string | null; p_country?: string | null }; Returns: undefined }
@@ -1900,6 +1931,7 @@ export interface Database {
       reconcile_marketplace_payouts: { Args: { p_period_start?: string | null; p_period_end?: string | null }; Returns: (Database['public']['Tables']['marketplace_payouts']['Row'])[] }
       record_collection_payment: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payment: Json | null }; Returns: undefined }
       regenerate_store_hmac_secret: { Args: { p_store_id: string | null }; Returns: string }
+      reject_merchant_application: { Args: { p_application_id: string | null; p_reason: string | null }; Returns: undefined }
       reject_return_item: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_id: string | null; p_reason?: string | null; p_actor?: string | null }; Returns: undefined }
       release_checkout_holds: { Args: { p_store_id: string | null; p_checkout_key: string | null }; Returns: undefined }
       remove_from_wishlist: { Args: { p_product_id?: string | null }; Returns: undefined }
@@ -1966,10 +1998,12 @@ export interface Database {
       resolve_system_error: { Args: { p_id: string | null; p_resolved?: boolean | null }; Returns: undefined }
       restore_row: { Args: { p_table: string | null; p_store_id: string | null; p_id: string | null }; Returns: { ok: boolean; reason?: string; taken?: string } }
       reveal_unseen_hmac_secret: { Args: { p_store_id: string | null }; Returns: string }
+      review_merchant_listing: { Args: { p_review_id: string | null; p_item_decisions?: Json | null; p_reject_all?: boolean | null; p_decision_reason?: string | null }; Returns: { status: string; approved_count: number; rejected_count: number } }
       revoke_agency_invitation: { Args: { p_invite_id: string | null }; Returns: undefined }
       revoke_operator_key: { Args: { p_key_id: string | null }; Returns: undefined }
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
       save_collection: { Args: { p_store_id: string | null; p_collection_id: string | null; p_values: Json | null; p_items: Json | null }; Returns: string }
+      save_onboarding_template: { Args: { p_template_id: string | null; p_template: Json | null; p_scopes: Json | null }; Returns: undefined }
       save_pricing_rule: { Args: { p_store_id: string | null; p_rule_id: string | null; p_changes: Json | null; p_conditions?: Json | null }; Returns: undefined }
       save_shopper_address: { Args: { p_address: Json | null; p_address_id?: string | null }; Returns: Database['public']['Tables']['marketplace_customer_addresses']['Row'] }
       save_specification_template: { Args: { p_store_id: string | null; p_template_id: string | null; p_template: Json | null; p_fields?: Json | null }; Returns: undefined }
@@ -1982,6 +2016,7 @@ export interface Database {
       set_category_active_cascade: { Args: { p_id: string | null; p_store_id: string | null; p_active: boolean | null }; Returns: number }
       set_collection_members: { Args: { p_store_id: string | null; p_collection_id: string | null; p_product_ids: string[] | null }; Returns: undefined }
       set_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null; p_regions: Json | null }; Returns: undefined }
+      set_default_onboarding_template: { Args: { p_template_id: string | null }; Returns: undefined }
       set_fallback_currency: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: undefined }
       set_operating_hours: { Args: { p_store_id: string | null; p_slots: Json | null }; Returns: (Database['public']['Tables']['store_operating_hours']['Row'])[] }
       set_post_links: { Args: { p_store_id: string | null; p_post_id: string | null; p_products: Json | null; p_lookbook_ids: string[] | null }; Returns: undefined }
@@ -2034,6 +2069,7 @@ export interface Database {
   status: { is_open: boolean; can_accept_orders: boolean; next_open_time: string | null } }[] } }
       submit_agency_application: { Args: { p_applicant_name: string | null; p_applicant_email: string | null; p_business_name: string | null; p_country?: string | null; p_phone?: string | null; p_desired_slug?: string | null; p_business_details?: Json | null; p_terms_version?: string | null }; Returns: string }
       submit_contact_message: { Args: { p_name: string | null; p_email: string | null; p_subject: string | null; p_message: string | null; p_inquiry_type?: string | null; p_phone?: string | null; p_company?: string | null; p_source_url?: string | null }; Returns: undefined }
+      submit_merchant_listing: { Args: { p_store_id: string | null }; Returns: { review_id: string; item_count: number; auto_approved: boolean } }
       submit_order_review: { Args: { p_order_id: string | null; p_rating: number | null; p_body?: string | null }; Returns: undefined }
       sum_category_spending: { Args: { p_store_id: string | null; p_day: string | null }; Returns: ({ category_id: string | null; spent: number | null })[] }
       sum_expenses: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_deleted: boolean | null }; Returns: { total: number; pending: number; trend: { date: string; amount: number }[]; distribution: { category: string; amount: number }[] } }
@@ -2054,6 +2090,7 @@ export interface Database {
       upsert_store_settings: { Args: { p_table: string | null; p_store_id: string | null; p_settings: Json | null }; Returns: Json }
       validate_order_threshold: { Args: { store_id_param: string | null; order_total_param: number | null; order_type_param: string | null }; Returns: { valid: boolean; minimum_required: number; shortfall: number; message: string; can_proceed_with_fee: boolean; small_order_fee: number } }
       validate_supplier_invite: { Args: { p_token: string | null }; Returns: ({ valid: boolean | null; reason: string | null; applicant_email: string | null; business_name: string | null; vendor_type: string | null })[] }
+      withdraw_seller_field: { Args: { p_entity_type: string | null; p_field_name: string | null }; Returns: undefined }
       workflow_limit_for_store: { Args: { p_store_id: string | null }; Returns: number }
       workflow_settings_save: { Args: { p_store_id: string | null; p_max_workflows: number | null; p_run_retention_days: number | null; p_breaker_threshold: number | null }; Returns: { max_workflows: number; is_override: boolean; run_retention_days: number; breaker_threshold: number } }
       workflow_update_by_merchant: { Args: { p_store_id: string | null; p_workflow_id: string | null; p_name: string | null; p_interval_hours: number | null }; Returns: { changed: boolean; cadence?: string } }
