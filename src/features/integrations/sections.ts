@@ -6,6 +6,7 @@ import {
   Mail,
   Megaphone,
   Puzzle,
+  RefreshCw,
   Share2,
   Truck,
 } from 'lucide-react'
@@ -55,6 +56,12 @@ export const SECTIONS: IntegrationSectionTab[] = [
     icon: BookOpen,
     providers: ['quickbooks'],
     Section: lazy(() => import('./accounting/accounting-section')),
+  },
+  {
+    id: 'catalog-sync',
+    name: 'Catalog Sync',
+    icon: RefreshCw,
+    Section: lazy(() => import('./catalog-sync/catalog-sync-section')),
   },
   {
     id: 'sales-channels',

@@ -12,15 +12,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'account_types_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       ad_bookings: {
-        Row: { amount_paid: number | null; budget: number | null; currency: string; ends_at: string; environment: string; id: string; merchant_store_id: string; pricing_model: string; slot_id: string; spent: number | null; starts_at: string; status: string; unit_rate: number }
-        Insert: { amount_paid?: number | null; budget?: number | null; currency: string; ends_at: string; environment?: string; id?: string; merchant_store_id: string; pricing_model: string; slot_id: string; spent?: number | null; starts_at: string; status: string; unit_rate: number }
-        Update: { amount_paid?: number | null; budget?: number | null; currency?: string; ends_at?: string; environment?: string; id?: string; merchant_store_id?: string; pricing_model?: string; slot_id?: string; spent?: number | null; starts_at?: string; status?: string; unit_rate?: number }
-        Relationships: [{ foreignKeyName: 'ad_bookings_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'ad_bookings_slot_id_fkey'; columns: ["slot_id"]; isOneToOne: false; referencedRelation: 'ad_slots'; referencedColumns: ["id"] }]
+        Row: { amount: number; amount_paid: number | null; bid_amount: number | null; budget: number | null; campaign_id: string; context_value: string | null; created_at: string; currency: string; ends_at: string; environment: string; hold_expires_at: string | null; id: string; merchant_store_id: string; payment_intent_id: string | null; pricing_model: string; refund_amount: number; refunded_at: string | null; reserve_price: number | null; slot_id: string; spent: number | null; starts_at: string; status: string; tier: string; unit_rate: number }
+        Insert: { amount: number; amount_paid?: number | null; bid_amount?: number | null; budget?: number | null; campaign_id: string; context_value?: string | null; created_at?: string; currency: string; ends_at: string; environment?: string; hold_expires_at?: string | null; id?: string; merchant_store_id: string; payment_intent_id?: string | null; pricing_model: string; refund_amount?: number; refunded_at?: string | null; reserve_price?: number | null; slot_id: string; spent?: number | null; starts_at: string; status: string; tier?: string; unit_rate: number }
+        Update: { amount?: number; amount_paid?: number | null; bid_amount?: number | null; budget?: number | null; campaign_id?: string; context_value?: string | null; created_at?: string; currency?: string; ends_at?: string; environment?: string; hold_expires_at?: string | null; id?: string; merchant_store_id?: string; payment_intent_id?: string | null; pricing_model?: string; refund_amount?: number; refunded_at?: string | null; reserve_price?: number | null; slot_id?: string; spent?: number | null; starts_at?: string; status?: string; tier?: string; unit_rate?: number }
+        Relationships: [{ foreignKeyName: 'ad_bookings_merchant_store_id_campaign_id_fkey'; columns: ["merchant_store_id","campaign_id"]; isOneToOne: false; referencedRelation: 'ad_campaigns'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'ad_bookings_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'ad_bookings_slot_id_fkey'; columns: ["slot_id"]; isOneToOne: false; referencedRelation: 'ad_slots'; referencedColumns: ["id"] }]
       }
       ad_campaigns: {
-        Row: { environment: string; id: string; store_id: string }
-        Insert: { environment?: string; id?: string; store_id: string }
-        Update: { environment?: string; id?: string; store_id?: string }
+        Row: { created_at: string; creative: Json; environment: string; id: string; name: string; promoted_product_ids: string[] | null; store_id: string; total_budget: number | null }
+        Insert: { created_at?: string; creative?: Json; environment?: string; id?: string; name: string; promoted_product_ids?: string[] | null; store_id: string; total_budget?: number | null }
+        Update: { created_at?: string; creative?: Json; environment?: string; id?: string; name?: string; promoted_product_ids?: string[] | null; store_id?: string; total_budget?: number | null }
         Relationships: [{ foreignKeyName: 'ad_campaigns_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       ad_events: {
@@ -30,15 +30,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'ad_events_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       ad_rate_cards: {
-        Row: { currency: string; floor_price: number | null; id: string; is_active: boolean; max_window_days: number; min_window_days: number; pricing_model: string; slot_id: string; tier: string; unit_rate: number }
-        Insert: { currency?: string; floor_price?: number | null; id?: string; is_active?: boolean; max_window_days?: number; min_window_days?: number; pricing_model: string; slot_id: string; tier?: string; unit_rate: number }
-        Update: { currency?: string; floor_price?: number | null; id?: string; is_active?: boolean; max_window_days?: number; min_window_days?: number; pricing_model?: string; slot_id?: string; tier?: string; unit_rate?: number }
+        Row: { created_at: string; currency: string; floor_price: number | null; id: string; is_active: boolean; max_window_days: number; min_window_days: number; pricing_model: string; slot_id: string; tier: string; unit_rate: number }
+        Insert: { created_at?: string; currency?: string; floor_price?: number | null; id?: string; is_active?: boolean; max_window_days?: number; min_window_days?: number; pricing_model: string; slot_id: string; tier?: string; unit_rate: number }
+        Update: { created_at?: string; currency?: string; floor_price?: number | null; id?: string; is_active?: boolean; max_window_days?: number; min_window_days?: number; pricing_model?: string; slot_id?: string; tier?: string; unit_rate?: number }
         Relationships: [{ foreignKeyName: 'ad_rate_cards_slot_id_fkey'; columns: ["slot_id"]; isOneToOne: false; referencedRelation: 'ad_slots'; referencedColumns: ["id"] }]
       }
       ad_slots: {
-        Row: { auction_type: string | null; capacity: number; channel: string; contention_strategy: string; context_scope: string; description: string | null; disclosure_label: string; id: string; is_active: boolean; name: string; placement_kind: string; pricing_models: string[]; slot_key: string }
-        Insert: { auction_type?: string | null; capacity?: number; channel: string; contention_strategy?: string; context_scope?: string; description?: string | null; disclosure_label?: string; id?: string; is_active?: boolean; name: string; placement_kind: string; pricing_models: string[]; slot_key: string }
-        Update: { auction_type?: string | null; capacity?: number; channel?: string; contention_strategy?: string; context_scope?: string; description?: string | null; disclosure_label?: string; id?: string; is_active?: boolean; name?: string; placement_kind?: string; pricing_models?: string[]; slot_key?: string }
+        Row: { auction_type: string | null; capacity: number; channel: string; contention_strategy: string; context_scope: string; created_at: string; description: string | null; disclosure_label: string; id: string; is_active: boolean; name: string; placement_kind: string; pricing_models: string[]; slot_key: string }
+        Insert: { auction_type?: string | null; capacity?: number; channel: string; contention_strategy?: string; context_scope?: string; created_at?: string; description?: string | null; disclosure_label?: string; id?: string; is_active?: boolean; name: string; placement_kind: string; pricing_models: string[]; slot_key: string }
+        Update: { auction_type?: string | null; capacity?: number; channel?: string; contention_strategy?: string; context_scope?: string; created_at?: string; description?: string | null; disclosure_label?: string; id?: string; is_active?: boolean; name?: string; placement_kind?: string; pricing_models?: string[]; slot_key?: string }
         Relationships: []
       }
       ads_account_health: {
@@ -804,15 +804,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'ledger_days_account_id_fkey'; columns: ["store_id","account_id"]; isOneToOne: false; referencedRelation: 'chart_of_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'ledger_days_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       marketplace_collection_items: {
-        Row: { collection_id: string; id: string; merchant_store_id: string; product_id: string | null; promotion_id: string | null; sort_order: number }
-        Insert: { collection_id: string; id?: string; merchant_store_id: string; product_id?: string | null; promotion_id?: string | null; sort_order?: number }
-        Update: { collection_id?: string; id?: string; merchant_store_id?: string; product_id?: string | null; promotion_id?: string | null; sort_order?: number }
+        Row: { collection_id: string; created_at: string; id: string; merchant_store_id: string; product_id: string | null; promotion_id: string | null; sort_order: number }
+        Insert: { collection_id: string; created_at?: string; id?: string; merchant_store_id: string; product_id?: string | null; promotion_id?: string | null; sort_order?: number }
+        Update: { collection_id?: string; created_at?: string; id?: string; merchant_store_id?: string; product_id?: string | null; promotion_id?: string | null; sort_order?: number }
         Relationships: [{ foreignKeyName: 'marketplace_collection_items_collection_id_fkey'; columns: ["collection_id"]; isOneToOne: false; referencedRelation: 'marketplace_collections'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_collection_items_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_collection_items_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_collection_items_promotion_id_fkey'; columns: ["promotion_id"]; isOneToOne: false; referencedRelation: 'promotions'; referencedColumns: ["id"] }]
       }
       marketplace_collections: {
-        Row: { collection_type: string; description: string | null; display_priority: number; id: string; is_active: boolean; name: string; placement_kind: string; rules: Json; show_on_homepage: boolean; slug: string }
-        Insert: { collection_type: string; description?: string | null; display_priority?: number; id?: string; is_active?: boolean; name: string; placement_kind: string; rules?: Json; show_on_homepage?: boolean; slug: string }
-        Update: { collection_type?: string; description?: string | null; display_priority?: number; id?: string; is_active?: boolean; name?: string; placement_kind?: string; rules?: Json; show_on_homepage?: boolean; slug?: string }
+        Row: { collection_type: string; created_at: string; description: string | null; display_priority: number; id: string; is_active: boolean; name: string; placement_kind: string; rules: Json; show_on_homepage: boolean; slug: string }
+        Insert: { collection_type: string; created_at?: string; description?: string | null; display_priority?: number; id?: string; is_active?: boolean; name: string; placement_kind: string; rules?: Json; show_on_homepage?: boolean; slug: string }
+        Update: { collection_type?: string; created_at?: string; description?: string | null; display_priority?: number; id?: string; is_active?: boolean; name?: string; placement_kind?: string; rules?: Json; show_on_homepage?: boolean; slug?: string }
         Relationships: []
       }
       marketplace_commissions: {
@@ -864,15 +864,15 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'marketplace_payouts_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       marketplace_promotion_optins: {
-        Row: { cofund_share: number; id: string; marketplace_promotion_id: string; merchant_promotion_id: string | null; merchant_store_id: string; status: string }
-        Insert: { cofund_share: number; id?: string; marketplace_promotion_id: string; merchant_promotion_id?: string | null; merchant_store_id: string; status?: string }
-        Update: { cofund_share?: number; id?: string; marketplace_promotion_id?: string; merchant_promotion_id?: string | null; merchant_store_id?: string; status?: string }
+        Row: { cofund_share: number; created_at: string; id: string; marketplace_promotion_id: string; merchant_promotion_id: string | null; merchant_store_id: string; status: string }
+        Insert: { cofund_share: number; created_at?: string; id?: string; marketplace_promotion_id: string; merchant_promotion_id?: string | null; merchant_store_id: string; status?: string }
+        Update: { cofund_share?: number; created_at?: string; id?: string; marketplace_promotion_id?: string; merchant_promotion_id?: string | null; merchant_store_id?: string; status?: string }
         Relationships: [{ foreignKeyName: 'marketplace_promotion_optins_marketplace_promotion_id_fkey'; columns: ["marketplace_promotion_id"]; isOneToOne: false; referencedRelation: 'marketplace_promotions'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_promotion_optins_merchant_promotion_id_fkey'; columns: ["merchant_promotion_id"]; isOneToOne: false; referencedRelation: 'promotions'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_promotion_optins_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       marketplace_promotions: {
-        Row: { description: string | null; end_date: string | null; end_time: string | null; funding_model: string; id: string; min_purchase: number; name: string; operator_funded_cap: number | null; promo_type: string; scope: string; scope_value: Json; start_date: string | null; start_time: string | null; status: string; value: number }
-        Insert: { description?: string | null; end_date?: string | null; end_time?: string | null; funding_model: string; id?: string; min_purchase?: number; name: string; operator_funded_cap?: number | null; promo_type: string; scope?: string; scope_value?: Json; start_date?: string | null; start_time?: string | null; status?: string; value?: number }
-        Update: { description?: string | null; end_date?: string | null; end_time?: string | null; funding_model?: string; id?: string; min_purchase?: number; name?: string; operator_funded_cap?: number | null; promo_type?: string; scope?: string; scope_value?: Json; start_date?: string | null; start_time?: string | null; status?: string; value?: number }
+        Row: { created_at: string; description: string | null; end_date: string | null; end_time: string | null; funding_model: string; id: string; min_purchase: number; name: string; operator_funded_cap: number | null; promo_type: string; scope: string; scope_value: Json; start_date: string | null; start_time: string | null; status: string; value: number }
+        Insert: { created_at?: string; description?: string | null; end_date?: string | null; end_time?: string | null; funding_model: string; id?: string; min_purchase?: number; name: string; operator_funded_cap?: number | null; promo_type: string; scope?: string; scope_value?: Json; start_date?: string | null; start_time?: string | null; status?: string; value?: number }
+        Update: { created_at?: string; description?: string | null; end_date?: string | null; end_time?: string | null; funding_model?: string; id?: string; min_purchase?: number; name?: string; operator_funded_cap?: number | null; promo_type?: string; scope?: string; scope_value?: Json; start_date?: string | null; start_time?: string | null; status?: string; value?: number }
         Relationships: []
       }
       marketplace_rejection_reasons: {
