@@ -120,9 +120,9 @@ export interface Database {
         Relationships: []
       }
       agency_api_clients: {
-        Row: { agency_id: string; api_description: string | null; api_host: string | null; api_title: string | null; enabled: boolean | null; keys_location: string | null; package_name: string | null; support_email: string | null; support_url: string | null; terms_url: string | null }
-        Insert: { agency_id: string; api_description?: string | null; api_host?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
-        Update: { agency_id?: string; api_description?: string | null; api_host?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
+        Row: { agency_id: string; api_description: string | null; api_title: string | null; enabled: boolean | null; keys_location: string | null; package_name: string | null; support_email: string | null; support_url: string | null; terms_url: string | null }
+        Insert: { agency_id: string; api_description?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
+        Update: { agency_id?: string; api_description?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
         Relationships: [{ foreignKeyName: 'agency_api_clients_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: true; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       agency_appearance_versions: {
