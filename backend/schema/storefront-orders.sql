@@ -263,9 +263,11 @@ begin
     and (new.payment_status in ('pending', 'failed')) = (checkout.status = 'paid') then
     perform app.refuse('The marketplace takes the payment of this order, so only it can say whether it is paid.');
   end if;
-  -- Taking a refund back would pay the seller money that the shopper has been given.
+  -- Either would pay the seller money that the operator may have sent back to the shopper.
   if old.payment_status = 'refunded' and new.payment_status <> 'refunded' then
     perform app.refuse('The refund of a marketplace order cannot be taken back.');
+  elsif checkout.status = 'paid' and old.order_status = 'cancelled' and new.order_status <> 'cancelled' then
+    perform app.refuse('A cancelled marketplace order is owed its refund, and cannot be reopened.');
   end if;
   perform app.settle_split(new.id);
   return null;
@@ -410,8 +412,9 @@ $$;
  * Sent again under its key it answers the same orders; a changed request replaces those that are unpaid.
  * A signed-in shopper has one cart, so it also replaces what they left unpaid on another device.
  */
-create function app.place_checkout(key uuid, asked jsonb, shopper uuid, payment_reference text, address text)
-returns jsonb language plpgsql set search_path = public as $$
+create function app.place_checkout(
+  key uuid, asked jsonb, shopper uuid, payment_reference text, address text default null
+) returns jsonb language plpgsql set search_path = public as $$
 declare
   checkout app.shop_checkouts;
   quote jsonb;

@@ -62,7 +62,8 @@ export async function settleOpenPayments(backend: Backend, checkoutId: string): 
 /** Sends a whole payment back. The processor refuses a second refund, so a retry looks first. */
 export async function refundPayment(backend: Backend, reference: string): Promise<void> {
   const transaction = await findTransaction(backend, reference)
-  if (!transaction) throw new Error(`Payment ${reference} is due a refund, but the processor does not know it.`)
+  if (!transaction)
+    throw new Error(`Payment ${reference} is due a refund, but the processor does not know it.`)
   if (transaction.status === 'success') await ask(backend, '/refund', { transaction: reference })
   await backend.database.query(`update app.checkout_payments set status = 'refunded' where reference = $1`, [
     reference,

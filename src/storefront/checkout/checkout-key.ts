@@ -1,4 +1,3 @@
-import { readLocal } from '@/foundation/runtime/local-storage'
 import { newId } from '@/foundation/runtime/new-id'
 
 const STORAGE_KEY = 'marketplace_checkout_key'
@@ -17,7 +16,13 @@ export function checkoutKey(): string {
 }
 
 /** The key of an earlier attempt to pay, if there was one. */
-export const pendingCheckoutKey = () => readLocal(STORAGE_KEY) ?? remembered
+export function pendingCheckoutKey(): string | undefined {
+  try {
+    return localStorage.getItem(STORAGE_KEY) ?? undefined
+  } catch {
+    return remembered
+  }
+}
 
 export function forgetCheckoutKey(): void {
   remembered = undefined
