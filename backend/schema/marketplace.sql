@@ -1,84 +1,3 @@
-create table ad_campaigns (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
-create table ad_events (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
-create table ad_slots (
-  id uuid primary key default gen_random_uuid(),
-  slot_key text not null,
-  name text not null,
-  description text,
-  channel text not null check (channel in ('homepage', 'category', 'search', 'product_detail', 'featured_merchants')),
-  placement_kind text not null check (placement_kind in ('product', 'merchant')),
-  capacity integer not null default 1,
-  context_scope text not null default 'global' check (context_scope in ('global', 'category', 'search_term')),
-  pricing_models text[] not null,
-  contention_strategy text not null default 'first_come' check (contention_strategy in ('first_come', 'auction')),
-  auction_type text check (auction_type in ('second_price', 'first_price')),
-  disclosure_label text not null default 'Sponsored',
-  is_active boolean not null default true,
-  constraint ad_slots_slot_key_key unique (slot_key)
-);
-
-create table ad_bookings (
-  id uuid primary key default gen_random_uuid(),
-  environment text not null default 'production',
-  slot_id uuid not null,
-  merchant_store_id uuid not null,
-  starts_at timestamptz not null,
-  ends_at timestamptz not null,
-  pricing_model text not null,
-  unit_rate numeric not null,
-  currency text not null,
-  amount_paid numeric,
-  budget numeric,
-  spent numeric,
-  status text not null
-);
-
-create table ad_rate_cards (
-  id uuid primary key default gen_random_uuid(),
-  slot_id uuid not null,
-  tier text not null default 'default' check (tier in ('default', 'bronze', 'silver', 'gold')),
-  pricing_model text not null check (pricing_model in ('cpd', 'cpm', 'cpc')),
-  unit_rate numeric not null,
-  currency text not null default 'USD',
-  min_window_days integer not null default 1,
-  max_window_days integer not null default 90,
-  floor_price numeric,
-  is_active boolean not null default true
-);
-
-create table marketplace_collections (
-  id uuid primary key default gen_random_uuid(),
-  slug text not null,
-  name text not null,
-  description text,
-  placement_kind text not null check (placement_kind in ('product', 'merchant', 'promotion')),
-  collection_type text not null check (collection_type in ('manual', 'auto')),
-  rules jsonb not null default '{}',
-  is_active boolean not null default true,
-  show_on_homepage boolean not null default false,
-  display_priority integer not null default 0,
-  constraint marketplace_collections_slug_key unique (slug)
-);
-
-create table marketplace_collection_items (
-  id uuid primary key default gen_random_uuid(),
-  collection_id uuid not null,
-  merchant_store_id uuid not null,
-  product_id uuid,
-  promotion_id uuid,
-  sort_order integer not null default 0
-);
-
 create table marketplace_commissions (
   id uuid primary key default gen_random_uuid(),
   merchant_store_id uuid,
@@ -193,33 +112,6 @@ create table marketplace_payouts (
   created_at timestamptz not null default now()
 );
 
-create table marketplace_promotions (
-  id uuid primary key default gen_random_uuid(),
-  name text not null,
-  description text,
-  promo_type text not null check (promo_type in ('percentage', 'fixed', 'bogo', 'bundle')),
-  value numeric not null default 0,
-  min_purchase numeric not null default 0,
-  funding_model text not null check (funding_model in ('operator', 'opt_in')),
-  status text not null default 'draft' check (status in ('draft', 'scheduled', 'active', 'ended')),
-  scope text not null default 'all' check (scope in ('all', 'category', 'merchant_set')),
-  scope_value jsonb not null default '{}',
-  start_date date,
-  end_date date,
-  start_time time,
-  end_time time,
-  operator_funded_cap numeric
-);
-
-create table marketplace_promotion_optins (
-  id uuid primary key default gen_random_uuid(),
-  marketplace_promotion_id uuid not null,
-  merchant_store_id uuid not null,
-  merchant_promotion_id uuid,
-  cofund_share numeric not null,
-  status text not null default 'active' check (status in ('active', 'withdrawn'))
-);
-
 create table marketplace_rejection_reasons (
   id uuid primary key default gen_random_uuid(),
   label text not null,
@@ -290,15 +182,6 @@ create table merchant_template_scopes (
 
 -- == keys and policies ==
 
-alter table ad_campaigns add constraint ad_campaigns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table ad_events add constraint ad_events_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table ad_bookings add constraint ad_bookings_slot_id_fkey foreign key (slot_id) references ad_slots (id);
-alter table ad_bookings add constraint ad_bookings_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
-alter table ad_rate_cards add constraint ad_rate_cards_slot_id_fkey foreign key (slot_id) references ad_slots (id);
-alter table marketplace_collection_items add constraint marketplace_collection_items_collection_id_fkey foreign key (collection_id) references marketplace_collections (id) on delete cascade;
-alter table marketplace_collection_items add constraint marketplace_collection_items_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
-alter table marketplace_collection_items add constraint marketplace_collection_items_product_id_fkey foreign key (product_id) references products (id);
-alter table marketplace_collection_items add constraint marketplace_collection_items_promotion_id_fkey foreign key (promotion_id) references promotions (id);
 alter table marketplace_commissions add constraint marketplace_commissions_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
 alter table marketplace_commissions add constraint marketplace_commissions_category_id_fkey foreign key (category_id) references categories (id);
 alter table marketplace_customers add constraint marketplace_customers_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
@@ -309,9 +192,6 @@ alter table marketplace_fulfillment_exceptions add constraint marketplace_fulfil
 alter table marketplace_order_splits add constraint marketplace_order_splits_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
 alter table marketplace_order_splits add constraint marketplace_order_splits_order_group_id_fkey foreign key (order_group_id) references marketplace_order_groups (id);
 alter table marketplace_payouts add constraint marketplace_payouts_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
-alter table marketplace_promotion_optins add constraint marketplace_promotion_optins_marketplace_promotion_id_fkey foreign key (marketplace_promotion_id) references marketplace_promotions (id) on delete cascade;
-alter table marketplace_promotion_optins add constraint marketplace_promotion_optins_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
-alter table marketplace_promotion_optins add constraint marketplace_promotion_optins_merchant_promotion_id_fkey foreign key (merchant_promotion_id) references promotions (id);
 alter table merchant_listing_reviews add constraint merchant_listing_reviews_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
 alter table merchant_listing_items add constraint merchant_listing_items_review_id_fkey foreign key (review_id) references merchant_listing_reviews (id);
 alter table merchant_listing_items add constraint merchant_listing_items_product_id_fkey foreign key (product_id) references products (id);
@@ -322,19 +202,12 @@ alter table merchant_applications add constraint merchant_applications_reviewed_
 alter table merchant_template_scopes add constraint merchant_template_scopes_template_id_fkey foreign key (template_id) references merchant_onboarding_templates (id) on delete cascade;
 alter table merchant_template_scopes add constraint merchant_template_scopes_category_id_fkey foreign key (category_id) references categories (id);
 
-create index on ad_bookings (slot_id);
-create index on ad_rate_cards (slot_id);
-create index on marketplace_collection_items (collection_id);
-create index on marketplace_collection_items (product_id);
-create index on marketplace_collection_items (promotion_id);
 create index on marketplace_commissions (category_id);
 create index on marketplace_customers (store_id, created_at desc);
 create index on marketplace_customer_addresses (store_id, created_at desc);
 create index on marketplace_customer_addresses (customer_id);
 create index on marketplace_disputes (sourcing_escrow_id);
 create index on marketplace_order_splits (order_group_id);
-create index on marketplace_promotion_optins (marketplace_promotion_id);
-create index on marketplace_promotion_optins (merchant_promotion_id);
 create index on merchant_listing_items (product_id);
 create index on merchant_applications (template_id);
 create index on merchant_applications (selected_category_id);

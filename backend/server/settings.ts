@@ -13,8 +13,10 @@ export interface Settings {
   databaseUrl: string | null
   demo: boolean
   demoPassword: string
-  /** The platform's own payment processor, which holds escrows. */
+  /** The platform's own payment processor, which holds escrows and takes payments for ads. */
   platformStripeKey: string | null
+  /** Signs the processor's reports of payments for ads. */
+  adsWebhookSecret: string | null
   /** The account that takes the storefront's payments. */
   platformPaystackPublicKey: string | null
   platformPaystackSecretKey: string | null
@@ -23,6 +25,8 @@ export interface Settings {
   smtpUrl: string | null
   /** The key to the language model service; without one the assistant is off. */
   assistantKey: string | null
+  /** The platform's access to the Google Ads API. */
+  googleAdsDeveloperToken: string | null
   /** The key to the picture and video generator, for stores without one of their own. */
   mediaKey: string | null
   /** The key to the stock-photo service; without one the search is off. */
@@ -126,6 +130,7 @@ function clientSettings(env: Environment): Partial<ClientSettings> {
     companyLegalName: env.COMPANY_LEGAL_NAME || undefined,
     analyticsMeasurementId: env.ANALYTICS_MEASUREMENT_ID || undefined,
     paystackScriptsUrl: web(env, 'PAYSTACK_SCRIPTS_URL'),
+    cardProcessorPublishableKey: env.CARD_PROCESSOR_PUBLISHABLE_KEY || undefined,
     makerUrl: web(env, 'MAKER_URL'),
     walkInEmail: mailAddress(env, 'WALK_IN_EMAIL'),
   }
@@ -181,11 +186,13 @@ export function readSettings(env: Environment): Settings {
     demo,
     demoPassword,
     platformStripeKey: env.PLATFORM_STRIPE_SECRET_KEY || null,
+    adsWebhookSecret: env.ADS_STRIPE_WEBHOOK_SECRET || null,
     platformPaystackPublicKey: env.PLATFORM_PAYSTACK_PUBLIC_KEY || null,
     platformPaystackSecretKey: env.PLATFORM_PAYSTACK_SECRET_KEY || null,
     deploymentMode: deploymentMode(env.DEPLOYMENT_MODE),
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
     assistantKey: env.ASSISTANT_KEY || null,
+    googleAdsDeveloperToken: env.GOOGLE_ADS_DEVELOPER_TOKEN || null,
     mediaKey: env.GEMINI_KEY || null,
     photosKey: env.PEXELS_KEY || null,
     quarroKey: env.QUARRO_KEY || null,

@@ -2,7 +2,6 @@ import { matchPath } from 'react-router'
 import { type Loadable, loadable as page } from '@/foundation/runtime/load-page'
 import type { AreaRoutes, BackOfficeRoute, PageRoute } from '@/shared/navigation/area-routes'
 import { SITE_ROUTES } from '@/site/routes'
-import placeholders from './placeholder-routes'
 
 export const NotFoundPage = page(() => import('./not-found-page'))
 
@@ -16,11 +15,9 @@ const AREAS = Object.values(
 type Mounted<Route> = Route & { Page: Loadable }
 export type BackOfficePage = Mounted<BackOfficeRoute>
 
-/** The areas' routes of one kind, and the placeholders for paths that no area has taken. */
+/** The areas' routes of one kind. */
 function mount<Route extends PageRoute>(select: (area: AreaRoutes) => Route[] | undefined): Mounted<Route>[] {
-  const built = AREAS.flatMap((area) => select(area) ?? [])
-  const unbuilt = (select(placeholders) ?? []).filter(({ path }) => !built.some((one) => one.path === path))
-  return [...built, ...unbuilt].map((route) => ({ ...route, Page: page(route.load) }))
+  return AREAS.flatMap((area) => select(area) ?? []).map((route) => ({ ...route, Page: page(route.load) }))
 }
 
 function pageAt<Route extends { path: string }>(routes: Route[], path: string): Route {

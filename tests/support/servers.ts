@@ -12,6 +12,12 @@ const PLATFORM_KEYS = {
   PLATFORM_PAYSTACK_SECRET_KEY: 'sk_test_e2e',
 }
 
+/** Only the marketplace has them, so that the other servers show what happens without. */
+const CARD_KEYS = {
+  CARD_PROCESSOR_PUBLISHABLE_KEY: 'pk_test_e2e',
+  PLATFORM_STRIPE_SECRET_KEY: 'sk_test_e2e',
+}
+
 /** In the test runner's own process: one server for each deployment mode, started when a worker first asks for it. */
 export async function openServerPool(): Promise<() => Promise<void>> {
   const root = mkdtempSync(join(tmpdir(), 'merovant-e2e-'))
@@ -19,7 +25,13 @@ export async function openServerPool(): Promise<() => Promise<void>> {
   async function serverFor(mode: string) {
     const folder = join(root, mode)
     const server =
-      servers.get(mode) ?? startServer(folder, { ...OAUTH_APPS, ...PLATFORM_KEYS, DEPLOYMENT_MODE: mode })
+      servers.get(mode) ??
+      startServer(folder, {
+        ...OAUTH_APPS,
+        ...PLATFORM_KEYS,
+        ...(mode === 'marketplace' && CARD_KEYS),
+        DEPLOYMENT_MODE: mode,
+      })
     servers.set(mode, server)
     return { address: (await server).address, folder }
   }

@@ -1,6 +1,7 @@
 import type Stripe from 'stripe'
-import { HttpError } from '../edge-function.ts'
+import { type EdgeCall, HttpError } from '../edge-function.ts'
 import { type Charge, notePaid, stripeUnits } from './money.ts'
+import { isSame, signatureOf } from './signature.ts'
 import type { PayingStore } from './store.ts'
 
 export interface StripeSession
@@ -63,4 +64,17 @@ export async function noteSession(store: PayingStore, session: StripeSession): P
     currency,
     receipt: session.payment_intent,
   })
+}
+
+const TOLERATED_SECONDS = 300
+
+/** Refuses an event that wasn't signed, and recently, with the endpoint's secret. */
+export function requireStripeSignature({ request, text }: EdgeCall, secret: string): void {
+  const parts = (request.headers.get('stripe-signature') ?? '').split(',').map((part) => part.split('='))
+  const sentAt = parts.find(([name]) => name === 't')?.[1] ?? ''
+  const expected = signatureOf(`${sentAt}.${text}`, secret)
+  const isGenuine =
+    Math.abs(Date.now() / 1000 - Number(sentAt)) < TOLERATED_SECONDS &&
+    parts.some(([name, value]) => name === 'v1' && isSame(value, expected))
+  if (!isGenuine) throw new HttpError('bad_signature', 'The signature of this event is wrong.', 401)
 }

@@ -1,9 +1,7 @@
 import type Stripe from 'stripe'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
-import { stripeUnits } from '../payments/money.ts'
-import { askProvider } from '../providers/ask-provider.ts'
-import { withoutReason } from '../providers/provider-error.ts'
+import { minorUnits, platformStripe } from '../payments/platform-stripe.ts'
 import { siteOf } from '../sites.ts'
 
 // An escrow is a hold on the buyer's card under the platform's own key. Capturing it pays the supplier's account.
@@ -22,22 +20,7 @@ interface Escrow {
 type Session = Pick<Stripe.Checkout.Session, 'id' | 'url' | 'status'> & { payment_intent: string | null }
 type Intent = Pick<Stripe.PaymentIntent, 'id' | 'status'>
 
-async function ask<Answer>(backend: Backend, path: string, form?: Record<string, string>, key?: string) {
-  const bearer = backend.settings.platformStripeKey
-  if (!bearer) {
-    throw new HttpError(
-      'no_processor',
-      'Escrow needs a payment processor: the platform has not set PLATFORM_STRIPE_SECRET_KEY.',
-      409,
-    )
-  }
-  const headers = key ? { 'idempotency-key': key } : undefined
-  return askProvider<Answer>(backend, 'stripe', `/v1/${path}`, { bearer, form, headers }).catch(
-    withoutReason('The payment processor could not complete this.'),
-  )
-}
-
-const minorUnits = (amount: number, currency: string) => String(Math.round(amount * stripeUnits(currency)))
+const ask = platformStripe('Escrow')
 
 export async function loadEscrow({ database }: Backend, storeId: string, id: string): Promise<Escrow> {
   const [escrow] = await database.query<Escrow>(

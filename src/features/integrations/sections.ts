@@ -6,7 +6,10 @@ import {
   Mail,
   Megaphone,
   Puzzle,
+  RefreshCw,
   Share2,
+  Target,
+  ThumbsUp,
   Truck,
 } from 'lucide-react'
 import { type ComponentType, lazy } from 'react'
@@ -42,6 +45,18 @@ export const SECTIONS: IntegrationSectionTab[] = [
     Section: lazy(() => import('./marketing/marketing-section')),
   },
   {
+    id: 'google-ads',
+    name: 'Google Ads',
+    icon: Target,
+    Section: lazy(() => import('./google-ads/google-ads-section')),
+  },
+  {
+    id: 'meta-ads',
+    name: 'Meta Ads',
+    icon: ThumbsUp,
+    Section: lazy(() => import('./meta-ads/meta-ads-section')),
+  },
+  {
     id: 'notifications',
     name: 'Email & SMS',
     icon: Mail,
@@ -55,6 +70,12 @@ export const SECTIONS: IntegrationSectionTab[] = [
     icon: BookOpen,
     providers: ['quickbooks'],
     Section: lazy(() => import('./accounting/accounting-section')),
+  },
+  {
+    id: 'catalog-sync',
+    name: 'Catalog Sync',
+    icon: RefreshCw,
+    Section: lazy(() => import('./catalog-sync/catalog-sync-section')),
   },
   {
     id: 'sales-channels',

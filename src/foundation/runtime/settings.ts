@@ -36,6 +36,8 @@ export interface ClientSettings {
   helpdeskTicketsUrl: string
   /** Where Paystack's payment window comes from. */
   paystackScriptsUrl: string
+  /** Loads the card form in which merchants pay for ads; empty when there is none. */
+  cardProcessorPublishableKey: string
   /** Given to payment providers that ask for an address where the customer has none. */
   walkInEmail: string
   /** The maker's site, named on receipts. */
@@ -67,6 +69,8 @@ export const settings: ClientSettings = {
   mapTilesUrl:
     given.mapTilesUrl ?? built.VITE_MAP_TILES_URL ?? 'https://{s}.tile.openstreetmap.org/{z}/{x}/{y}.png',
   paystackScriptsUrl: given.paystackScriptsUrl ?? built.VITE_PAYSTACK_SCRIPTS_URL ?? 'https://js.paystack.co',
+  cardProcessorPublishableKey:
+    given.cardProcessorPublishableKey ?? built.VITE_CARD_PROCESSOR_PUBLISHABLE_KEY ?? '',
   walkInEmail: given.walkInEmail ?? built.VITE_WALK_IN_EMAIL ?? 'walk-in@example.com',
   makerUrl: given.makerUrl ?? built.VITE_MAKER_URL ?? here,
   quarroSiteUrl: given.quarroSiteUrl ?? built.VITE_QUARRO_SITE_URL ?? '',

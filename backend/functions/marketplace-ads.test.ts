@@ -1,0 +1,239 @@
+import { afterAll, describe, expect, it } from 'vitest'
+import { signatureOf } from '../server/payments/signature.ts'
+import { advanceAdBookings } from '../server/placements/ads.jobs.ts'
+import { openTestBackend } from '../testing/backend.ts'
+import { openCardPayments } from '../testing/card-payments.ts'
+import { moveClock, runJobs } from '../testing/jobs.ts'
+import { addOperator } from '../testing/operators.ts'
+import { postAs } from '../testing/post-as.ts'
+import { addEmployee, openShop } from '../testing/shops.ts'
+
+const backend = await openTestBackend()
+const stripe = await openCardPayments()
+afterAll(() => Promise.all([backend.close(), stripe.close()]))
+Object.assign(backend.settings, { platformStripeKey: 'sk_test', adsWebhookSecret: 'whsec' })
+backend.settings.providerUrls.stripe = stripe.url
+await backend.database.query(`update deployment_config set mode = 'marketplace'`)
+const operator = await addOperator(backend, ['catalog_admin'])
+
+const ask = async (token: string, action: string, params = {}) =>
+  (await postAs(backend, token, 'functions/v1/marketplace-ads', { action, ...params })).body
+
+let now = await moveClock(backend, { to: '09:00', zone: 'UTC' })
+const day = (ahead: number) => new Date(now.getTime() + ahead * 86_400_000).toISOString().slice(0, 10)
+
+async function pass(time: string, mayFail = false) {
+  now = await moveClock(backend, time)
+  await runJobs(backend, { schedules: [advanceAdBookings], mayFail })
+}
+
+async function openSlot(changes = {}, rate = {}): Promise<string> {
+  const { slot } = await ask(operator.token, 'upsert_slot', {
+    slot: {
+      ...{ slot_key: crypto.randomUUID(), name: 'Hero', channel: 'homepage', placement_kind: 'product' },
+      ...{ capacity: 1, context_scope: 'global', pricing_models: ['cpd'], contention_strategy: 'first_come' },
+      ...{ disclosure_label: 'Sponsored', is_active: true, ...changes },
+    },
+  })
+  await ask(operator.token, 'upsert_rate_card', {
+    rate_card: {
+      ...{ slot_id: slot.id, tier: 'default', pricing_model: 'cpd', unit_rate: 10, currency: 'USD' },
+      ...{ min_window_days: 1, max_window_days: 30, is_active: true, ...rate },
+    },
+  })
+  return slot.id
+}
+
+async function openMerchant(total_budget: number | null = null) {
+  const shop = await openShop(backend, 'Seller')
+  const own = { merchant_store_id: shop.id }
+  const { campaign } = await ask(shop.token, 'create_campaign', { ...own, name: 'Spring', total_budget })
+  return {
+    ...shop,
+    campaignId: campaign.id,
+    book: (slot_id: string, changes = {}) =>
+      ask(shop.token, 'book', {
+        ...{ ...own, campaign_id: campaign.id, slot_id, pricing_model: 'cpd' },
+        ...{ starts_at: `${day(1)}T00:00:00.000Z`, ends_at: `${day(8)}T00:00:00.000Z`, ...changes },
+      }),
+    bookings: async () => (await ask(shop.token, 'my_bookings', own)).bookings,
+  }
+}
+
+function report(intentId: string, secret = 'whsec') {
+  const body = JSON.stringify({ type: 'payment_intent.succeeded', data: { object: { id: intentId } } })
+  const sentAt = Math.floor(Date.now() / 1000)
+  const headers = { 'stripe-signature': `t=${sentAt},v1=${signatureOf(`${sentAt}.${body}`, secret)}` }
+  return backend.fetch('http://merovant.test/functions/v1/webhooks-stripe-ads', {
+    method: 'POST',
+    headers,
+    body,
+  })
+}
+
+const refundsOf = (id: string) =>
+  stripe.refunds.filter((one) => one.payment_intent === id).map((one) => one.amount)
+
+async function revenueOf(slotId: string) {
+  const { bookings } = await ask(operator.token, 'revenue_summary')
+  return bookings.by_slot.find((one: { slot_id: string }) => one.slot_id === slotId)?.revenue
+}
+
+describe('booking', () => {
+  it('gives the last place to one of two merchants, and tells the other the next window', async () => {
+    const slot = await openSlot()
+    const merchants = [await openMerchant(), await openMerchant()]
+    const answers = await Promise.all(merchants.map((merchant) => merchant.book(slot)))
+    expect(answers.filter((answer) => answer.client_secret)).toHaveLength(1)
+    const { code, next_free_window } = answers.find((answer) => answer.error).error
+    expect(code).toBe('slot_unavailable')
+    expect([next_free_window.starts_at, next_free_window.ends_at].map((time) => new Date(time))).toEqual(
+      [day(8), day(15)].map((date) => new Date(date)),
+    )
+  })
+
+  it('counts what runs side by side, in each context', async () => {
+    const slot = await openSlot({ capacity: 2, context_scope: 'search_term' })
+    const merchant = await openMerchant()
+    await merchant.book(slot, { context_value: 'Tea', ends_at: day(4) })
+    await merchant.book(slot, { context_value: 'tea ', starts_at: day(4) })
+    await merchant.book(slot, { starts_at: day(6) })
+    const used = async (context: string | null, end: number) =>
+      (
+        await ask(merchant.token, 'check_availability', {
+          slot_id: slot,
+          context,
+          starts_at: day(1),
+          ends_at: day(end),
+        })
+      ).used
+    expect([await used('tea', 6), await used('TEA', 8), await used('mugs', 8), await used(null, 8)]).toEqual([
+      1, 2, 1, 2,
+    ])
+  })
+
+  it('is paid, runs and ends, and earns once though the webhook comes twice', async () => {
+    const [slot, merchant] = [await openSlot(), await openMerchant()]
+    const checkout = await merchant.book(slot, { amount: 1, unit_rate: 1, status: 'active' })
+    expect(checkout.amount).toBe(70)
+    expect((await merchant.book(slot)).client_secret).toBe(checkout.client_secret)
+
+    await report(checkout.client_secret.split('_secret')[0])
+    const intent = stripe.pay(checkout.client_secret)
+    expect((await report(intent, 'forged')).status).toBe(401)
+    expect(await merchant.bookings()).toMatchObject([{ status: 'pending_payment', amount_paid: null }])
+
+    await Promise.all([report(intent), report(intent)])
+    expect(await merchant.bookings()).toMatchObject([{ status: 'active', amount_paid: 70 }])
+    await pass('2 days')
+    expect((await ask(operator.token, 'revenue_summary')).bookings.active).toBe(1)
+    await pass('6 days')
+    await report(intent)
+    const completed = await ask(operator.token, 'list_bookings', { slot_id: slot, status: 'completed' })
+    expect(completed.bookings).toMatchObject([{ status: 'ended', merchant: { store_name: 'Seller' } }])
+    expect(await revenueOf(slot)).toBe(70)
+    const { stats } = await ask(merchant.token, 'booking_stats', { booking_id: checkout.booking.id })
+    expect(stats).toMatchObject({ impressions: 0, clicks: 0, spent: 70 })
+  })
+
+  it('frees an unpaid hold, and keeps one whose payment was never reported', async () => {
+    const slot = await openSlot({ capacity: 2 })
+    const [idle, paying] = [await openMerchant(), await openMerchant()]
+    const abandoned = await idle.book(slot)
+    stripe.pay((await paying.book(slot)).client_secret)
+    await pass('5 minutes')
+    expect(await idle.bookings()).toMatchObject([{ status: 'pending_payment' }])
+    await pass('11 minutes')
+    expect(await idle.bookings()).toMatchObject([{ status: 'cancelled' }])
+    expect(() => stripe.pay(abandoned.client_secret)).toThrow()
+    expect(await paying.bookings()).toMatchObject([{ status: 'active' }])
+    expect((await idle.book(slot)).amount).toBe(70)
+    await pass('16 minutes')
+  })
+
+  it('refunds a seller suspended before the payment cleared, also after an outage', async () => {
+    const [slot, merchant] = [await openSlot(), await openMerchant()]
+    const intent = stripe.pay((await merchant.book(slot)).client_secret)
+    await backend.database.query(`update stores set marketplace_status = 'suspended' where id = $1`, [
+      merchant.id,
+    ])
+    await report(intent)
+    stripe.failNext('down')
+    await pass('1 minute', true)
+    expect(refundsOf(intent)).toEqual([])
+    await pass('1 hour')
+    expect(refundsOf(intent)).toEqual([7000])
+    expect(await merchant.bookings()).toMatchObject([{ status: 'rejected', amount_paid: 0 }])
+    expect(await revenueOf(slot)).toBeUndefined()
+  })
+
+  it('holds nothing when it refuses', async () => {
+    const [slot, merchant, other] = [await openSlot(), await openMerchant(100), await openMerchant()]
+    const auction = await openSlot({ contention_strategy: 'auction' }, { floor_price: 5 })
+    const cases = [
+      [slot, { starts_at: day(-1) }, /past/],
+      [slot, { ends_at: day(40) }, /1 to 30 days/],
+      [slot, { ends_at: day(12) }, /budget cap/],
+      [slot, { pricing_model: 'cpc', budget: 5 }, /no rate/],
+      [slot, { campaign_id: other.campaignId }, /not found/],
+      [slot, { merchant_store_id: other.id, campaign_id: other.campaignId }, /may not/],
+      [auction, { bid_amount: 4 }, /lowest bid/],
+    ] as const
+    for (const [id, changes, message] of cases)
+      expect((await merchant.book(id, changes)).error.message).toMatch(message)
+    stripe.failNext('down')
+    expect((await merchant.book(slot)).error).toBeDefined()
+    backend.settings.platformStripeKey = null
+    expect((await merchant.book(slot)).error.message).toContain('PLATFORM_STRIPE_SECRET_KEY')
+    backend.settings.platformStripeKey = 'sk_test'
+    expect([...(await merchant.bookings()), ...(await other.bookings())]).toEqual([])
+  })
+})
+
+it.each([
+  { auction_type: 'first_price', kept: 140, refunded: [] },
+  { auction_type: 'second_price', kept: 105, refunded: [3500] },
+])(
+  'the higher bid wins at $auction_type and the other is refunded',
+  async ({ auction_type, kept, refunded }) => {
+    const slot = await openSlot({ contention_strategy: 'auction', auction_type })
+    const [low, high] = [await openMerchant(), await openMerchant()]
+    const lowIntent = stripe.pay((await low.book(slot, { bid_amount: 15 })).client_secret)
+    const highIntent = stripe.pay((await high.book(slot, { bid_amount: 20 })).client_secret)
+    await pass('1 minute')
+    expect(await low.bookings()).toMatchObject([{ status: 'bid_placed' }])
+    expect(await revenueOf(slot)).toBeUndefined()
+    await pass('1 day')
+    await report(lowIntent)
+    await pass('1 minute')
+    expect(await low.bookings()).toMatchObject([{ status: 'outbid', amount_paid: 0 }])
+    expect(await high.bookings()).toMatchObject([{ status: 'active', amount_paid: kept }])
+    expect([refundsOf(lowIntent), refundsOf(highIntent)]).toEqual([[10_500], refunded])
+    expect(await revenueOf(slot)).toBe(kept)
+  },
+)
+
+it('keeps each caller to their own', async () => {
+  const [merchant, other] = [await openMerchant(), await openMerchant()]
+  const { booking } = await merchant.book(await openSlot())
+  const hidden = await openSlot({ is_active: false })
+  const analyst = await addOperator(backend, ['observability'])
+  const own = { merchant_store_id: merchant.id }
+  const refusals = [
+    await ask(other.token, 'my_bookings', own),
+    await ask(other.token, 'my_campaigns', own),
+    await ask(other.token, 'booking_stats', { booking_id: booking.id }),
+    await ask(await addEmployee(backend, merchant, 'cashier'), 'create_campaign', { ...own, name: 'Mine' }),
+    await ask(merchant.token, 'list_bookings'),
+    await ask(analyst.token, 'revenue_summary'),
+    await ask(analyst.token, 'list_slots'),
+  ]
+  for (const refusal of refusals) expect(refusal.error.code).toMatch(/^(forbidden|not_allowed)$/)
+  expect(JSON.stringify(await ask(merchant.token, 'list_slots'))).not.toContain(hidden)
+  expect(JSON.stringify(await ask(operator.token, 'list_slots'))).toContain(hidden)
+
+  await backend.database.query(
+    `update deployment_config set feature_overrides = '{"advertising.enabled": false}'`,
+  )
+  expect((await ask(merchant.token, 'list_slots')).error.code).toBe('not_available')
+})

@@ -1,0 +1,25 @@
+import type { Backend } from '../backend.ts'
+import { HttpError } from '../edge-function.ts'
+import { askProvider } from '../providers/ask-provider.ts'
+import { withoutReason } from '../providers/provider-error.ts'
+import { stripeUnits } from './money.ts'
+
+export const minorUnits = (amount: number, currency: string) =>
+  String(Math.round(amount * stripeUnits(currency)))
+
+/** The platform's own key, or a refusal that names the feature which needs it. */
+export function requirePlatformStripeKey({ settings }: Backend, feature: string): string {
+  if (settings.platformStripeKey) return settings.platformStripeKey
+  const message = `${feature} needs a payment processor: the platform has not set PLATFORM_STRIPE_SECRET_KEY.`
+  throw new HttpError('no_processor', message, 409)
+}
+
+/** A feature's client of Stripe under the platform's key. A call with a form is a POST. */
+export const platformStripe =
+  (feature: string) =>
+  async <Answer>(backend: Backend, path: string, form?: Record<string, string>, idempotencyKey?: string) =>
+    askProvider<Answer>(backend, 'stripe', `/v1/${path}`, {
+      bearer: requirePlatformStripeKey(backend, feature),
+      form,
+      headers: idempotencyKey ? { 'idempotency-key': idempotencyKey } : undefined,
+    }).catch(withoutReason('The payment processor could not complete this.'))

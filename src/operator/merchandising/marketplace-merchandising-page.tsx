@@ -1,0 +1,43 @@
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import { useTabParam } from '@/shared/lists/use-tab-param'
+import { Button } from '@/ui/button'
+import { PageHeader } from '@/ui/page-header'
+import { TabPanel, Tabs } from '@/ui/tabs'
+import { CollectionDialog } from './collection-dialog'
+import { CollectionsTab } from './collections-tab'
+import { MarketplacePromotionsTab } from './marketplace-promotions-tab'
+import { PromotionDialog } from './promotion-dialog'
+
+const TABS = [
+  { value: 'collections', label: 'Collections' },
+  { value: 'promotions', label: 'Marketplace Promotions' },
+] as const
+
+export default function MarketplaceMerchandisingPage() {
+  const [tab, setTab] = useTabParam(TABS)
+  const [isCreating, setIsCreating] = useState(false)
+  const CreateDialog = tab === 'collections' ? CollectionDialog : PromotionDialog
+  return (
+    <div className="flex flex-col gap-4">
+      <PageHeader
+        title="Marketplace Merchandising"
+        description="Curated collections and marketplace-wide promotions across all merchants"
+        actions={
+          <Button variant="primary" icon={<Plus />} onClick={() => setIsCreating(true)}>
+            {tab === 'collections' ? 'New collection' : 'New promotion'}
+          </Button>
+        }
+      />
+      <Tabs label="Merchandising" items={TABS} value={tab} onValueChange={setTab}>
+        <TabPanel value="collections">
+          <CollectionsTab />
+        </TabPanel>
+        <TabPanel value="promotions">
+          <MarketplacePromotionsTab />
+        </TabPanel>
+      </Tabs>
+      {isCreating && <CreateDialog onClose={() => setIsCreating(false)} />}
+    </div>
+  )
+}

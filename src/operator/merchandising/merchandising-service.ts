@@ -1,0 +1,87 @@
+import { queryOptions } from '@tanstack/react-query'
+import type { Row } from '@/foundation/backend/records'
+import {
+  callMerchandising,
+  type MarketplacePromoOptIn,
+  type MarketplacePromotion,
+} from '@/services/placements/merchandising-client'
+
+type Body<Stored> = Omit<Stored, 'id' | 'created_at'>
+
+export interface CollectionBody extends Body<Row<'marketplace_collections'>> {
+  placement_kind: 'product' | 'merchant' | 'promotion'
+  collection_type: 'manual' | 'auto'
+  rules: { auto_kind?: 'newest' | 'best_selling'; limit?: number; lookback_days?: number }
+}
+export type MerchandisingCollection = CollectionBody & { id: string; item_count: number }
+export type MerchandisingCollectionItem = Row<'marketplace_collection_items'>
+export type PromotionBody = Body<MarketplacePromotion>
+
+const COLLECTIONS = ['operator', 'collections']
+const PROMOTIONS = ['operator', 'marketplace-promotions']
+export const COLLECTION_KEYS = [COLLECTIONS]
+export const PROMOTION_KEYS = [PROMOTIONS]
+
+export const createMerchandisingCollection = (collection: CollectionBody) =>
+  callMerchandising('create_collection', { collection })
+export const updateMerchandisingCollection = (id: string, collection: CollectionBody) =>
+  callMerchandising('update_collection', { id, collection })
+export const deleteMerchandisingCollection = (id: string) => callMerchandising('delete_collection', { id })
+export const addCollectionItem = (item: Body<MerchandisingCollectionItem>) =>
+  callMerchandising('add_collection_item', { item })
+export const removeCollectionItem = (id: string) => callMerchandising('remove_collection_item', { id })
+
+export const createMarketplacePromotion = (promo: PromotionBody) =>
+  callMerchandising('create_marketplace_promo', { promo })
+export const updateMarketplacePromotion = (id: string, promo: PromotionBody) =>
+  callMerchandising('update_marketplace_promo', { id, promo })
+export const deleteMarketplacePromotion = (id: string) =>
+  callMerchandising('delete_marketplace_promo', { id })
+
+const listMerchandisingCollections = async () =>
+  (await callMerchandising<{ collections: MerchandisingCollection[] }>('list_collections')).collections
+
+const listCollectionMembers = (collection_id: string, limit = 24) =>
+  callMerchandising<{ items: MerchandisingCollectionItem[]; members: unknown[] }>('list_collection_members', {
+    collection_id,
+    limit,
+  })
+
+const listMarketplacePromotions = async () =>
+  (await callMerchandising<{ promos: MarketplacePromotion[] }>('list_marketplace_promos')).promos
+
+const listPromotionOptIns = async (marketplace_promotion_id: string) =>
+  (
+    await callMerchandising<{ optins: MarketplacePromoOptIn[] }>('list_promo_optins', {
+      marketplace_promotion_id,
+    })
+  ).optins
+
+export const collectionsQuery = queryOptions({
+  queryKey: COLLECTIONS,
+  staleTime: 0,
+  queryFn: listMerchandisingCollections,
+})
+
+export const collectionMembersQuery = (id: string) =>
+  queryOptions({ queryKey: [...COLLECTIONS, id], staleTime: 0, queryFn: () => listCollectionMembers(id) })
+
+export const marketplacePromotionsQuery = queryOptions({
+  queryKey: PROMOTIONS,
+  staleTime: 0,
+  queryFn: listMarketplacePromotions,
+})
+
+export const rosterQuery = (id: string) =>
+  queryOptions({ queryKey: [...PROMOTIONS, id], staleTime: 0, queryFn: () => listPromotionOptIns(id) })
+
+/** The active merchants by name. The merchants list itself needs another capability than this page. */
+export const merchantOptionsQuery = queryOptions({
+  queryKey: ['operator', 'merchants', 'active-options'],
+  queryFn: async () => {
+    const { merchants } = await callMerchandising<{ merchants: { id: string; store_name: string }[] }>(
+      'list_merchants',
+    )
+    return merchants.map(({ id, store_name }) => ({ value: id, label: store_name }))
+  },
+})

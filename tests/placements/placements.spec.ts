@@ -1,0 +1,95 @@
+import { openCardPayments } from '../../backend/testing/card-payments.ts'
+import { expect, expectAccessible, openStore, signIn, test } from '../support/fixtures.ts'
+import { signInOperator } from '../support/operator.ts'
+
+test.use({ deploymentMode: 'marketplace' })
+
+const SCRIPT = 'https://js.stripe.com/**'
+
+/** The processor's browser library, with a card that is declined once. */
+const CARD_LIBRARY = `
+  let tries = 0
+  const element = { on: (name, run) => name === 'ready' && setTimeout(run), mount() {}, destroy() {} }
+  window.Stripe = () => ({
+    elements: () => ({ create: () => element }),
+    confirmPayment: async () =>
+      tries++ ? { paymentIntent: { status: 'succeeded' } } : { error: { message: 'Your card was declined.' } },
+  })`
+
+test('a merchant books the slot that the operator opened', async ({ page, context, standInFor }) => {
+  const stripe = await openCardPayments()
+  await standInFor(['stripe'], stripe)
+  const name = `Spotlight ${crypto.randomUUID().slice(0, 6)}`
+  const dialog = page.getByRole('dialog')
+  const slot = page.getByRole('listitem').filter({ hasText: name })
+  const press = (button: string) => dialog.getByRole('button', { name: button, exact: true }).click()
+
+  await signInOperator(page, '/super/advertisements', ['catalog_admin'])
+  await page.getByRole('button', { name: 'New slot' }).click()
+  await dialog.getByLabel('Slot key').fill(name)
+  await dialog.getByLabel('Name').fill(name)
+  await press('Save slot')
+  await slot.getByRole('button', { name: 'Rate card', exact: true }).click()
+  await dialog.getByLabel('Unit rate').fill('10')
+  await press('Save rate card')
+  await expect(slot.getByText('$10.00')).toBeVisible()
+
+  await context.clearCookies()
+  await page.evaluate(() => localStorage.clear())
+  await signIn(page, await openStore(), '/advertisements')
+  await expect(slot.getByRole('button', { name: 'Book' })).toBeDisabled()
+  await expectAccessible(page)
+  await page.getByRole('tab', { name: 'My campaigns' }).click()
+  await page.getByRole('button', { name: 'New campaign' }).first().click()
+  await dialog.getByLabel('Campaign name').fill('Spring')
+  await press('Create campaign')
+  await page.getByRole('tab', { name: 'Browse & book' }).click()
+
+  await page.route(SCRIPT, (route) => route.abort())
+  await slot.getByRole('button', { name: 'Book' }).click()
+  await expect(dialog.getByText('Available — 1 of 1 spot free for this window.')).toBeVisible()
+  await press('Book & pay')
+  await expect(dialog.getByText('The card form could not be loaded')).toBeVisible()
+  await press('Cancel')
+
+  await page.route(SCRIPT, (route) => route.fulfill({ contentType: 'text/javascript', body: CARD_LIBRARY }))
+  await slot.getByRole('button', { name: 'Book' }).click()
+  await expect(dialog.getByRole('button', { name: 'Book & pay' })).toBeDisabled()
+  await press('Pre-book this window instead')
+  await press('Book & pay')
+  await expect(dialog.getByText(`${name} · Per day · 7 days`)).toBeVisible()
+  await press('Pay $70.00')
+  await expect(dialog.getByText('Your card was declined.')).toBeVisible()
+  await press('Pay $70.00')
+  await press('Done')
+
+  // The browser's word is not enough: the processor has told the backend of no payment.
+  await page.getByRole('tab', { name: 'Performance' }).click()
+  await expect(page.getByRole('cell', { name: 'Awaiting payment' })).toHaveCount(2)
+  await stripe.close()
+})
+
+test('a merchant joins the operator’s promotion and appears on its roster', async ({ page, browser }) => {
+  const name = `Fair ${crypto.randomUUID().slice(0, 6)}`
+  await signInOperator(page, '/super/marketplace-merchandising?tab=promotions', ['catalog_admin'])
+  await page.getByRole('button', { name: 'New promotion' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Name').fill(name)
+  await dialog.getByText('Merchant opt-in').click()
+  await dialog.getByLabel('Value').fill('20')
+  await dialog.getByLabel('Status').selectOption('active')
+  await dialog.getByRole('button', { name: 'Save promotion' }).click()
+  await expect(page.getByText('Promotion created').first()).toBeVisible()
+
+  const seller = await browser.newPage({ baseURL: new URL(page.url()).origin })
+  await signIn(seller, await openStore(), '/marketplace-promos')
+  const card = seller.getByRole('listitem').filter({ hasText: name })
+  await card.getByRole('button', { name: 'Opt in' }).click()
+  await seller.getByLabel('Your co-fund share (%)').fill('25')
+  await seller.getByRole('button', { name: 'Confirm opt-in' }).click()
+  await expect(card.getByText('Active · 25% co-fund')).toBeVisible()
+  await seller.close()
+
+  await page.getByRole('row').filter({ hasText: name }).getByRole('button', { name: 'Roster' }).click()
+  await expect(page.getByRole('table', { name: 'Opt-in roster' }).getByText('25%')).toBeVisible()
+})
