@@ -86,8 +86,12 @@ begin
   perform app.start_onboarding(agency, store, 'store_created');
 end $$;
 
-/** The later moments are looked for on a schedule, so that no sale or import pays for them. */
-create function app.notice_onboarding_moments() returns void language plpgsql set search_path = public as $$
+/**
+ * The later moments are looked for on a schedule, so that no sale or import pays for them. Where one store holds most
+ * orders, the planner would otherwise scan them all for every store that has none.
+ */
+create function app.notice_onboarding_moments() returns void
+language plpgsql set search_path = public set enable_seqscan = off set jit = off as $$
 declare
   reached record;
 begin

@@ -21,19 +21,26 @@ export async function benchSalesChannels(): Promise<string[]> {
     const [channel] = await backend.database.query<{ id: string }>(
       `update sales_channels set status = 'connected', account_id = '1' returning id`,
     )
-    async function timed(body: object) {
-      const began = performance.now()
+    async function ask(body: object) {
       const { error } = await backend
         .client(token)
         .functions.invoke('sales-channel-sync', { body: { store_id, ...body } })
       if (error) throw error
-      await runJobs(backend)
+    }
+    async function timed(work: () => Promise<unknown>) {
+      const began = performance.now()
+      await work()
       return performance.now() - began
     }
-    const preview = await timed({ action: 'preview', provider: 'meta', limit: 100 })
-    const push = await timed({ channel_id: channel?.id })
+    const previewOf = (provider: string) => ask({ action: 'preview', provider, limit: 100 })
+    // The first calls load the modules.
+    await previewOf('meta')
+    await runJobs(backend)
+    const preview = await timed(() => Promise.all(['google', 'meta', 'shopify'].map(previewOf)))
+    await ask({ channel_id: channel?.id })
+    const push = await timed(() => runJobs(backend))
     return [
-      `preview: ${preview.toFixed(0)} ms`,
+      `the three previews: ${preview.toFixed(0)} ms`,
       `push of ${outside.listings.size} items: ${push.toFixed(0)} ms, ${(push / outside.requests.length).toFixed(0)} ms a batch`,
     ]
   } finally {

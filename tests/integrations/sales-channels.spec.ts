@@ -18,7 +18,7 @@ test('a push is previewed, fixed and sent, and a rejection shows its reason', as
     .update({ description: 'Good', image: '/favicon.svg', is_online_enabled: true })
     .eq('store_id', store.id)
   await products().update({ brand: 'Acme' }).match({ store_id: store.id, name: 'Replica watch' })
-  const open = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  const open = (name: string) => page.getByRole('button', { name, exact: true }).last().click()
   const google = page.getByRole('region', { name: 'Google' })
 
   await signIn(page, store, '/integrations?section=sales-channels')

@@ -112,7 +112,11 @@ export function WorkflowEmails({
             key: 'condition',
             header: 'Condition',
             mobile: 'meta',
-            cell: ({ send_if }) => (send_if ? ONBOARDING_SEND_CONDITIONS[send_if] : 'Always'),
+            cell: ({ send_if }) => (
+              <span className="whitespace-normal">
+                {send_if ? ONBOARDING_SEND_CONDITIONS[send_if] : 'Always'}
+              </span>
+            ),
           },
           { key: 'status', header: 'Status', mobile: 'hidden', cell: statusBadge },
         ]}

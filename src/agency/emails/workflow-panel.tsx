@@ -52,7 +52,7 @@ export function WorkflowPanel({ workflow, trigger, onEdit }: Props) {
   return (
     <div className="flex flex-col gap-4">
       <div className="flex flex-wrap items-center gap-2">
-        <div className="min-w-56 flex-1 text-sm">
+        <div className="w-full text-sm sm:w-auto sm:flex-1">
           <h2 className="font-medium text-ink">{`Starts when: ${trigger?.label ?? workflow.trigger_key}`}</h2>
           <p className="text-ink-soft">{trigger?.description}</p>
         </div>
