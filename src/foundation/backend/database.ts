@@ -336,10 +336,10 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'b2b_catalog_assignments_store_id_business_unit_id_fkey'; columns: ["store_id","business_unit_id"]; isOneToOne: false; referencedRelation: 'b2b_business_units'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_assignments_store_id_buyer_account_id_fkey'; columns: ["store_id","buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_assignments_store_id_catalog_id_fkey'; columns: ["store_id","catalog_id"]; isOneToOne: false; referencedRelation: 'b2b_catalogs'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_assignments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       b2b_catalog_items: {
-        Row: { catalog_id: string; created_at: string; environment: string; id: string; store_id: string; variant_id: string }
-        Insert: { catalog_id: string; created_at?: string; environment?: string; id?: string; store_id: string; variant_id: string }
-        Update: { catalog_id?: string; created_at?: string; environment?: string; id?: string; store_id?: string; variant_id?: string }
-        Relationships: [{ foreignKeyName: 'b2b_catalog_items_store_id_catalog_id_fkey'; columns: ["store_id","catalog_id"]; isOneToOne: false; referencedRelation: 'b2b_catalogs'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_items_store_id_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
+        Row: { catalog_id: string; created_at: string; environment: string; store_id: string; variant_id: string }
+        Insert: { catalog_id: string; created_at?: string; environment?: string; store_id: string; variant_id: string }
+        Update: { catalog_id?: string; created_at?: string; environment?: string; store_id?: string; variant_id?: string }
+        Relationships: [{ foreignKeyName: 'b2b_catalog_items_store_id_catalog_id_fkey'; columns: ["store_id","catalog_id"]; isOneToOne: false; referencedRelation: 'b2b_catalogs'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_items_store_id_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       b2b_catalogs: {
         Row: { created_at: string; description: string | null; environment: string; id: string; is_active: boolean; is_default: boolean; name: string; store_id: string; updated_at: string }
