@@ -120,9 +120,9 @@ export interface Database {
         Relationships: []
       }
       agency_api_clients: {
-        Row: { agency_id: string; api_description: string | null; api_host: string | null; api_title: string | null; enabled: boolean | null; keys_location: string | null; package_name: string | null; support_email: string | null; support_url: string | null; terms_url: string | null }
-        Insert: { agency_id: string; api_description?: string | null; api_host?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
-        Update: { agency_id?: string; api_description?: string | null; api_host?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
+        Row: { agency_id: string; api_description: string | null; api_title: string | null; enabled: boolean | null; keys_location: string | null; package_name: string | null; support_email: string | null; support_url: string | null; terms_url: string | null }
+        Insert: { agency_id: string; api_description?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
+        Update: { agency_id?: string; api_description?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
         Relationships: [{ foreignKeyName: 'agency_api_clients_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: true; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       agency_appearance_versions: {
@@ -336,10 +336,10 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'b2b_catalog_assignments_store_id_business_unit_id_fkey'; columns: ["store_id","business_unit_id"]; isOneToOne: false; referencedRelation: 'b2b_business_units'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_assignments_store_id_buyer_account_id_fkey'; columns: ["store_id","buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_assignments_store_id_catalog_id_fkey'; columns: ["store_id","catalog_id"]; isOneToOne: false; referencedRelation: 'b2b_catalogs'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_assignments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       b2b_catalog_items: {
-        Row: { catalog_id: string; created_at: string; environment: string; id: string; store_id: string; variant_id: string }
-        Insert: { catalog_id: string; created_at?: string; environment?: string; id?: string; store_id: string; variant_id: string }
-        Update: { catalog_id?: string; created_at?: string; environment?: string; id?: string; store_id?: string; variant_id?: string }
-        Relationships: [{ foreignKeyName: 'b2b_catalog_items_store_id_catalog_id_fkey'; columns: ["store_id","catalog_id"]; isOneToOne: false; referencedRelation: 'b2b_catalogs'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_items_store_id_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
+        Row: { catalog_id: string; created_at: string; environment: string; store_id: string; variant_id: string }
+        Insert: { catalog_id: string; created_at?: string; environment?: string; store_id: string; variant_id: string }
+        Update: { catalog_id?: string; created_at?: string; environment?: string; store_id?: string; variant_id?: string }
+        Relationships: [{ foreignKeyName: 'b2b_catalog_items_store_id_catalog_id_fkey'; columns: ["store_id","catalog_id"]; isOneToOne: false; referencedRelation: 'b2b_catalogs'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_items_store_id_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       b2b_catalogs: {
         Row: { created_at: string; description: string | null; environment: string; id: string; is_active: boolean; is_default: boolean; name: string; store_id: string; updated_at: string }
