@@ -218,6 +218,8 @@ begin
       where s.id = p_store_id and i.enabled
     except select 'klaviyo' from integration_settings where store_id = p_store_id and klaviyo_enabled
     except select 'quickbooks' from integration_settings where store_id = p_store_id and quickbooks_enabled
+    except select case provider when 'shopify' then provider else provider || '_channel' end from sales_channels
+      where store_id = p_store_id and status <> 'disconnected'
     order by 1));
 end $$;
 select app.callable('store_hidden_providers');

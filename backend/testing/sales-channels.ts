@@ -79,6 +79,7 @@ export async function openChannels() {
 
     'POST /admin/oauth/access_token': () => ({ access_token: 'SECRET-shopify' }),
     'POST /admin/api/:version/graphql.json': ({ json }) => {
+      if (Object(json).query.includes('currencyCode')) return { data: { result: { currencyCode: 'USD' } } }
       const { query, input, id } = Object(json).variables
       const answer = (result: object) => ({ data: { result: { userErrors: [], ...result } } })
       if (query) return answer({ nodes: shopsOwn })

@@ -36,6 +36,14 @@ const DESCRIPTIONS: Record<string, Description> = {
     query: ['store_id'],
   },
   'POST /v1/connect/revoke': { summary: 'End a connection' },
+  'GET /v1/feeds/:code/products.json': {
+    summary: "Read a store's published catalog as JSON",
+    query: ['token'],
+  },
+  'GET /v1/feeds/:code/products.xml': {
+    summary: "Read a store's published catalog as XML",
+    query: ['token'],
+  },
   'POST /v1/ingest/products': { summary: 'Create or update products', auth: 'apiKey' },
   'POST /v1/tax/resolve': {
     summary: "Calculate a cart's tax",

@@ -171,6 +171,12 @@ test('the published feed holds what is on sale, without costs, behind its token'
     expect(await parseFeed(text, format)).toMatchObject([{ name: expect.stringContaining('Tea <&') }])
     expect(text).not.toContain('3.77')
   }
+  await rows(
+    `with review as (insert into merchant_listing_reviews (merchant_store_id) values ($1) returning id)
+     insert into merchant_listing_items (review_id, product_id, status)
+     select review.id, p.id, 'rejected' from review, products p where p.store_id = $1`,
+  )
+  expect(await (await read('json?token=f_1')).json()).toMatchObject({ products: [] })
 })
 
 test('only a live secret key with the signature pushes products', async () => {

@@ -9,8 +9,8 @@ import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { Pager } from '../../pager'
 import { INVENTORY_LOG_PAGE_SIZE, inventorySyncLogQuery } from '../catalog-sync-service'
-import { Pager } from '../pager'
 
 function Change({ delta }: { delta: number }) {
   if (delta > 0) return <span className="text-success-ink">+{delta}</span>
