@@ -16,6 +16,12 @@ create function app.filter_values(list jsonb) returns text[] language sql immuta
     select value from jsonb_array_elements_text(case when jsonb_typeof(list) = 'array' then list end) limit 100) one
 $$;
 
+/** Filters are compared with every row, so their size is part of a request's cost. */
+create function app.require_short_filters(filters jsonb) returns void language plpgsql immutable as $$
+begin
+  if length(filters::text) > 10000 then raise exception 'Too many filters' using errcode = '22023'; end if;
+end $$;
+
 /** Stores within the filters' radius, or all without a position. Their points are rounded as in `seen.stores`. */
 create function app.stores_in_reach(filters jsonb) returns table (id uuid, distance_meters integer)
 language plpgsql stable set search_path = public as $$
@@ -81,6 +87,7 @@ declare
   ids uuid[];
   total integer;
 begin
+  perform app.require_short_filters(p_filters);
   -- Whole stores are priced only when the price decides what is on the page, and only those that have rules.
   execute format($query$
     with reach as materialized (select * from app.stores_in_reach($1)),
@@ -156,6 +163,7 @@ create function storefront_facet(p_facet text, p_filters jsonb default '{}')
 returns table (name text, product_count integer, image text)
 language plpgsql stable security definer set search_path = public as $$
 begin
+  perform app.require_short_filters(p_filters);
   return query execute format(
     'select %1$I, count(*)::integer, min(variant_image) from marketplace_products_view m
      where %1$I <> '''' and %2$s group by 1 order by 2 desc, 1 limit 200',
@@ -186,6 +194,7 @@ declare
   town text := lower(nullif(left(p_filters ->> 'city', 200), ''));
   category text := p_filters ->> 'category';
 begin
+  perform app.require_short_filters(p_filters);
   return (
     with matching as materialized (
       select s.*, r.distance_meters from app.selling_stores s join app.stores_in_reach(p_filters) r using (id)

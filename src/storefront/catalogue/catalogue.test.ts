@@ -177,4 +177,8 @@ test('visitors get no private columns and cannot query the catalogue freely', as
   expect((await backendClient.from('marketplace_products_view').select()).error).not.toBeNull()
   const tooMany = await backendClient.rpc('storefront_listings', { p_product_ids: Array(101).fill(kettle) })
   expect(tooMany.error?.code).toBe('22023')
+  const long = 'x'.repeat(10_000)
+  await expect(products.getAllProducts({ brands: [long] })).rejects.toThrow('Too many filters')
+  await expect(products.getAvailableBrands({ categories: [long] })).rejects.toThrow('Too many filters')
+  await expect(stores.getStoreByCode(long)).rejects.toThrow('Too many filters')
 })
