@@ -12,14 +12,14 @@ const FIRST_SCREENS: [pattern: RegExp, module: string][] = [
   [/^shop\.[^/]*\/store\//, 'storefront/stores/shop-store-page.tsx'],
 ]
 
-function scriptsOf(module: string, chunks: Rollup.OutputChunk[]): string[] {
+function filesOf(module: string, chunks: Rollup.OutputChunk[]): string[] {
   const root = chunks.find(({ moduleIds }) => moduleIds.some((id) => id.endsWith(`/src/${module}`)))
   if (!root) throw new Error(`The build has no chunk for src/${module}`)
   // A set's iterator also visits what is added meanwhile.
   const needed = new Set([root])
   for (const { imports } of needed)
     for (const chunk of chunks) if (imports.includes(chunk.fileName) && !chunk.isEntry) needed.add(chunk)
-  return [...needed].map(({ fileName }) => fileName)
+  return [...needed].flatMap(({ fileName, viteMetadata }) => [fileName, ...(viteMetadata?.importedCss ?? [])])
 }
 
 /** Has the page fetch its surface's scripts beside the entry script, instead of one round trip after another. */
@@ -30,13 +30,14 @@ export function preloadHints(): Plugin {
     transformIndexHtml(html, { bundle = {} }) {
       const chunks = Object.values(bundle).filter((output) => output.type === 'chunk')
       const hints = FIRST_SCREENS.map(
-        ([pattern, module]) => `[${pattern}, ${JSON.stringify(scriptsOf(module, chunks))}]`,
+        ([pattern, module]) => `[${pattern}, ${JSON.stringify(filesOf(module, chunks))}]`,
       )
       const script = `<script>
       for (const [pattern, files] of [${hints.join(',')}])
         if (pattern.test(location.hostname + location.pathname))
           for (const file of files)
-            document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', crossOrigin: '', href: '/' + file }))
+            document.head.append(Object.assign(document.createElement('link'), { crossOrigin: '', href: '/' + file },
+              file.endsWith('.css') ? { rel: 'preload', as: 'style' } : { rel: 'modulepreload' }))
     </script>`
       // After the entry script, which should be asked for first, and before the stylesheet, which would block it.
       return html.replace('<link rel="stylesheet"', (stylesheet) => `${script}\n    ${stylesheet}`)

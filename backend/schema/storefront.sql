@@ -33,7 +33,9 @@ begin
   return query
   select s.id, d.meters
   from app.selling_stores s,
-    app.distance_meters(round(s.latitude::numeric, 3), round(s.longitude::numeric, 3), lat, lng) d (meters)
+    -- One seller's impossible point must not fail everybody's search.
+    lateral (select case when abs(s.latitude) <= 90 and abs(s.longitude) <= 180 then
+      app.distance_meters(round(s.latitude::numeric, 3), round(s.longitude::numeric, 3), lat, lng) end) d (meters)
   where (lat is null or d.meters <= coalesce((filters ->> 'radiusMeters')::numeric, 10000))
     and (filters -> 'deliveryOnly' is distinct from 'true' or s.allow_delivery is not false);
 end $$;
@@ -221,7 +223,8 @@ begin
         'country', s.country, 'full_address', s.full_address, 'phone', s.phone, 'email', s.email,
         'website', s.website, 'business_hours', s.settings -> 'business_hours',
         'latitude', round(s.latitude::numeric, 3), 'longitude', round(s.longitude::numeric, 3),
-        'distance_meters', s.distance_meters, 'timezone', s.timezone, 'min_delivery_amount', s.min_delivery_amount,
+        'distance_meters', s.distance_meters, 'timezone', app.store_time_zone(s.id),
+        'min_delivery_amount', s.min_delivery_amount,
         'min_pickup_amount', s.min_pickup_amount, 'accept_orders_when_closed', s.accept_orders_when_closed,
         'verified', true, 'status', check_store_is_open(s.id), 'product_count', goods.listed, 'cover_url', goods.cover,
         'total_orders', (select count(*) from online_orders o where o.store_id = s.id and o.environment = 'production'))

@@ -40,15 +40,14 @@ export function StoreSpotlight() {
         </Link>
       </div>
       <div className="grid grid-cols-2 gap-3 sm:gap-4">
-        {isPending &&
-          [1, 2, 3, 4].map((n) => <Skeleton key={n} className="h-52 rounded-xl opacity-15 sm:h-64" />)}
+        {isPending && [1, 2, 3, 4].map((n) => <Skeleton key={n} className="h-64 rounded-xl opacity-15" />)}
         {stores?.map((store) => (
           <Link
             key={store.id}
             to={storePath(store.store_code)}
             className="focus-ring min-w-0 overflow-hidden rounded-xl bg-surface transition-transform motion-safe:animate-rise motion-safe:hover:-translate-y-1"
           >
-            <ProductImage src={store.cover_url} alt="" className="aspect-3/2 w-full" />
+            <ProductImage src={store.cover_url} alt="" className="aspect-square w-full sm:aspect-3/2" />
             <div className="px-3 pb-3 sm:px-4 sm:pb-4">
               <div className="-mt-6 mb-2 flex items-end justify-between">
                 <StoreLogo store={store} />

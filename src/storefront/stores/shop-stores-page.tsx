@@ -36,7 +36,7 @@ export default function ShopStoresPage() {
         <Input
           aria-label="Search for a store"
           placeholder="Search for a store or brand..."
-          className="min-w-48 max-w-md flex-1"
+          className="max-w-md"
           leading={<Search />}
           value={search}
           onValueChange={setSearch}
