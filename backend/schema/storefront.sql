@@ -224,8 +224,8 @@ begin
         'website', s.website, 'business_hours', s.settings -> 'business_hours',
         'latitude', round(s.latitude::numeric, 3), 'longitude', round(s.longitude::numeric, 3),
         'distance_meters', s.distance_meters, 'timezone', app.store_time_zone(s.id),
-        'min_delivery_amount', s.min_delivery_amount,
-        'min_pickup_amount', s.min_pickup_amount, 'accept_orders_when_closed', s.accept_orders_when_closed,
+        'min_delivery_amount', s.min_delivery_amount, 'min_pickup_amount', s.min_pickup_amount,
+        'accept_orders_when_closed', s.accept_orders_when_closed,
         'verified', true, 'status', check_store_is_open(s.id), 'product_count', goods.listed, 'cover_url', goods.cover,
         'total_orders', (select count(*) from online_orders o where o.store_id = s.id and o.environment = 'production'))
       order by s.place), '[]'))

@@ -146,8 +146,8 @@ test.each([
 test('a rejected product is off sale until a later submission is approved', async () => {
   const review = (status: string) =>
     run(
-      `with r as (insert into merchant_listing_reviews (merchant_store_id, submitted_at)
-         select $1, now() + count(*) * interval '1 hour' from merchant_listing_reviews returning id)
+      `with r as (insert into merchant_listing_reviews (merchant_store_id, status, submitted_at)
+         select $1, $3, now() + count(*) * interval '1 hour' from merchant_listing_reviews returning id)
        insert into merchant_listing_items (review_id, product_id, status) select id, $2, $3 from r`,
       nairobi,
       kettle,
