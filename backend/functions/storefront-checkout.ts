@@ -23,6 +23,7 @@ const cart = z.strictObject({
 })
 
 const order = cart.extend({
+  gclid: text.optional(),
   payment_method: z.enum(['mpesa', 'card']),
   contact: z.strictObject({
     fullName: text.min(1),

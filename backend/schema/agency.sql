@@ -20,7 +20,6 @@ comment on column agencies.brand is '{{
 create table agency_api_clients (
   agency_id uuid primary key,
   enabled boolean default false,
-  api_host text,
   api_title text,
   package_name text,
   api_description text,

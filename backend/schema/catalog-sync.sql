@@ -142,8 +142,9 @@ create function agency_api_host_for_store(p_store_id uuid) returns text
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_store_id, 'view_integrations', 'manage_integrations', 'manage_settings');
-  return (select c.api_host from stores s join agency_api_clients c on c.agency_id = s.agency_id
-    where s.id = p_store_id and c.enabled);
+  -- The client puts "https://" before it, which is right only where the deployment is served so.
+  return (select app.agency_api_host(agency_id) from stores
+    where id = p_store_id and exists (select from app.last_address where address ~ '^https://[^/:]+(/|$)'));
 end $$;
 select app.callable('agency_api_host_for_store');
 

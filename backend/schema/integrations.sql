@@ -10,36 +10,6 @@ create table ads_approval_queue (
   environment text not null default 'production'
 );
 
-create table ads_automation_rules (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
-create table ads_autonomous_config (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
-create table ads_conversion_capture (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
-create table ads_experiment_variants (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
-create table ads_experiments (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
 create table ads_marketing_goals (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
@@ -52,12 +22,6 @@ create table ads_spend_daily (
   environment text not null default 'production'
 );
 
-create table ads_write_log (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
 create table extension_audit_findings (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
@@ -65,18 +29,6 @@ create table extension_audit_findings (
 );
 
 create table extension_usage (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
-create table google_ads_settings (
-  id uuid primary key default gen_random_uuid(),
-  store_id uuid not null,
-  environment text not null default 'production'
-);
-
-create table meta_ads_settings (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   environment text not null default 'production'
@@ -104,18 +56,10 @@ alter table app.oauth_states add foreign key (store_id) references stores (id) o
 
 alter table ads_account_health add constraint ads_account_health_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table ads_approval_queue add constraint ads_approval_queue_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table ads_automation_rules add constraint ads_automation_rules_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table ads_autonomous_config add constraint ads_autonomous_config_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table ads_conversion_capture add constraint ads_conversion_capture_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table ads_experiment_variants add constraint ads_experiment_variants_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table ads_experiments add constraint ads_experiments_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table ads_marketing_goals add constraint ads_marketing_goals_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table ads_spend_daily add constraint ads_spend_daily_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table ads_write_log add constraint ads_write_log_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table extension_audit_findings add constraint extension_audit_findings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table extension_usage add constraint extension_usage_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table google_ads_settings add constraint google_ads_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
-alter table meta_ads_settings add constraint meta_ads_settings_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table store_payment_authorizations add constraint store_payment_authorizations_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 
 

@@ -189,13 +189,14 @@ create table b2b_catalog_assignments (
   created_at timestamptz not null default now()
 );
 
+-- No id of its own: generating and indexing one took a third of the time of saving a large catalogue.
 create table b2b_catalog_items (
-  id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   environment text not null default 'production',
   catalog_id uuid not null,
   variant_id uuid not null,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  primary key (catalog_id, variant_id)
 );
 
 create table b2b_payments (
@@ -307,7 +308,6 @@ alter table b2b_payments add foreign key (store_id) references stores (id) on de
 alter table b2b_buyer_price_assignments add foreign key (store_id) references stores (id) on delete cascade;
 alter table b2b_catalogs add foreign key (store_id) references stores (id) on delete cascade;
 alter table b2b_catalog_assignments add foreign key (store_id) references stores (id) on delete cascade;
-alter table b2b_catalog_items add foreign key (store_id) references stores (id) on delete cascade;
 alter table b2b_price_lists add foreign key (store_id) references stores (id) on delete cascade;
 alter table b2b_price_list_items add foreign key (store_id) references stores (id) on delete cascade;
 alter table b2b_settings add foreign key (store_id) references stores (id) on delete cascade;
@@ -363,6 +363,7 @@ alter table b2b_catalog_assignments add foreign key (store_id, catalog_id)
   references b2b_catalogs (store_id, id) on delete cascade;
 alter table b2b_catalog_assignments add foreign key (store_id, business_unit_id)
   references b2b_business_units (store_id, id) on delete cascade;
+-- Items reach their store through the catalogue: a third key would be checked for each of thousands of rows.
 alter table b2b_catalog_items add foreign key (store_id, catalog_id)
   references b2b_catalogs (store_id, id) on delete cascade;
 alter table b2b_catalog_items add foreign key (store_id, variant_id)
@@ -412,7 +413,6 @@ create index on b2b_buyer_accounts (buyer_store_id);
 create index on b2b_approvals (purchase_order_id);
 create index on b2b_payments (invoice_id);
 create index on b2b_buyer_price_assignments (buyer_account_id);
-create unique index on b2b_catalog_items (catalog_id, variant_id);
 create unique index on b2b_invoices (purchase_order_id);
 create unique index on b2b_purchase_orders (quote_id);
 create unique index on b2b_purchase_orders (buyer_account_id, idempotency_key);
@@ -505,8 +505,13 @@ end $$;
 create trigger open_account before insert on b2b_buyer_accounts
 for each row execute function app.open_buyer_account();
 
+/** The address decides who orders on an account's credit, so staff need the wholesale right to change it. */
 create function app.relink_buyer() returns trigger language plpgsql security definer set search_path = public as $$
 begin
+  if new.email is not null and exists (select from b2b_buyer_accounts where customer_id = new.id
+    and store_id = any (app.own_stores('{}')) and not app.may(store_id, 'manage_b2b')) then
+    perform app.refuse('This customer is a wholesale buyer. Changing their email needs permission to manage wholesale.');
+  end if;
   update b2b_buyer_accounts set buyer_store_id = app.buying_store(store_id, customer_id) where customer_id = new.id;
   return null;
 end $$;
@@ -672,7 +677,8 @@ begin
     select variant_id from b2b_catalog_items where catalog_id = p_catalog_id except select unnest(p_variant_ids));
   insert into b2b_catalog_items (store_id, catalog_id, variant_id)
   select p_store_id, p_catalog_id, id from (
-    select unnest(p_variant_ids) except select variant_id from b2b_catalog_items where catalog_id = p_catalog_id) added (id);
+    select unnest(p_variant_ids) except select variant_id from b2b_catalog_items where catalog_id = p_catalog_id
+  ) added (id) order by id; -- In index order, which is quicker for thousands of rows.
 end $$;
 select app.callable('b2b_replace_catalog_items');
 

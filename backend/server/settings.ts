@@ -25,6 +25,8 @@ export interface Settings {
   smtpUrl: string | null
   /** The key to the language model service; without one the assistant is off. */
   assistantKey: string | null
+  /** The platform's access to the Google Ads API. */
+  googleAdsDeveloperToken: string | null
   /** The key to the picture and video generator, for stores without one of their own. */
   mediaKey: string | null
   /** The key to the stock-photo service; without one the search is off. */
@@ -190,6 +192,7 @@ export function readSettings(env: Environment): Settings {
     deploymentMode: deploymentMode(env.DEPLOYMENT_MODE),
     smtpUrl: address('SMTP_URL', env.SMTP_URL, ['smtp:', 'smtps:']),
     assistantKey: env.ASSISTANT_KEY || null,
+    googleAdsDeveloperToken: env.GOOGLE_ADS_DEVELOPER_TOKEN || null,
     mediaKey: env.GEMINI_KEY || null,
     photosKey: env.PEXELS_KEY || null,
     quarroKey: env.QUARRO_KEY || null,

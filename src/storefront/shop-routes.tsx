@@ -1,5 +1,5 @@
 import { QueryClientProvider } from '@tanstack/react-query'
-import { Suspense } from 'react'
+import { Suspense, useEffect } from 'react'
 import { BrowserRouter, matchPath, Outlet, Route, Routes } from 'react-router'
 import { appQueryClient } from '@/foundation/backend/query-client'
 import { DeploymentConfigProvider } from '@/foundation/deployment/deployment-config-provider'
@@ -7,6 +7,7 @@ import { loadable } from '@/foundation/runtime/load-page'
 import { Toaster } from '@/ui/toaster'
 import { CartProvider } from './cart/cart-provider'
 import { StorefrontLayout } from './frame/storefront-layout'
+import { rememberAdClick } from './orders/ad-click'
 import type { ShopRoute } from './shop-route'
 import { WishlistProvider } from './wishlist/wishlist-provider'
 
@@ -37,6 +38,7 @@ function pageRoutes(bare: boolean) {
 
 /** The root of the shoppers' surface. It has none of the back office's session, store or currency providers. */
 export default function ShopRoutes() {
+  useEffect(rememberAdClick, [])
   return (
     <QueryClientProvider client={appQueryClient}>
       <CartProvider>

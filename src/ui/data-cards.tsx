@@ -67,7 +67,7 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
           // biome-ignore lint/a11y/useKeyWithClickEvents: the card takes no keys from the controls in it.
           <div
             onClick={stop}
-            className="flex cursor-default flex-wrap items-center justify-end gap-1 border-line-soft border-t px-2 py-1.5"
+            className="flex cursor-default flex-wrap items-center justify-end gap-1 border-line-soft border-t px-2 py-1.5 empty:hidden"
           >
             {actions(row)}
           </div>

@@ -140,6 +140,7 @@ export default async function addWholesaler(demo: Demo): Promise<void> {
       await database.query(
         `update ${table} set created_at = created_at - make_interval(days => $2)
            ${table === 'b2b_invoices' ? ', due_date = due_date - $2::integer' : ''}
+           ${table === 'b2b_quotes' ? ', valid_until = valid_until - $2::integer' : ''}
          where store_id = $1 and created_at > now() - interval '12 hours'`,
         [store, daysAgo],
       )

@@ -24,6 +24,7 @@ const REVIEW = { path: '/ecommerce?section=reviews' }
 const integration = (section: string) => ({ path: `/integrations?section=${section}` })
 const EXTENSION = integration('extensions')
 const CHANNEL = integration('sales-channels')
+const AD_CHANGE = { ...integration('google-ads'), names: named('ads_write_log', 'summary') }
 const WORKFLOW = { path: '/settings/workflows' }
 
 // biome-ignore format: one event a line.
@@ -49,9 +50,10 @@ const EVENTS: Record<string, [title: string, sentence: string, subject: Subject]
   extension_security_patched: ['Security fix applied to an automation', 'Something that put your account at risk was corrected.', EXTENSION],
   extension_audit_findings: ['Automation review suggestions', 'Something in your automations needs a decision from you.', EXTENSION],
   workflow_action_taken: ['Workflow made a change', 'A standing workflow changed something in your store.', WORKFLOW],
-  ads_budget_changed: ['Ad budget adjusted', 'An advertising rule changed the spend on a campaign.', CHANNEL],
-  ads_campaign_paused: ['Campaign paused', 'An advertising rule paused a campaign.', CHANNEL],
-  ads_routine_action: ['Advertising housekeeping', 'An advertising rule did routine upkeep.', CHANNEL],
+  ads_budget_changed: ['Ad budget adjusted', 'An advertising rule changed the spend on a campaign.', AD_CHANGE],
+  ads_campaign_paused: ['Campaign paused', 'An advertising rule paused a campaign.', AD_CHANGE],
+  ads_change_held: ['Ad change held back', 'It is above your limits and was not made. Make it in your ad account, or raise the limit.', AD_CHANGE],
+  ads_routine_action: ['Advertising housekeeping', 'An advertising rule did routine upkeep.', AD_CHANGE],
   daily_summary: ['Daily summary', 'Your daily store summary is ready.', { path: '/reports' }],
 }
 

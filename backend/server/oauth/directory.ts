@@ -62,6 +62,29 @@ export const OAUTH_PROVIDERS = {
     markExpired: `update merchant_ingestion_sources set needs_write_inventory = true
       where store_id = $1 and source_type = 'shopify_pull' and not needs_write_inventory returning id`,
   },
+  google_ads: {
+    label: 'Google Ads',
+    consent: ['google_consent', '/o/oauth2/v2/auth'],
+    token: ['google_token', '/token'],
+    revoke: ['google_token', '/revoke'],
+    scope: 'https://www.googleapis.com/auth/adwords',
+    markExpired: `update google_ads_settings set ads_connected = false where store_id = $1 and ads_connected returning id`,
+  },
+  google_data_manager: {
+    label: 'Google Data Manager',
+    consent: ['google_consent', '/o/oauth2/v2/auth'],
+    token: ['google_token', '/token'],
+    revoke: ['google_token', '/revoke'],
+    scope: 'https://www.googleapis.com/auth/datamanager',
+    markExpired: `update google_ads_settings set dm_connected = false where store_id = $1 and dm_connected returning id`,
+  },
+  meta_ads: {
+    label: 'Meta Ads',
+    consent: ['meta_consent', '/v24.0/dialog/oauth'],
+    token: ['meta', '/v24.0/oauth/access_token'],
+    scope: 'ads_management,ads_read,business_management',
+    markExpired: `update meta_ads_settings set connected = false where store_id = $1 and connected returning id`,
+  },
 } satisfies Record<string, OAuthProvider>
 
 export type OAuthProviderName = keyof typeof OAUTH_PROVIDERS

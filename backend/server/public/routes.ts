@@ -1,4 +1,5 @@
 import { Hono } from 'hono'
+import { buildAdCampaign } from '../ads/campaign-builder.ts'
 import { apiSpecification } from '../agencies/api-specification.ts'
 import { buildAppearance } from '../agencies/build-appearance.ts'
 import { ask } from '../assistant/ask.ts'
@@ -23,6 +24,7 @@ export function publicApiRoutes(backend: Backend): Hono {
   app.post('/internal/refresh-rules', (c) => c.json({}))
 
   app.post('/v1/assistant/build-appearance', (c) => buildAppearance(backend, c.req.raw))
+  app.post('/v1/assistant/build-ad-campaign', (c) => buildAdCampaign(backend, c.req.raw))
   app.post('/v1/assistant/build-extension', (c) => buildExtension(backend, c.req.raw))
   app.route('/v1', feedRoutes(backend))
   app.route('/v1/tax', taxRoutes(backend))

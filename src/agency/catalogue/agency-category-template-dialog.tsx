@@ -1,7 +1,7 @@
 import { ImageIcon, Upload, X } from 'lucide-react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { formatCount, plural } from '@/foundation/text/plural'
+import { formatCount } from '@/foundation/text/plural'
 import { uploadViaPresignedUrl } from '@/services/media/uploads'
 import { CheckboxField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
@@ -133,8 +133,7 @@ export function AgencyCategoryTemplateDialog({
         name="is_enabled"
         label="Include in new stores"
         hint={
-          inUse > 0 &&
-          `${formatCount(inUse, 'store')} already ${plural(inUse, 'has', 'have')} this category and will keep it either way.`
+          inUse > 0 && `${formatCount(inUse, 'store')} already has this category and will keep it either way.`
         }
       />
     </FormDialog>

@@ -46,7 +46,7 @@ export function CategoriesTab({ categories, list, onEdit }: CategoriesTabProps) 
   })
   async function askToToggle(category: AgencyCategoryTemplate) {
     const afterwards = category.in_use
-      ? `The ${formatCount(category.in_use, 'store')} that already ${category.in_use === 1 ? 'has it keeps' : 'have it keep'} it, along with everything filed under it.`
+      ? `The ${formatCount(category.in_use, 'store')} that already have it keep it, along with everything filed under it.`
       : 'You can switch it back on at any time.'
     const question = {
       title: `Switch off ${categoryLabel(category)}?`,

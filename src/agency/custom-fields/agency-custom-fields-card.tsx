@@ -154,7 +154,13 @@ export function AgencyCustomFieldsCard({ agencyId }: { agencyId: string }) {
   return (
     <Card
       title="Fields for every client"
-      description="Information you want every store on your platform to record — a case reference, an account manager, a delivery window. Clients fill these in but cannot rename or remove them, and a client you add later gets them automatically."
+      description={
+        <span className="block max-w-2xl">
+          Information you want every store on your platform to record — a case reference, an account manager,
+          a delivery window. Clients fill these in but cannot rename or remove them, and a client you add
+          later gets them automatically.
+        </span>
+      }
       actions={
         !isAdding && (
           <Button icon={<Plus />} onClick={() => setForm({ isAdding: true, record })}>

@@ -102,7 +102,12 @@ export function ApiSpecificationCard({ agencyId }: { agencyId: string }) {
   return (
     <Card
       title="Your API specification"
-      description="Publish a specification of your API, on your own domain, so your merchants’ developers build against your platform rather than anyone else’s. It stays current on its own."
+      description={
+        <span className="block max-w-2xl">
+          Publish a specification of your API, on your own domain, so your merchants’ developers build against
+          your platform rather than anyone else’s. It stays current on its own.
+        </span>
+      }
       actions={
         <ToggleSwitch
           aria-label="Publish your API specification"

@@ -28,6 +28,7 @@ async function getPaidCampaigns(storeId: string) {
   const answer = await getGoogleAdsPerformance(storeId, 'LAST_30_DAYS', { skipLog: true })
   return (answer?.rows ?? []).map(({ campaign, metrics }, position) => ({
     position,
+    currency: answer?.currency,
     name: campaign?.name || '—',
     spend: Number(metrics?.costMicros ?? 0) / 1_000_000,
     value: Number(metrics?.conversionsValue ?? 0),

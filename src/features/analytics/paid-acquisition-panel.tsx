@@ -1,5 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Megaphone } from 'lucide-react'
+import { getCurrencySymbol } from '@/foundation/money/currencies'
+import { formatMoney } from '@/foundation/money/money'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { EmptyState } from '@/ui/empty-state'
@@ -17,7 +19,7 @@ const roas = ({ spend, value }: AdResult) => `${(spend > 0 ? value / spend : 0).
 const campaignRoas = (campaign: AdResult) => (campaign.spend > 0 ? roas(campaign) : '—')
 
 export function PaidAcquisitionPanel() {
-  const { formatPrice } = useCurrency()
+  const store = useCurrency()
   const { data: campaigns, isPending } = useQuery(paidCampaignsQuery(useStoreId()))
   if (isPending) return <PageSkeleton />
   if (!campaigns)
@@ -28,6 +30,9 @@ export function PaidAcquisitionPanel() {
       />
     )
 
+  const code = campaigns[0]?.currency
+  const formatPrice = (amount: number) =>
+    code ? formatMoney(amount, { code, symbol: getCurrencySymbol(code) }) : store.formatPrice(amount)
   const spend = campaigns.reduce((sum, campaign) => sum + campaign.spend, 0)
   const value = campaigns.reduce((sum, campaign) => sum + campaign.value, 0)
   return (

@@ -8,6 +8,8 @@ import {
   Puzzle,
   RefreshCw,
   Share2,
+  Target,
+  ThumbsUp,
   Truck,
 } from 'lucide-react'
 import { type ComponentType, lazy } from 'react'
@@ -41,6 +43,18 @@ export const SECTIONS: IntegrationSectionTab[] = [
     icon: Megaphone,
     providers: ['klaviyo'],
     Section: lazy(() => import('./marketing/marketing-section')),
+  },
+  {
+    id: 'google-ads',
+    name: 'Google Ads',
+    icon: Target,
+    Section: lazy(() => import('./google-ads/google-ads-section')),
+  },
+  {
+    id: 'meta-ads',
+    name: 'Meta Ads',
+    icon: ThumbsUp,
+    Section: lazy(() => import('./meta-ads/meta-ads-section')),
   },
   {
     id: 'notifications',

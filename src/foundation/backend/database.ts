@@ -54,33 +54,33 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'ads_approval_queue_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       ads_automation_rules: {
-        Row: { environment: string; id: string; store_id: string }
-        Insert: { environment?: string; id?: string; store_id: string }
-        Update: { environment?: string; id?: string; store_id?: string }
+        Row: { action: Json; condition: Json; created_at: string; enabled: boolean; environment: string; id: string; name: string; provider: string; store_id: string; template_key: string }
+        Insert: { action?: Json; condition?: Json; created_at?: string; enabled?: boolean; environment?: string; id?: string; name: string; provider: string; store_id: string; template_key: string }
+        Update: { action?: Json; condition?: Json; created_at?: string; enabled?: boolean; environment?: string; id?: string; name?: string; provider?: string; store_id?: string; template_key?: string }
         Relationships: [{ foreignKeyName: 'ads_automation_rules_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       ads_autonomous_config: {
-        Row: { environment: string; id: string; store_id: string }
-        Insert: { environment?: string; id?: string; store_id: string }
-        Update: { environment?: string; id?: string; store_id?: string }
+        Row: { approval_threshold_usd: number | null; constraints: Json; enabled: boolean; environment: string; id: string; max_monthly_spend_usd: number; provider: string; store_id: string }
+        Insert: { approval_threshold_usd?: number | null; constraints?: Json; enabled?: boolean; environment?: string; id?: string; max_monthly_spend_usd?: number; provider: string; store_id: string }
+        Update: { approval_threshold_usd?: number | null; constraints?: Json; enabled?: boolean; environment?: string; id?: string; max_monthly_spend_usd?: number; provider?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'ads_autonomous_config_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       ads_conversion_capture: {
-        Row: { environment: string; id: string; store_id: string }
-        Insert: { environment?: string; id?: string; store_id: string }
-        Update: { environment?: string; id?: string; store_id?: string }
+        Row: { claimed_at: string; environment: string; id: string; provider: string; record_id: string; store_id: string; uploaded_at: string | null }
+        Insert: { claimed_at: string; environment?: string; id?: string; provider: string; record_id: string; store_id: string; uploaded_at?: string | null }
+        Update: { claimed_at?: string; environment?: string; id?: string; provider?: string; record_id?: string; store_id?: string; uploaded_at?: string | null }
         Relationships: [{ foreignKeyName: 'ads_conversion_capture_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       ads_experiment_variants: {
-        Row: { environment: string; id: string; store_id: string }
-        Insert: { environment?: string; id?: string; store_id: string }
-        Update: { environment?: string; id?: string; store_id?: string }
-        Relationships: [{ foreignKeyName: 'ads_experiment_variants_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { conversions: number; descriptions: Json; environment: string; experiment_id: string; headlines: Json; id: string; impressions: number; label: string; position: number; store_id: string }
+        Insert: { conversions?: number; descriptions: Json; environment?: string; experiment_id: string; headlines: Json; id?: string; impressions?: number; label: string; position: number; store_id: string }
+        Update: { conversions?: number; descriptions?: Json; environment?: string; experiment_id?: string; headlines?: Json; id?: string; impressions?: number; label?: string; position?: number; store_id?: string }
+        Relationships: [{ foreignKeyName: 'ads_experiment_variants_store_id_experiment_id_fkey'; columns: ["store_id","experiment_id"]; isOneToOne: false; referencedRelation: 'ads_experiments'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'ads_experiment_variants_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       ads_experiments: {
-        Row: { environment: string; id: string; store_id: string }
-        Insert: { environment?: string; id?: string; store_id: string }
-        Update: { environment?: string; id?: string; store_id?: string }
+        Row: { confidence_target: number; created_at: string; environment: string; id: string; min_sample: number; name: string; status: string; store_id: string; winner_variant_id: string | null }
+        Insert: { confidence_target: number; created_at?: string; environment?: string; id?: string; min_sample: number; name: string; status?: string; store_id: string; winner_variant_id?: string | null }
+        Update: { confidence_target?: number; created_at?: string; environment?: string; id?: string; min_sample?: number; name?: string; status?: string; store_id?: string; winner_variant_id?: string | null }
         Relationships: [{ foreignKeyName: 'ads_experiments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       ads_marketing_goals: {
@@ -96,9 +96,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'ads_spend_daily_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       ads_write_log: {
-        Row: { environment: string; id: string; store_id: string }
-        Insert: { environment?: string; id?: string; store_id: string }
-        Update: { environment?: string; id?: string; store_id?: string }
+        Row: { created_at: string; environment: string; id: string; kind: string; provider: string; status: string; store_id: string; summary: string; target: string }
+        Insert: { created_at: string; environment?: string; id?: string; kind: string; provider: string; status: string; store_id: string; summary: string; target: string }
+        Update: { created_at?: string; environment?: string; id?: string; kind?: string; provider?: string; status?: string; store_id?: string; summary?: string; target?: string }
         Relationships: [{ foreignKeyName: 'ads_write_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       agencies: {
@@ -120,9 +120,9 @@ export interface Database {
         Relationships: []
       }
       agency_api_clients: {
-        Row: { agency_id: string; api_description: string | null; api_host: string | null; api_title: string | null; enabled: boolean | null; keys_location: string | null; package_name: string | null; support_email: string | null; support_url: string | null; terms_url: string | null }
-        Insert: { agency_id: string; api_description?: string | null; api_host?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
-        Update: { agency_id?: string; api_description?: string | null; api_host?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
+        Row: { agency_id: string; api_description: string | null; api_title: string | null; enabled: boolean | null; keys_location: string | null; package_name: string | null; support_email: string | null; support_url: string | null; terms_url: string | null }
+        Insert: { agency_id: string; api_description?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
+        Update: { agency_id?: string; api_description?: string | null; api_title?: string | null; enabled?: boolean | null; keys_location?: string | null; package_name?: string | null; support_email?: string | null; support_url?: string | null; terms_url?: string | null }
         Relationships: [{ foreignKeyName: 'agency_api_clients_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: true; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       agency_appearance_versions: {
@@ -336,10 +336,10 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'b2b_catalog_assignments_store_id_business_unit_id_fkey'; columns: ["store_id","business_unit_id"]; isOneToOne: false; referencedRelation: 'b2b_business_units'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_assignments_store_id_buyer_account_id_fkey'; columns: ["store_id","buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_assignments_store_id_catalog_id_fkey'; columns: ["store_id","catalog_id"]; isOneToOne: false; referencedRelation: 'b2b_catalogs'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_assignments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       b2b_catalog_items: {
-        Row: { catalog_id: string; created_at: string; environment: string; id: string; store_id: string; variant_id: string }
-        Insert: { catalog_id: string; created_at?: string; environment?: string; id?: string; store_id: string; variant_id: string }
-        Update: { catalog_id?: string; created_at?: string; environment?: string; id?: string; store_id?: string; variant_id?: string }
-        Relationships: [{ foreignKeyName: 'b2b_catalog_items_store_id_catalog_id_fkey'; columns: ["store_id","catalog_id"]; isOneToOne: false; referencedRelation: 'b2b_catalogs'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_catalog_items_store_id_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
+        Row: { catalog_id: string; created_at: string; environment: string; store_id: string; variant_id: string }
+        Insert: { catalog_id: string; created_at?: string; environment?: string; store_id: string; variant_id: string }
+        Update: { catalog_id?: string; created_at?: string; environment?: string; store_id?: string; variant_id?: string }
+        Relationships: [{ foreignKeyName: 'b2b_catalog_items_store_id_catalog_id_fkey'; columns: ["store_id","catalog_id"]; isOneToOne: false; referencedRelation: 'b2b_catalogs'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_catalog_items_store_id_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       b2b_catalogs: {
         Row: { created_at: string; description: string | null; environment: string; id: string; is_active: boolean; is_default: boolean; name: string; store_id: string; updated_at: string }
@@ -750,10 +750,10 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'gift_cards_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ["id"] }, { foreignKeyName: 'gift_cards_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       google_ads_settings: {
-        Row: { environment: string; id: string; store_id: string }
-        Insert: { environment?: string; id?: string; store_id: string }
-        Update: { environment?: string; id?: string; store_id?: string }
-        Relationships: [{ foreignKeyName: 'google_ads_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { account_chosen_at: string | null; ads_connected: boolean; customer_id: string | null; dm_connected: boolean; environment: string; id: string; in_store_action_id: string | null; manager_customer_id: string | null; online_action_id: string | null; store_id: string; storefront_url: string | null; terms_accepted_at: string | null; write_disabled_reason: string | null }
+        Insert: { account_chosen_at?: string | null; ads_connected?: boolean; customer_id?: string | null; dm_connected?: boolean; environment?: string; id?: string; in_store_action_id?: string | null; manager_customer_id?: string | null; online_action_id?: string | null; store_id: string; storefront_url?: string | null; terms_accepted_at?: string | null; write_disabled_reason?: string | null }
+        Update: { account_chosen_at?: string | null; ads_connected?: boolean; customer_id?: string | null; dm_connected?: boolean; environment?: string; id?: string; in_store_action_id?: string | null; manager_customer_id?: string | null; online_action_id?: string | null; store_id?: string; storefront_url?: string | null; terms_accepted_at?: string | null; write_disabled_reason?: string | null }
+        Relationships: [{ foreignKeyName: 'google_ads_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       integration_settings: {
         Row: { anthropic_byo_enabled: boolean | null; anthropic_connected_at: string | null; avalara_account_id_vault_id: string | null; avalara_address_validation: boolean | null; avalara_company_code: string | null; avalara_configured: boolean | null; avalara_default_tax_code: string | null; avalara_enabled: boolean | null; avalara_environment: string | null; avalara_license_key_vault_id: string | null; backup_enabled: boolean | null; backup_frequency: string | null; backup_provider: string | null; backup_time: string | null; created_at: string; email_enabled: boolean | null; email_from_email: string | null; email_from_name: string | null; email_host: string | null; email_password: string | null; email_port: number | null; email_provider: string | null; email_username: string | null; gemini_api_key_vault_id: string | null; gemini_byo_enabled: boolean | null; gemini_configured: boolean | null; gemini_connected_at: string | null; id: string; klaviyo_account_id: string | null; klaviyo_auth_mode: string | null; klaviyo_default_list_id: string | null; klaviyo_enabled: boolean | null; notification_provider: string | null; quickbooks_connected_at: string | null; quickbooks_enabled: boolean | null; quickbooks_last_sync_at: string | null; quickbooks_realm_id: string | null; resend_api_key_vault_id: string | null; resend_configured: boolean | null; resend_from_email: string | null; resend_from_name: string | null; resend_reply_to: string | null; shippo_configured: boolean | null; shippo_default_carrier: string | null; shippo_enabled: boolean | null; shippo_test_mode: boolean | null; shippo_token_vault_id: string | null; sms_api_key: string | null; sms_enabled: boolean | null; sms_provider: string | null; sms_sender_id: string | null; sms_username: string | null; store_id: string; twilio_account_sid_vault_id: string | null; twilio_configured: boolean | null; twilio_from_number: string | null; updated_at: string | null }
@@ -948,10 +948,10 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'merchant_template_scopes_category_id_fkey'; columns: ["category_id"]; isOneToOne: false; referencedRelation: 'categories'; referencedColumns: ["id"] }, { foreignKeyName: 'merchant_template_scopes_template_id_fkey'; columns: ["template_id"]; isOneToOne: false; referencedRelation: 'merchant_onboarding_templates'; referencedColumns: ["id"] }]
       }
       meta_ads_settings: {
-        Row: { environment: string; id: string; store_id: string }
-        Insert: { environment?: string; id?: string; store_id: string }
-        Update: { environment?: string; id?: string; store_id?: string }
-        Relationships: [{ foreignKeyName: 'meta_ads_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { account_chosen_at: string | null; ad_account_id: string | null; business_id: string | null; connected: boolean; environment: string; id: string; pixel_id: string | null; store_id: string; terms_accepted_at: string | null; write_disabled_reason: string | null }
+        Insert: { account_chosen_at?: string | null; ad_account_id?: string | null; business_id?: string | null; connected?: boolean; environment?: string; id?: string; pixel_id?: string | null; store_id: string; terms_accepted_at?: string | null; write_disabled_reason?: string | null }
+        Update: { account_chosen_at?: string | null; ad_account_id?: string | null; business_id?: string | null; connected?: boolean; environment?: string; id?: string; pixel_id?: string | null; store_id?: string; terms_accepted_at?: string | null; write_disabled_reason?: string | null }
+        Relationships: [{ foreignKeyName: 'meta_ads_settings_store_id_fkey'; columns: ["store_id"]; isOneToOne: true; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       mv_connect_applications: {
         Row: { address: string | null; app_name: string; applicant_email: string; applicant_user_id: string; country: string | null; created_at: string; description: string | null; id: string; logo_url: string | null; redirect_uris: string[]; rejection_reason: string | null; requested_scopes: string[]; status: string; updated_at: string | null; webhook_url: string | null; website: string | null }
@@ -1461,6 +1461,7 @@ export interface Database {
       add_order_status_note: { Args: { p_store_id: string | null; p_order_id: string | null; p_note_id: string | null; p_note: Json | null }; Returns: (Database['public']['Tables']['order_status_notes']['Row'])[] }
       add_to_cart: { Args: { p_product_id: string | null; p_quantity: number | null; p_session_id: string | null; p_variant_id?: string | null; p_idempotency_key?: string | null }; Returns: undefined }
       add_to_wishlist: { Args: { p_product_id: string | null }; Returns: undefined }
+      ads_active_promotions: { Args: { p_store_id: string | null; p_days_ahead?: number | null }; Returns: ({ id: string | null; name: string | null; value: string | null; status: string | null })[] }
       ads_search_rule_performance: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: { rule_id: string; matched_searches: number;
   featured_clicks: number | null; featured_carts: number | null; click_through: number | null;
   matched_cart_rate: number | null; baseline_cart_rate: number | null }[] }

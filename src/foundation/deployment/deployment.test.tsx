@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import type { ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
+import { renderToStaticMarkup } from 'react-dom/server'
 import { MemoryRouter, Route, Routes } from 'react-router'
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import { openTestApp } from '../../../backend/testing/app-client.ts'
@@ -10,7 +11,7 @@ const { BrandLogo } = await import('./brand-logo.tsx')
 const { resolveBranding } = await import('./branding.ts')
 const { BrandingProvider } = await import('./branding-provider.tsx')
 const { DeploymentConfigProvider } = await import('./deployment-config-provider.tsx')
-const { B2BGate, DeploymentFlagRoute } = await import('./feature-gates.tsx')
+const { B2BGate, DeploymentFlagGate, DeploymentFlagRoute } = await import('./feature-gates.tsx')
 const { StoreProvider } = await import('../store/store-provider.tsx')
 afterAll(() => backend.close())
 
@@ -84,4 +85,21 @@ test.each([
     </MemoryRouter>,
   )
   await vi.waitFor(() => expect(document.body.textContent).toBe(shown))
+})
+
+test('an inverted flag gate shows its children while the flag is off, and nothing until that is known', async () => {
+  await backend.database.query(`update deployment_config set mode = 'standard', feature_overrides = '{}'`)
+  const page = (
+    <DeploymentConfigProvider>
+      <DeploymentFlagGate flag="advertising.enabled" fallback="no ads, ">
+        ads,{' '}
+      </DeploymentFlagGate>
+      <DeploymentFlagGate flag="advertising.enabled" invert>
+        off
+      </DeploymentFlagGate>
+    </DeploymentConfigProvider>
+  )
+  expect(renderToStaticMarkup(page)).toBe('')
+  show(page)
+  await vi.waitFor(() => expect(document.body.textContent).toBe('no ads, off'))
 })

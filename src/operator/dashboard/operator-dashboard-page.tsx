@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Banknote, ShoppingCart, Store, Users } from 'lucide-react'
+import { DeploymentFlagGate } from '@/foundation/deployment/feature-gates'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
@@ -38,7 +39,7 @@ function Highlight({ label, value, className }: { label: string; value: number; 
 }
 
 export default function OperatorDashboardPage() {
-  const { mode, branding, flags, isLoading } = useDeploymentConfig()
+  const { mode, branding } = useDeploymentConfig()
   const zone = useStoreTimezone()
 
   return (
@@ -107,20 +108,20 @@ export default function OperatorDashboardPage() {
                     value={overview.suspended_stores}
                     className="text-danger-ink"
                   />
-                  {!isLoading && flags['merchants.approval_required'] && (
+                  <DeploymentFlagGate flag="merchants.approval_required">
                     <Highlight
                       label="Pending applications"
                       value={overview.pending_applications}
                       className="text-warning-ink"
                     />
-                  )}
-                  {!isLoading && flags['payouts.operator_managed'] && (
+                  </DeploymentFlagGate>
+                  <DeploymentFlagGate flag="payouts.operator_managed">
                     <Highlight
                       label="Pending payouts"
                       value={overview.pending_payouts}
                       className="text-warning-ink"
                     />
-                  )}
+                  </DeploymentFlagGate>
                 </dl>
               </Card>
             </div>

@@ -5,7 +5,7 @@ export const EXTENSION_TRIGGER_EVENTS: readonly string[] = [
   'customer.created', 'customer.updated',
   'product.created', 'product.updated', 'product.stock_low', 'product.out_of_stock',
   'gift_card.issued', 'gift_card.redeemed', 'gift_card.expired',
-  'cart.abandoned', 'feed.sync.completed', 'channel.sync.completed',
+  'cart.abandoned', 'feed.sync.completed', 'channel.sync.completed', 'ads.review',
   'promotion.created', 'promotion.activated', 'promotion.deactivated',
   'collection.created', 'collection.updated', 'post.published', 'lookbook.published', 'review.approved',
   'store.updated', 'payment_provider.connected', 'shipping_provider.connected', 'channel.connected', 'feature.status_changed',

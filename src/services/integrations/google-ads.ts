@@ -5,8 +5,8 @@ import {
   invokeEdgeFunction,
 } from '@/foundation/backend/edge-functions'
 
-class AdsRequestError extends Error {
-  override readonly name = 'AdsRequestError'
+export class AdsRequestError extends Error {
+  override readonly name: string = 'AdsRequestError'
 
   constructor(
     message: string,
@@ -18,11 +18,11 @@ class AdsRequestError extends Error {
 
 /** One campaign. The provider sends 64-bit numbers as text. */
 export interface GoogleAdsPerformanceRow {
-  campaign?: { name?: string }
-  metrics?: { costMicros?: number | string; conversionsValue?: number | string }
+  campaign?: { name?: string; resourceName?: string }
+  metrics?: Partial<Record<'costMicros' | 'clicks' | 'conversions' | 'conversionsValue', number | string>>
 }
 
-async function callGoogleAds<Answer>(
+export async function callGoogleAds<Answer>(
   body: Record<string, unknown>,
   options?: EdgeCallOptions,
 ): Promise<Answer> {
@@ -39,7 +39,7 @@ export const getGoogleAdsPerformance = (
   dateRange = 'LAST_30_DAYS',
   options?: EdgeCallOptions,
 ) =>
-  callGoogleAds<{ rows?: GoogleAdsPerformanceRow[] } | null>(
+  callGoogleAds<{ rows?: GoogleAdsPerformanceRow[]; currency?: string } | null>(
     { storeId, op: 'getPerformance', dateRange },
     options,
   )

@@ -73,6 +73,26 @@ const BELL_EVENTS: Record<string, BellEvent> = {
     message: 'A sales-channel sync reported problems.',
     to: '/integrations?section=sales-channels',
   },
+  ads_budget_changed: {
+    title: 'Ad budget adjusted',
+    message: 'An advertising rule changed the spend on a campaign.',
+    to: '/integrations?section=google-ads',
+  },
+  ads_campaign_paused: {
+    title: 'Campaign paused',
+    message: 'An advertising rule paused a campaign.',
+    to: '/integrations?section=google-ads',
+  },
+  ads_routine_action: {
+    title: 'Advertising housekeeping',
+    message: 'An advertising rule did routine upkeep.',
+    to: '/integrations?section=google-ads',
+  },
+  ads_change_held: {
+    title: 'Ad change held back',
+    message: 'A budget change was above your limits and was not made.',
+    to: '/integrations?section=google-ads',
+  },
   integration_disconnected: {
     title: 'Integration disconnected',
     message: 'A connected app’s sign-in expired — reconnect to resume syncing.',

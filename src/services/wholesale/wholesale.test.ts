@@ -298,3 +298,81 @@ test('a long overdue invoice holds the account, and voiding it reverses the rece
   expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ buyers_on_hold: 0, outstanding: 0 })
   expect(await standing()).toEqual({ credit: 0, stock: 500 })
 })
+
+test('a cashier can’t move a buyer’s credit to another store by changing the customer’s address', async () => {
+  const other = await openShop(backend, 'Rival')
+  const [owner] = await backend.database.query<{ email: string }>('select email from users where id = $1', [
+    other.ownerId,
+  ])
+  const readdress = (token: string) =>
+    backend
+      .client(token)
+      .from('customers')
+      .update({ email: owner?.email })
+      .eq('id', customer)
+      .select('id')
+      .single()
+  const linked = () => sql('select buyer_store_id as id from b2b_buyer_accounts where store_id = $1')
+  expect((await readdress(await addEmployee(backend, seller, 'cashier'))).error?.message).toContain(
+    'wholesale buyer',
+  )
+  expect(await linked()).toEqual([{ id: buyer.id }])
+  await readdress(seller.token).throwOnError()
+  expect(await linked()).toEqual([{ id: other.id }])
+})
+
+test('visitors, cashiers and other stores can take no step of a trade, and read none of it', async () => {
+  await buyers.updateBuyerAccount(seller.id, { id: account, checkout_policy: 'pay_now' })
+  const { purchase_order_id: orderId } = await order()
+  const invoiceId = (await orders.listWholesaleInvoices(seller.id))[0]?.id ?? ''
+  const before = await standing()
+  const rival = await openShop(backend, 'Rival')
+  for (const token of [undefined, await addEmployee(backend, seller, 'cashier'), rival.token]) {
+    const client = backend.client(token)
+    const answers = await Promise.all([
+      client.rpc('b2b_confirm_purchase_order', { p_purchase_order_id: orderId }),
+      client.rpc('b2b_cancel_purchase_order', { p_purchase_order_id: orderId }),
+      client.rpc('b2b_record_fulfillment', { p_purchase_order_id: orderId, p_line_items: cups(10) }),
+      client.rpc('b2b_record_payment', { p_invoice_id: invoiceId, p_amount: 1 }),
+      client.rpc('b2b_void_invoice', { p_invoice_id: invoiceId }),
+      client.rpc('b2b_set_credit_limit', { p_buyer_account_id: account, p_new_limit: 0 }),
+      client.rpc('b2b_create_direct_order', {
+        p_buyer_account_id: account,
+        p_items: cups(100),
+        p_idempotency_key: 'k',
+      }),
+      client.rpc('b2b_mark_direct_order_paid', { p_online_order_id: orderId }),
+      client.rpc('b2b_summary', { p_store_id: seller.id }),
+      client.rpc('b2b_my_payables', { p_buyer_store_id: buyer.id }),
+    ])
+    expect(answers.map(({ error }) => error?.code)).toEqual(answers.map(() => '42501'))
+    expect((await client.from('b2b_invoices').select('id')).data ?? []).toEqual([])
+  }
+  expect(await standing()).toEqual(before)
+})
+
+test.each([
+  ['rejecting it cancels the order', 'rejected', 'cancelled', 0],
+  ['approving it issues the invoice', 'approved', 'issued', 1],
+] as const)('a pay-now order above a person’s limit: %s', async (_, decision, status, invoices) => {
+  await buyers.updateBuyerAccount(seller.id, { id: account, checkout_policy: 'pay_now' })
+  const colleague = randomUUID()
+  await sql(`insert into customers (store_id, id, name) values ($1, $2, 'Colleague')`, colleague)
+  const own = { buyer_account_id: account }
+  await buyers.createBuyerUser(seller.id, {
+    ...own,
+    customer_id: customer,
+    role: 'buyer',
+    spend_limit_cents: 100,
+  })
+  const approver = await buyers.createBuyerUser(seller.id, {
+    ...own,
+    customer_id: colleague,
+    role: 'approver',
+  })
+  expect(await order()).toMatchObject({ requires_approval: true })
+  const [approval] = await buyers.listPendingBuyerApprovals(seller.id)
+  await buyers.decideBuyerApproval(seller.id, { id: approval?.id ?? '', decision, deciderId: approver.id })
+  expect(await orders.listWholesalePurchaseOrders(seller.id)).toMatchObject([{ status }])
+  expect(await orders.listWholesaleInvoices(seller.id)).toHaveLength(invoices)
+})

@@ -1,6 +1,7 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { recallAdClick } from './ad-click'
 import type {
   CheckoutQuote,
   ConfirmedCheckout,
@@ -39,7 +40,7 @@ export const marketplaceOrderService = {
 
   /** Places one order for each store, or none. `key` is the idempotency key. */
   createMultiStoreOrder: (key: string, request: MultiStoreOrderRequest) =>
-    checkout<MultiStoreOrderResult>('place', { key, request }),
+    checkout<MultiStoreOrderResult>('place', { key, request: { ...request, gclid: recallAdClick() } }),
 
   /** Has the backend ask the processor. All orders of the payment are confirmed, or none. */
   confirmMarketplacePayment: (key: string, reference: string) =>

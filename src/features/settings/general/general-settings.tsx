@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import type { Store } from '@/foundation/backend/records'
-import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
+import { DeploymentFlagGate } from '@/foundation/deployment/feature-gates'
 import { TIME_ZONE_OPTIONS } from '@/foundation/locale/time-zones'
 import { clearCachedCurrency } from '@/foundation/money/currency-cache'
 import { storeCurrencyService } from '@/foundation/money/store-currency-service'
@@ -51,7 +51,6 @@ export function GeneralSettings() {
 }
 
 function StoreDetailsForm({ store }: { store: Store }) {
-  const { flags } = useDeploymentConfig()
   const { confirm, dialog } = useConfirmDialog()
   const stored = toStoreDetails(store)
   const save = useStoreMutation({
@@ -107,12 +106,10 @@ function StoreDetailsForm({ store }: { store: Store }) {
         }
       />
       {isDirty && <Notice tone="warning">You have unsaved changes</Notice>}
-      {!flags['branding.operator_customizable'] && (
-        <>
-          <StoreLogo url={store.logo_url} />
-          <LogoVariantsPanel storeLogoUrl={store.logo_url} />
-        </>
-      )}
+      <DeploymentFlagGate flag="branding.operator_customizable" invert>
+        <StoreLogo url={store.logo_url} />
+        <LogoVariantsPanel storeLogoUrl={store.logo_url} />
+      </DeploymentFlagGate>
       <Form
         id="store-details"
         form={{ submit: confirmAndSubmit }}
@@ -129,7 +126,7 @@ function StoreDetailsForm({ store }: { store: Store }) {
         <Field label="Country">
           <Input readOnly value={store.country ?? ''} />
         </Field>
-        {!flags['pricing.set_by_operator'] && (
+        <DeploymentFlagGate flag="pricing.set_by_operator" invert>
           <SelectField
             form={form}
             name="currency"
@@ -139,7 +136,7 @@ function StoreDetailsForm({ store }: { store: Store }) {
               form.watch('currency') !== stored.currency && 'Prices keep their numbers: none is converted.'
             }
           />
-        )}
+        </DeploymentFlagGate>
         <SearchableSelectField
           form={form}
           name="timezone"

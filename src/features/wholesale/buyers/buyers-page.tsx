@@ -16,6 +16,7 @@ import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { matchesSearch } from '@/ui/matches-search'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { useMediaQuery } from '@/ui/use-media-query'
 import { ListFilters, useListFilters } from '../list-filters'
 import { SummaryFigures } from '../summary-figures'
 import { BuyerAccountModal } from './buyer-account-modal'
@@ -37,6 +38,7 @@ export default function B2BBuyersPage() {
   const query = useQuery(buyersQuery(useStoreId()))
   const { formatPrice } = useCurrency()
   const list = useListFilters()
+  const isTable = useMediaQuery('(min-width: 768px)')
   const [editing, setEditing] = useState<{ account?: B2BBuyerAccount } | null>(null)
   const [organisation, setOrganisation] = useState<B2BBuyerAccount | null>(null)
   const { search, status } = list.filters
@@ -119,22 +121,33 @@ export default function B2BBuyersPage() {
                   { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },
                   { key: 'tax', header: 'Tax', cell: (row) => (row.tax_exempt ? 'Exempt' : '—') },
                 ]}
-                actions={(account) => (
-                  <>
-                    <IconButton
-                      size="sm"
-                      label="People and branches"
-                      icon={<Users />}
-                      onClick={() => setOrganisation(account)}
-                    />
-                    <IconButton
-                      size="sm"
-                      label="Edit buyer"
-                      icon={<Pencil />}
-                      onClick={() => setEditing({ account })}
-                    />
-                  </>
-                )}
+                actions={(account) =>
+                  isTable ? (
+                    <>
+                      <IconButton
+                        size="sm"
+                        label="People and branches"
+                        icon={<Users />}
+                        onClick={() => setOrganisation(account)}
+                      />
+                      <IconButton
+                        size="sm"
+                        label="Edit buyer"
+                        icon={<Pencil />}
+                        onClick={() => setEditing({ account })}
+                      />
+                    </>
+                  ) : (
+                    <>
+                      <Button size="sm" onClick={() => setOrganisation(account)}>
+                        People
+                      </Button>
+                      <Button size="sm" onClick={() => setEditing({ account })}>
+                        Edit
+                      </Button>
+                    </>
+                  )
+                }
                 empty={<EmptyState title="No buyers match your search." />}
               />
             </>

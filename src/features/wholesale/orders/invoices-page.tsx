@@ -17,6 +17,7 @@ import { EmptyState } from '@/ui/empty-state'
 import { matchesSearch } from '@/ui/matches-search'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useMediaQuery } from '@/ui/use-media-query'
 import { ListFilters, useListFilters } from '../list-filters'
 import { SummaryFigures } from '../summary-figures'
 import { RecordInvoicePaymentDialog } from './record-invoice-payment-dialog'
@@ -35,6 +36,7 @@ export default function B2BInvoicesPage() {
   const { formatPrice } = useCurrency()
   const zone = useStoreTimezone()
   const list = useListFilters()
+  const isTable = useMediaQuery('(min-width: 768px)')
   const { confirm, dialog } = useConfirmDialog()
   const [paying, setPaying] = useState<B2BInvoice | null>(null)
   const voiding = useStoreMutation({
@@ -122,6 +124,15 @@ export default function B2BInvoicesPage() {
                     cell: (row) => <B2bStatusBadge status={row.status} />,
                   },
                   { key: 'amount', header: 'Amount', numeric: true, cell: (row) => formatPrice(row.amount) },
+                  ...(isTable
+                    ? []
+                    : [
+                        {
+                          key: 'paid',
+                          header: 'Paid',
+                          cell: (row: B2BInvoice) => formatPrice(row.amount_paid),
+                        },
+                      ]),
                   {
                     key: 'balance',
                     header: 'Balance',
@@ -129,7 +140,7 @@ export default function B2BInvoicesPage() {
                     cell: (row) => (
                       <>
                         <p className="text-ink">{formatPrice(balanceOf(row))}</p>
-                        {row.amount_paid > 0 && (
+                        {isTable && row.amount_paid > 0 && (
                           <p className="text-ink-faint text-xs">{`${formatPrice(row.amount_paid)} paid`}</p>
                         )}
                         {row.payment_claimed_at && isOpenInvoice(row) && (

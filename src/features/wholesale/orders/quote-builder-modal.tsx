@@ -169,7 +169,8 @@ export function QuoteBuilderModal({
           </strong>
         </p>
       </div>
-      <SaveError error={pricing.error ?? send.error} />
+      <SaveError error={pricing.error} />
+      <SaveError error={send.error} />
     </FormDialog>
   )
 }

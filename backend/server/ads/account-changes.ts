@@ -1,0 +1,116 @@
+import { HttpError } from '../edge-function.ts'
+import { guardedFetch } from '../outbound/guarded-fetch.ts'
+import { ProviderError } from '../providers/provider-error.ts'
+import type { Ad, AdAccount, Campaign, SearchTerm } from './ad-account.ts'
+import { judgeBudget, type Review } from './guardrails.ts'
+
+const NOTICES = {
+  budget: 'ads_budget_changed',
+  pause: 'ads_campaign_paused',
+  stock_pause: 'ads_routine_action',
+  resume: 'ads_routine_action',
+  block: 'ads_routine_action',
+}
+type Kind = keyof typeof NOTICES
+
+async function usdPerUnit(account: AdAccount): Promise<number> {
+  const currency = await account.currency()
+  if (currency === 'USD') return 1
+  const rates = account.backend.settings.client.exchangeRatesUrl ?? 'https://open.er-api.com'
+  const response = await guardedFetch(account.backend, `${rates}/v6/latest/${encodeURIComponent(currency)}`)
+  const rate = Number(Object(await response.json().catch(() => null)).rates?.USD)
+  if (rate > 0) return rate
+  throw new HttpError('unavailable', `There is no exchange rate from ${currency} to USD.`, 502)
+}
+
+/** Every change to an account, by a rule or by a custom automation: checked, logged and announced. */
+export function accountChanges(account: AdAccount, review: Review) {
+  const { backend, storeId, provider } = account
+  const refusals: ProviderError[] = []
+  let rate: Promise<number> | undefined
+  const usd = () => (rate ??= usdPerUnit(account))
+  const nameOf = (campaignId: string) => review.campaigns.find(({ id }) => id === campaignId)?.name
+
+  async function lastChange(target: string) {
+    const [last] = await backend.database.query<{ kind: Kind; is_recent: boolean }>(
+      `select kind, created_at > app.now() - interval '24 hours' as is_recent from ads_write_log
+       where store_id = $1 and provider = $2 and target = $3 order by created_at desc limit 1`,
+      [storeId, provider, target],
+    )
+    return last
+  }
+
+  /** Without `write` the change is held for the merchant. */
+  async function record(kind: Kind, target: string, summary: string, write?: () => Promise<unknown>) {
+    try {
+      await write?.()
+    } catch (error) {
+      // One refused change must not keep the others, the cap's among them, from being made.
+      if (!(error instanceof ProviderError)) throw error
+      refusals.push(error)
+      return false
+    }
+    await backend.database.query(
+      `with logged as (
+         insert into ads_write_log (store_id, provider, kind, target, summary, status, created_at)
+         values ($1, $2, $3, $4, $5, $6, app.now()) returning id)
+       select app.notify($1, $7, id) from logged`,
+      [
+        storeId,
+        provider,
+        kind,
+        target,
+        summary,
+        write ? 'made' : 'held',
+        write ? NOTICES[kind] : 'ads_change_held',
+      ],
+    )
+    return Boolean(write)
+  }
+
+  return {
+    usd,
+    refusals,
+    async pauseAd(ad: Ad, reason: string, kind: Kind = 'pause') {
+      const summary = `an ad of ${nameOf(ad.campaignId)} was paused (${reason})`
+      if (ad.isRunning)
+        ad.isRunning = !(await record(kind, ad.id, summary, () => account.setAdRunning(ad.id, false)))
+    },
+    /** Only what was paused for lack of stock: the merchant's own pauses stay. */
+    async resumeAd(ad: Ad) {
+      if ((await lastChange(ad.id))?.kind !== 'stock_pause') return
+      const summary = `an ad of ${nameOf(ad.campaignId)} runs again (back in stock)`
+      ad.isRunning = await record('resume', ad.id, summary, () => account.setAdRunning(ad.id, true))
+    },
+    async pauseCampaign(campaign: Campaign, reason: string) {
+      const { id, name, isRunning } = campaign
+      if (isRunning)
+        campaign.isRunning = !(await record('pause', id, `${name} (${reason})`, () =>
+          account.pauseCampaign(id),
+        ))
+    },
+    async block(term: SearchTerm) {
+      const target = `${term.campaignId} ${term.text}`
+      const terms = account.searchTerms
+      if (!terms || !nameOf(term.campaignId) || (await lastChange(target))) return
+      await record('block', target, `“${term.text}” was blocked`, () => terms.block(term))
+    },
+    /** A budget moves once a day at most. */
+    async scaleBudgets(campaign: Campaign, factor: number) {
+      for (const { id, daily: from } of campaign.isRunning ? campaign.budgets : []) {
+        const worth = await usd()
+        // Currencies with a small unit are budgeted in whole units.
+        const steps = worth < 0.05 ? 1 : 100
+        const to = Math.round(from * factor * steps) / steps
+        if (to <= 0 || to === from || (await lastChange(id))?.is_recent) continue
+        const verdict = judgeBudget(review, campaign, { from, to, usd: worth })
+        if (verdict === 'refuse') continue
+        const summary = `${campaign.name}, from ${from} to ${to} ${await account.currency()} a day`
+        const write = verdict === 'make' ? () => account.setBudget(id, to) : undefined
+        if (!(await record('budget', id, summary, write))) continue
+        for (const budget of review.campaigns.flatMap(({ budgets }) => budgets))
+          if (budget.id === id) budget.daily = to
+      }
+    },
+  }
+}

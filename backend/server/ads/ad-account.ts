@@ -1,0 +1,54 @@
+import type { Backend } from '../backend.ts'
+
+export type AdProvider = 'google' | 'meta'
+
+export interface AdStore {
+  backend: Backend
+  storeId: string
+}
+
+/** Amounts are in the ad account's currency. Spend and value cover the last 30 days. */
+export interface Campaign {
+  id: string
+  name: string
+  isRunning: boolean
+  /** Several campaigns may share one budget. */
+  budgets: { id: string; daily: number }[]
+  spend: number
+  value: number
+  spentThisMonth: number
+}
+
+export interface Ad {
+  id: string
+  campaignId: string
+  isRunning: boolean
+  isDisapproved: boolean
+  /** How the product pages that it links to are named: by a product's id, or by the start of a variant's. */
+  pageKeys: string[]
+}
+
+export interface SearchTerm {
+  campaignId: string
+  text: string
+}
+
+/** What the runner needs of an ad account, whoever hosts it. */
+export interface AdAccount extends AdStore {
+  provider: AdProvider
+  currency(): Promise<string>
+  campaigns(): Promise<Campaign[]>
+  ads(): Promise<Ad[]>
+  setAdRunning(id: string, isRunning: boolean): Promise<unknown>
+  pauseCampaign(id: string): Promise<unknown>
+  setBudget(id: string, daily: number): Promise<unknown>
+  searchTerms?: { wasteful(): Promise<SearchTerm[]>; block(term: SearchTerm): Promise<unknown> }
+}
+
+const PRODUCT_PAGE =
+  /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}|(?<=\/product\/[a-z0-9-]*-)[0-9a-f]{8}(?![a-z0-9-])/g
+
+export const pageKeysIn = (links: unknown): string[] =>
+  JSON.stringify(links ?? '')
+    .toLowerCase()
+    .match(PRODUCT_PAGE) ?? []

@@ -1,0 +1,92 @@
+import * as z from 'zod'
+import { defineJob } from '../jobs/job.ts'
+import { defineSchedule } from '../jobs/schedule.ts'
+import { NotConnected } from '../oauth/connection.ts'
+import type { AdAccount, AdStore } from './ad-account.ts'
+import { readAdSettings } from './ad-settings.ts'
+import { reportToGoogle, reportToMeta } from './conversions.ts'
+import { measureExperiments } from './experiments.ts'
+import { googleAccount, googleCustomerOf } from './google-client.ts'
+import { metaAccount, metaCustomerOf } from './meta-client.ts'
+import { runRules } from './runner.ts'
+
+const ACCOUNTS = `select store_id, 'google' as provider from google_ads_settings where ads_connected and customer_id is not null
+  union all select store_id, 'meta' from meta_ads_settings where connected and ad_account_id is not null`
+
+const ENQUEUE = `select app.enqueue($1, jsonb_build_object('storeId', a.store_id, 'provider', a.provider),
+    key => a.provider || a.store_id, store => a.store_id)
+  from (${ACCOUNTS}) a join stores s on s.id = a.store_id and s.is_active`
+
+const accountJob = (name: string, run: (account: AdAccount) => Promise<unknown>) =>
+  defineJob({
+    name,
+    attempts: 3,
+    payload: z.object({ storeId: z.string(), provider: z.enum(['google', 'meta']) }),
+    async run({ storeId, provider }, { backend }) {
+      const store: AdStore = { backend, storeId }
+      try {
+        await run(
+          provider === 'google'
+            ? googleAccount(await googleCustomerOf(store))
+            : metaAccount(await metaCustomerOf(store)),
+        )
+      } catch (error) {
+        if (!(error instanceof NotConnected)) throw error
+      }
+    },
+  })
+
+export const rulesJob = accountJob('ads.rules', async (account) => {
+  await runRules(account)
+  if (account.provider === 'google') await measureExperiments(account)
+})
+
+export const conversionsJob = accountJob('ads.conversions', async (account) => {
+  if (account.provider === 'meta') {
+    const { pixel_id } = await readAdSettings(account, 'meta')
+    return pixel_id && reportToMeta(account, pixel_id)
+  }
+  const { online_action_id, in_store_action_id } = await readAdSettings(account, 'google')
+  if (online_action_id) await reportToGoogle(account, false, online_action_id)
+  return in_store_action_id && reportToGoogle(account, true, in_store_action_id)
+})
+
+export const digestJob = accountJob('ads.digest', async (account) => {
+  const currency = await account.currency()
+  const lines = (await account.campaigns())
+    .filter(({ spend }) => spend > 0)
+    .map(
+      ({ name, spend, value }) =>
+        `${name}: ${spend.toFixed(2)} ${currency} spent, ${value.toFixed(2)} ${currency} in sales.`,
+    )
+  const letter = {
+    subject: `Your ${account.provider === 'google' ? 'Google' : 'Meta'} Ads digest`,
+    text: lines.length ? ['The last 30 days:', ...lines] : ['Nothing was spent in the last 30 days.'],
+    button: { label: 'Take a look', url: `/integrations?section=${account.provider}-ads` },
+  }
+  await account.backend.database.query(
+    `select app.queue_mail($2::text::jsonb || jsonb_build_object('to', coalesce(nullif(s.email, ''), u.email)))
+     from stores s left join users u on u.id = s.owner_id where s.id = $1`,
+    [account.storeId, JSON.stringify(letter)],
+  )
+})
+
+export const adsSweep = defineSchedule({
+  name: 'ads.sweep',
+  every: 'hour',
+  async run({ backend }) {
+    for (const { name } of [rulesJob, conversionsJob]) await backend.database.query(ENQUEUE, [name])
+  },
+})
+
+export const digestSweep = defineSchedule({
+  name: 'ads.digests',
+  every: 'day',
+  at: '06:00',
+  run: ({ backend }) =>
+    backend.database.query(
+      `${ENQUEUE} where exists (select from ads_automation_rules r
+         where r.store_id = a.store_id and r.provider = a.provider and r.enabled and r.template_key = 'daily_digest')`,
+      [digestJob.name],
+    ),
+})

@@ -1,0 +1,230 @@
+import { createHash } from 'node:crypto'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { openTestApp } from '../../testing/app-client.ts'
+import { connectorOf, routeToStandIn } from '../../testing/connectors.ts'
+import { moveClock, runJobs } from '../../testing/jobs.ts'
+import { openScriptedModel } from '../../testing/language-model.ts'
+import { tokenIssuer } from '../../testing/oauth.ts'
+import { addPastSale, addProduct } from '../../testing/past-sales.ts'
+import { addEmployee, openShop } from '../../testing/shops.ts'
+import { openStandIn } from '../../testing/stand-in.ts'
+import { adsSweep, digestJob } from './ads.jobs.ts'
+import { buildAdCampaign } from './campaign-builder.ts'
+import type { GoogleRow } from './google-client.ts'
+
+const backend = await openTestApp()
+backend.settings.googleAdsDeveloperToken = 'SECRET-developer'
+afterAll(() => backend.close())
+
+async function later(interval: string) {
+  await runJobs(backend, { schedules: [adsSweep] })
+  await moveClock(backend, interval)
+  await runJobs(backend, { schedules: [adsSweep] })
+}
+
+async function openStore(platform: 'google' | 'meta') {
+  const shop = await openShop(backend, 'Tea')
+  const [variant] = await addProduct(backend, shop.id, {
+    name: 'Tea',
+    variants: [{ name: 'Tin', price: 5, cost: 1, stock: 0 }],
+  })
+  if (!variant) throw new Error('no variant')
+  const link = `https://shop.example/product/${platform === 'google' ? `tea-${variant.id.slice(0, 8)}?a=1` : variant.productId}`
+  const account = { ad: 'ENABLED', campaign: 'ENABLED', budget: 10, spent: 5 }
+  const micros = (amount: number) => String(Math.round(amount * 1e6))
+  function rowsOf(query: string): GoogleRow[] {
+    const campaign = { resourceName: 'c/1', name: 'Spring', status: account.campaign }
+    if (query.includes('FROM customer')) return [{ customer: { currencyCode: 'USD', status: 'ENABLED' } }]
+    if (query.includes('FROM search_term_view')) return []
+    if (query.includes('FROM ad_group_ad'))
+      return [{ campaign, adGroupAd: { resourceName: 'a/1', status: account.ad, ad: { finalUrls: [link] } } }]
+    const campaignBudget = { resourceName: 'b/1', amountMicros: micros(account.budget) }
+    return [
+      { campaign, campaignBudget, metrics: { costMicros: micros(account.spent), conversionsValue: 9000 } },
+    ]
+  }
+  const issuer = tokenIssuer()
+  const standIn = await openStandIn({
+    'POST /token': issuer.grant,
+    'POST /v23/customers/1234567890/:method': ({ json }, { method }) => {
+      const { query, operations } = Object(json)
+      if (query) return [{ results: rowsOf(query) }]
+      const { status, amountMicros } = operations[0].update
+      if (method === 'adGroupAds:mutate') account.ad = status
+      if (method === 'campaigns:mutate') account.campaign = status
+      if (method === 'campaignBudgets:mutate') account.budget = amountMicros / 1e6
+      return {}
+    },
+    'POST /v24.0/oauth/access_token': () => ({ access_token: 'SECRET-meta' }),
+    'GET /v24.0/me/adaccounts': () => ({ data: [{ id: 'act_1', name: 'Tea', currency: 'USD' }] }),
+    'POST /v24.0/act_1/adspixels': () => ({ id: '77' }),
+    'GET /v24.0/act_1/ads': () => ({
+      data: [
+        {
+          id: '5',
+          campaign_id: '1',
+          status: account.ad === 'ENABLED' ? 'ACTIVE' : 'PAUSED',
+          creative: { link_url: link },
+        },
+      ],
+    }),
+    'POST /v24.0/5': ({ form }) => Object.assign(account, { ad: form.status }),
+    'ALL *': () => ({}),
+  })
+  routeToStandIn(backend, ['google_ads', 'google_token', 'google_data_manager', 'meta'], standIn)
+  const connector = connectorOf(backend, shop, `${platform}-ads`)
+  const call = (action: string, fields = {}, token?: string) =>
+    connector.call(action, { storeId: shop.id, ...fields }, token)
+  onTestFinished(async () => {
+    await call('disconnect', { target: 'ads' })
+    await standIn.close()
+  })
+  async function connect(target = 'ads') {
+    const state = new URL((await call('authorize_url', { target })).url).searchParams.get('state')
+    expect(await call('exchange', { target, code: 'code', state })).toEqual({ ok: true })
+    return state
+  }
+  await call('accept_aup')
+  const state = await connect()
+  if (platform === 'google') await call('set_customer', { customerId: '123-456-7890' })
+  else await call('select_account', { ad_account_id: 'act_1' })
+  const [customer] = await backend.database.query<{ id: string }>(
+    `insert into customers (store_id, name, email) values ($1, 'Ann', 'Ann@Example.com') returning id`,
+    [shop.id],
+  )
+  async function sell() {
+    const [clock] = await backend.database.query<{ at: string }>('select app.now()::text as at')
+    if (variant && clock)
+      await addPastSale(backend, shop.id, { at: clock.at, variant, customerId: customer?.id })
+  }
+  async function notices() {
+    const rows = await backend.database.query<{ trigger_key: string }>(
+      `select distinct trigger_key from transactional_notification_logs where store_id = $1 and trigger_key like 'ads%'`,
+      [shop.id],
+    )
+    return rows.map((row) => row.trigger_key)
+  }
+  const restock = () =>
+    backend.database.query('update inventory_tracking set stock = 50 where store_id = $1', [shop.id])
+  return { shop, account, standIn, state, call, connect, sell, notices, restock }
+}
+
+const HASHED_EMAIL = createHash('sha256').update('ann@example.com').digest('hex')
+
+test('a sign-in counts once, and a cashier changes nothing', async () => {
+  const { shop, call, state } = await openStore('google')
+  expect(state).toMatch(/^ads:/)
+  expect(await call('exchange', { target: 'ads', code: 'code', state })).toMatchObject({
+    error: { code: 'invalid_state' },
+  })
+  const cashier = await addEmployee(backend, shop, 'cashier')
+  expect(await call('save_autonomous', { config: {} }, cashier)).toMatchObject({
+    error: { code: 'forbidden' },
+  })
+})
+
+test('a draft that fails the screening is written again, and becomes an experiment', async () => {
+  const { shop, call } = await openStore('google')
+  const model = await openScriptedModel(backend)
+  onTestFinished(model.close)
+  const draftOf = (headline: string) => ({
+    campaign: { name: 'Spring', type: 'SEARCH', daily_budget_usd: 10 },
+    goal_alignment: 'Sells tea.',
+    variants: ['A', 'B'].map((label) => ({
+      label,
+      headlines: [headline, label],
+      descriptions: ['Loose leaf.'],
+    })),
+    notes: '',
+  })
+  model.script({ draft_campaign: draftOf('Miracle cure') }, { draft_campaign: draftOf('Fresh tea') })
+  const request = new Request('http://localhost/', {
+    method: 'POST',
+    headers: { 'x-auth-token': shop.token, 'x-store-id': shop.id },
+    body: JSON.stringify({ store_id: shop.id, goal: 'grow_revenue', description: 'Tea' }),
+  })
+  const draft = draftOf('Fresh tea')
+  expect(await (await buildAdCampaign(backend, request)).json()).toMatchObject({ draft })
+
+  await call('save_experiment', {
+    experiment: { name: 'Spring', variants: draft.variants, min_sample: 100, confidence_target: 0.95 },
+  })
+  const { experiments } = await call('list_experiments')
+  expect(await call('conclude_experiment', { experiment_id: experiments[0].id })).toMatchObject({
+    reason: 'min_sample_not_met',
+  })
+})
+
+test('the runner follows the stock, holds a raise above the threshold and keeps the cap', async () => {
+  const { account, call, notices, restock } = await openStore('google')
+  await call('save_autonomous', { config: { enabled: true, approval_threshold_usd: 12 } })
+  await later('1 hour')
+  expect(account).toMatchObject({ ad: 'PAUSED', budget: 10 })
+
+  await restock()
+  await call('save_autonomous', { config: { max_monthly_spend_usd: 1000 } })
+  await later('1 hour')
+  expect(account).toMatchObject({ ad: 'ENABLED', budget: 11 })
+  await later('25 hours')
+  expect(account.budget).toBe(11)
+  expect(await notices()).toContain('ads_change_held')
+
+  await call('save_autonomous', { config: { approval_threshold_usd: null } })
+  account.spent = 977
+  await later('25 hours')
+  expect(account).toMatchObject({ campaign: 'ENABLED', budget: 11 })
+  account.spent = 980
+  await later('1 hour')
+  expect(account.campaign).toBe('PAUSED')
+  expect(await notices()).toHaveLength(4)
+})
+
+test('a sale is uploaded to Google once, hashed, also after a failure', async () => {
+  const { standIn, call, connect, sell } = await openStore('google')
+  await connect('dm')
+  await sell()
+  const upload = () => call('flush_conversions', { jobShape: 'store_sales', productDestinationId: '9' })
+  standIn.failNext('down')
+  expect(await upload()).toHaveProperty('error')
+  expect([await upload(), await upload()]).toEqual([{ uploaded: 1 }, { uploaded: 0 }])
+  expect(standIn.requests.at(-1)?.json).toMatchObject({
+    events: [{ userData: { userIdentifiers: [{ emailAddress: HASHED_EMAIL }] } }],
+  })
+})
+
+test('Meta gets a pixel, its sales once, and the same rules', async () => {
+  const { account, standIn, call, sell } = await openStore('meta')
+  expect(await call('list_accounts')).toMatchObject({ ad_account_id: 'act_1', pixel_id: '77' })
+  await call('save_rule', { rule: { name: 'Stock', template_key: 'pause_low_stock', enabled: true } })
+  await sell()
+  await later('1 hour')
+  await later('1 hour')
+  expect(account.ad).toBe('PAUSED')
+  expect(standIn.requests.filter(({ path }) => path.endsWith('/77/events'))).toMatchObject([
+    { json: { data: [{ action_source: 'physical_store', user_data: { em: [HASHED_EMAIL] } }] } },
+  ])
+})
+
+test('a custom automation changes a budget within the limits, and the digest is mailed', async () => {
+  const { shop, account, call, restock } = await openStore('google')
+  await restock()
+  await call('save_autonomous', { config: { constraints: { maxSingleWriteUsd: 6 } } })
+  const code = `export default ({ data }) => ({ changes: [{ type: 'change_budget', id: data.campaigns[0].id, percent: 50 }] })`
+  const extension = {
+    name: 'Boost',
+    kind: 'automation',
+    tier: 'function',
+    execution: 'hosted',
+    trigger_event: 'ads.review',
+    enabled: true,
+    code,
+  }
+  expect(
+    await connectorOf(backend, shop, 'extensions-manage').call('create', { storeId: shop.id, extension }),
+  ).not.toHaveProperty('error')
+  await later('1 hour')
+  await digestJob.enqueue(backend.database, { storeId: shop.id, provider: 'google' })
+  await later('25 hours')
+  expect(account.budget).toBe(15)
+  expect(backend.mails.map(({ subject }) => subject)).toContain('Your Google Ads digest')
+})

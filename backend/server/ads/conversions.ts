@@ -1,0 +1,112 @@
+import { createHash } from 'node:crypto'
+import { NotConnected } from '../oauth/connection.ts'
+import { withAccessToken } from '../oauth/tokens.ts'
+import { askProvider } from '../providers/ask-provider.ts'
+import type { AdProvider, AdStore } from './ad-account.ts'
+import { readAdSettings } from './ad-settings.ts'
+import { googleCustomerOf } from './google-client.ts'
+import { askMeta } from './meta-client.ts'
+
+interface Purchase {
+  id: string
+  at: string
+  value: number
+  currency: string
+  email: string | null
+  phone: string | null
+  gclid: string | null
+}
+
+/** A day inside what each platform accepts. */
+const DAYS_BACK = { google: 62, meta: 6 }
+
+const hashed = (text: string | undefined) => (text ? [createHash('sha256').update(text).digest('hex')] : [])
+const emailOf = ({ email }: Purchase) => (email?.includes('@') ? email.trim().toLowerCase() : undefined)
+/** A number without its country code can't be matched. */
+const phoneOf = ({ phone }: Purchase) =>
+  phone?.trim().startsWith('+') ? phone.replace(/\D/g, '') : undefined
+
+/** The platforms drop a repeated purchase id, which covers a batch whose answer was lost. */
+async function report(
+  { backend: { database }, storeId }: AdStore,
+  provider: AdProvider,
+  inStore: boolean,
+  send: (batch: Purchase[]) => Promise<unknown>,
+): Promise<number> {
+  const claimed = `store_id = $1 and provider = $2 and record_id = any (string_to_array($3, ',')::uuid[])`
+  for (let count = 0; ; ) {
+    const rows = await database.query<{ purchase: Purchase }>(
+      'select app.claim_ad_conversions($1, $2, $3, $4) as purchase',
+      [storeId, provider, inStore, DAYS_BACK[provider]],
+    )
+    if (!rows.length) return count
+    const batch = rows.map(({ purchase }) => purchase)
+    const values = [storeId, provider, batch.map(({ id }) => id).join()]
+    try {
+      await send(batch)
+    } catch (error) {
+      await database.query(`delete from ads_conversion_capture where ${claimed}`, values)
+      throw error
+    }
+    await database.query(`update ads_conversion_capture set uploaded_at = app.now() where ${claimed}`, values)
+    count += batch.length
+  }
+}
+
+function googleEvent(purchase: Purchase, inStore: boolean) {
+  // Google hashes its own mailboxes without their dots.
+  const email = emailOf(purchase)?.replace(/\.(?=.*@(?:gmail|googlemail)\.com$)/g, '')
+  const phone = phoneOf(purchase)
+  const userIdentifiers = [
+    ...hashed(email).map((emailAddress) => ({ emailAddress })),
+    ...hashed(phone && `+${phone}`).map((phoneNumber) => ({ phoneNumber })),
+  ]
+  return {
+    transactionId: purchase.id,
+    eventTimestamp: new Date(purchase.at).toISOString(),
+    eventSource: inStore ? 'IN_STORE' : 'WEB',
+    conversionValue: purchase.value,
+    currency: purchase.currency,
+    ...(purchase.gclid && { adIdentifiers: { gclid: purchase.gclid } }),
+    ...(userIdentifiers.length > 0 && { userData: { userIdentifiers } }),
+  }
+}
+
+export async function reportToGoogle(store: AdStore, inStore: boolean, productDestinationId: string) {
+  if (!(await readAdSettings(store, 'google')).dm_connected) throw new NotConnected('google_data_manager')
+  const { customerId, managerId } = await googleCustomerOf(store)
+  const destination = {
+    operatingAccount: { accountType: 'GOOGLE_ADS', accountId: customerId },
+    loginAccount: { accountType: 'GOOGLE_ADS', accountId: managerId ?? customerId },
+    productDestinationId,
+  }
+  return report(store, 'google', inStore, (batch) =>
+    withAccessToken({ ...store, provider: 'google_data_manager' }, (bearer) =>
+      askProvider(store.backend, 'google_data_manager', '/v1/events:ingest', {
+        bearer,
+        json: {
+          destinations: [destination],
+          encoding: 'HEX',
+          events: batch.map((purchase) => googleEvent(purchase, inStore)),
+        },
+      }),
+    ),
+  )
+}
+
+export async function reportToMeta(store: AdStore, pixelId: string) {
+  for (const inStore of [true, false]) {
+    await report(store, 'meta', inStore, (batch) => {
+      const data = batch.map((purchase) => ({
+        event_name: 'Purchase',
+        event_id: purchase.id,
+        event_time: Math.floor(Date.parse(purchase.at) / 1000),
+        // "website" needs the shopper's user agent, which is not kept.
+        action_source: inStore ? 'physical_store' : 'other',
+        user_data: { em: hashed(emailOf(purchase)), ph: hashed(phoneOf(purchase)) },
+        custom_data: { value: purchase.value, currency: purchase.currency },
+      }))
+      return askMeta(store, `${pixelId}/events`, { json: { data } })
+    })
+  }
+}

@@ -1,0 +1,153 @@
+import { HttpError } from '../edge-function.ts'
+import { NotConnected } from '../oauth/connection.ts'
+import { withAccessToken } from '../oauth/tokens.ts'
+import { askProvider } from '../providers/ask-provider.ts'
+import { type AdAccount, type AdStore, pageKeysIn } from './ad-account.ts'
+import { readAdSettings } from './ad-settings.ts'
+
+const VERSION = 'v23'
+const MICROS = 1_000_000
+
+export interface GoogleCustomer extends AdStore {
+  customerId?: string | null
+  managerId?: string | null
+}
+
+/** The fields that we select. 64-bit numbers arrive as text. */
+export interface GoogleRow {
+  customer?: { currencyCode?: string; status?: string }
+  campaign?: { resourceName?: string; name?: string; status?: string; primaryStatus?: string }
+  campaignBudget?: { resourceName?: string; amountMicros?: string }
+  adGroupAd?: {
+    resourceName?: string
+    status?: string
+    policySummary?: { approvalStatus?: string }
+    ad?: { finalUrls?: string[]; responsiveSearchAd?: { headlines?: { text?: string }[] } }
+  }
+  searchTermView?: { searchTerm?: string }
+  metrics?: { costMicros?: string; impressions?: string; conversions?: number; conversionsValue?: number }
+}
+
+export function askGoogleAds<Answer>(customer: GoogleCustomer, path: string, json?: object) {
+  const { backend, storeId, managerId } = customer
+  const token = backend.settings.googleAdsDeveloperToken
+  if (!token) {
+    throw new HttpError(
+      'provider_not_configured',
+      'Google Ads is not set up on this platform: GOOGLE_ADS_DEVELOPER_TOKEN is missing.',
+    )
+  }
+  const headers = { 'developer-token': token, ...(managerId && { 'login-customer-id': managerId }) }
+  return withAccessToken({ backend, storeId, provider: 'google_ads' }, (bearer) =>
+    askProvider<Answer>(backend, 'google_ads', `/${VERSION}/${path}`, { bearer, headers, json }),
+  )
+}
+
+export async function googleCustomerOf(store: AdStore): Promise<GoogleCustomer> {
+  const settings = await readAdSettings(store, 'google')
+  if (!settings.ads_connected) throw new NotConnected('google_ads')
+  if (!settings.customer_id)
+    throw new HttpError('no_account', 'Choose your Ads account on the Connection tab first.', 409)
+  return { ...store, customerId: settings.customer_id, managerId: settings.manager_customer_id }
+}
+
+export async function searchGoogle(customer: GoogleCustomer, query: string): Promise<GoogleRow[]> {
+  const path = `customers/${customer.customerId}/googleAds:searchStream`
+  const batches = await askGoogleAds<{ results?: GoogleRow[] }[]>(customer, path, { query })
+  return batches.flatMap(({ results }) => results ?? [])
+}
+
+export async function describeCustomer(customer: GoogleCustomer) {
+  const [row] = await searchGoogle(customer, 'SELECT customer.currency_code, customer.status FROM customer')
+  if (!row?.customer?.currencyCode)
+    throw new HttpError('provider_refused', 'Google Ads did not describe this account.', 502)
+  return { currency: row.customer.currencyCode, status: row.customer.status }
+}
+
+export const googlePerformance = (customer: GoogleCustomer, range: string) =>
+  searchGoogle(
+    customer,
+    `SELECT campaign.name, metrics.cost_micros, metrics.clicks, metrics.conversions, metrics.conversions_value
+     FROM campaign WHERE segments.date DURING ${range} AND metrics.impressions > 0`,
+  )
+
+export const googleCampaigns = (customer: GoogleCustomer) =>
+  searchGoogle(
+    customer,
+    `SELECT campaign.name, campaign.status, campaign.primary_status, campaign_budget.amount_micros
+     FROM campaign WHERE campaign.status != 'REMOVED'`,
+  )
+
+export const googleAds = (customer: GoogleCustomer) =>
+  searchGoogle(
+    customer,
+    `SELECT campaign.resource_name, ad_group_ad.status, ad_group_ad.policy_summary.approval_status,
+       ad_group_ad.ad.final_urls, ad_group_ad.ad.responsive_search_ad.headlines, metrics.impressions,
+       metrics.conversions
+     FROM ad_group_ad WHERE ad_group_ad.status != 'REMOVED'`,
+  )
+
+export function googleAccount(customer: GoogleCustomer): AdAccount {
+  const mutate = (resource: string, operation: object) =>
+    askGoogleAds(customer, `customers/${customer.customerId}/${resource}:mutate`, { operations: [operation] })
+  const update = (resource: string, resourceName: string, field: string, value: string) =>
+    mutate(resource, { updateMask: field, update: { resourceName, [field]: value } })
+  return {
+    backend: customer.backend,
+    storeId: customer.storeId,
+    provider: 'google',
+    currency: async () => (await describeCustomer(customer)).currency,
+    async campaigns() {
+      const listed = await googleCampaigns(customer)
+      const recent = await googlePerformance(customer, 'LAST_30_DAYS')
+      const month = await googlePerformance(customer, 'THIS_MONTH')
+      // A campaign that was removed has still spent its part of the month's money.
+      const all = new Map([...month, ...listed].map((row) => [row.campaign?.resourceName ?? '', row]))
+      return [...all].map(([id, { campaign, campaignBudget: budget }]) => {
+        const metricsIn = (rows: GoogleRow[]) =>
+          rows.find((row) => row.campaign?.resourceName === id)?.metrics
+        return {
+          id,
+          name: campaign?.name ?? id,
+          isRunning: campaign?.status === 'ENABLED' && campaign.primaryStatus !== 'ENDED',
+          budgets: budget?.resourceName
+            ? [{ id: budget.resourceName, daily: Number(budget.amountMicros ?? 0) / MICROS }]
+            : [],
+          spend: Number(metricsIn(recent)?.costMicros ?? 0) / MICROS,
+          value: metricsIn(recent)?.conversionsValue ?? 0,
+          spentThisMonth: Number(metricsIn(month)?.costMicros ?? 0) / MICROS,
+        }
+      })
+    },
+    ads: async () =>
+      (await googleAds(customer)).map(({ campaign, adGroupAd }) => ({
+        id: adGroupAd?.resourceName ?? '',
+        campaignId: campaign?.resourceName ?? '',
+        isRunning: adGroupAd?.status === 'ENABLED',
+        isDisapproved: adGroupAd?.policySummary?.approvalStatus === 'DISAPPROVED',
+        pageKeys: pageKeysIn(adGroupAd?.ad?.finalUrls),
+      })),
+    setAdRunning: (id, isRunning) => update('adGroupAds', id, 'status', isRunning ? 'ENABLED' : 'PAUSED'),
+    pauseCampaign: (id) => update('campaigns', id, 'status', 'PAUSED'),
+    setBudget: (id, daily) =>
+      update('campaignBudgets', id, 'amountMicros', String(Math.round(daily * MICROS))),
+    searchTerms: {
+      async wasteful() {
+        const rows = await searchGoogle(
+          customer,
+          `SELECT campaign.resource_name, search_term_view.search_term FROM search_term_view
+           WHERE segments.date DURING LAST_30_DAYS AND search_term_view.status = 'NONE'
+             AND metrics.clicks >= 25 AND metrics.conversions = 0 LIMIT 20`,
+        )
+        return rows.map((row) => ({
+          campaignId: row.campaign?.resourceName ?? '',
+          text: row.searchTermView?.searchTerm ?? '',
+        }))
+      },
+      block: ({ campaignId, text }) =>
+        mutate('campaignCriteria', {
+          create: { campaign: campaignId, negative: true, keyword: { text, matchType: 'EXACT' } },
+        }),
+    },
+  }
+}

@@ -1,0 +1,143 @@
+import * as z from 'zod'
+import { findExtensions, runExtension } from '../extensions/run-extension.ts'
+import { accountChanges } from './account-changes.ts'
+import type { AdAccount } from './ad-account.ts'
+import { readAdSettings, saveAdSettings } from './ad-settings.ts'
+import {
+  type AdvertisedProduct,
+  isAtCap,
+  isShortOfMargin,
+  isShortOfStock,
+  productsOf,
+  type Review,
+} from './guardrails.ts'
+import { listRules, readAutonomous, type TemplateKey } from './rules.ts'
+
+const DEFAULT_MIN_STOCK = 5
+const DEFAULT_MARGIN_FLOOR_PCT = 15
+const TARGET_ROAS = 4
+const RAISE = 1.1
+const MOST_DISAPPROVED_ADS = 2
+
+type Changes = ReturnType<typeof accountChanges>
+
+async function reviewOf(account: AdAccount): Promise<Review> {
+  const { backend, storeId, provider } = account
+  const listed = await account.ads()
+  const pages = await backend.database.query<{ key: string; product_id: string }>(
+    `select distinct key, v.product_id from product_variants v, unnest(array[v.product_id::text, left(v.id::text, 8)]) key
+     where v.store_id = $1 and key = any (string_to_array($2, ','))`,
+    [storeId, listed.flatMap(({ pageKeys }) => pageKeys).join()],
+  )
+  const ads = listed.map((ad) => ({
+    ...ad,
+    productIds: pages.filter(({ key }) => ad.pageKeys.includes(key)).map((page) => page.product_id),
+  }))
+  const [facts] = await backend.database.query<Pick<Review, 'storeMarginPct' | 'daysLeft' | 'isNewAccount'>>(
+    `select account_chosen_at > app.now() - interval '30 days' as "isNewAccount",
+       (date_trunc('month', app.now()) + interval '1 month')::date - app.now()::date as "daysLeft",
+       (select (100 - 100 * sum(total_cogs) / nullif(sum(total - coalesce(tax_amount, 0)), 0))::float8 from sales
+        where store_id = $1 and created_at > app.now() - interval '30 days') as "storeMarginPct"
+     from ${provider}_ads_settings where store_id = $1`,
+    [storeId],
+  )
+  if (!facts) throw new Error('the ad account has no settings')
+  const products = await backend.database.query<AdvertisedProduct>(
+    `select * from app.ads_products($1, string_to_array($2, ',')::uuid[])`,
+    [storeId, ads.flatMap(({ productIds }) => productIds).join()],
+  )
+  const config = await readAutonomous(account, provider)
+  return { ...facts, ads, products, config, campaigns: await account.campaigns() }
+}
+
+const wishesSchema = z.object({
+  changes: z
+    .array(
+      z.discriminatedUnion('type', [
+        z.object({ type: z.enum(['pause_ad', 'pause_campaign']), id: z.string() }),
+        z.object({ type: z.literal('change_budget'), id: z.string(), percent: z.number().min(-90).max(100) }),
+        z.object({ type: z.literal('block_term'), id: z.string(), text: z.string().min(1).max(80) }),
+      ]),
+    )
+    .max(100),
+})
+
+/** Custom automations only ask for changes; they never hold the account's token. */
+async function runAutomations(account: AdAccount, review: Review, changes: Changes) {
+  const { backend, storeId, provider } = account
+  const { campaigns, ads, products } = review
+  const condition = `e.enabled and e.environment = 'production' and e.trigger_event = 'ads.review'`
+  for (const extension of await findExtensions(backend, storeId, condition)) {
+    const promotions = await backend.database.query(
+      'select name, value, status from app.ads_promotions($1, 30)',
+      [storeId],
+    )
+    const data = { provider, currency: await account.currency(), campaigns, ads, products, promotions }
+    const { output } = await runExtension(backend, extension, { type: 'ads.review', data })
+    for (const wish of wishesSchema.safeParse(output).data?.changes ?? []) {
+      const ad = ads.find(({ id }) => id === wish.id)
+      const campaign = campaigns.find(({ id }) => id === wish.id)
+      if (wish.type === 'pause_ad' && ad) await changes.pauseAd(ad, extension.name)
+      if (wish.type === 'pause_campaign' && campaign) await changes.pauseCampaign(campaign, extension.name)
+      if (wish.type === 'change_budget' && campaign)
+        await changes.scaleBudgets(campaign, 1 + wish.percent / 100)
+      if (wish.type === 'block_term') await changes.block({ campaignId: wish.id, text: wish.text })
+    }
+  }
+}
+
+/** Applies a store's rules to its account: first what stops spending, then what may add to it. */
+export async function runRules(account: AdAccount): Promise<void> {
+  const { provider } = account
+  const rules = await listRules(account, provider)
+  const review = await reviewOf(account)
+  const changes = accountChanges(account, review)
+  const { campaigns, ads, config } = review
+  const isAutonomous = config?.enabled ?? false
+  const has = (key: TemplateKey) => rules.some((rule) => rule.enabled && rule.template_key === key)
+  const { minStockUnits, marginFloorPct } = config?.constraints ?? {}
+  const minStock = minStockUnits ?? (has('pause_low_stock') ? DEFAULT_MIN_STOCK : 0)
+
+  if (isAutonomous || has('pause_low_stock')) {
+    for (const ad of ads)
+      if (isShortOfStock(review, ad, minStock)) await changes.pauseAd(ad, 'low stock', 'stock_pause')
+  }
+  if (has('pause_low_margin') || (isAutonomous && marginFloorPct !== undefined)) {
+    for (const campaign of campaigns) {
+      if (isShortOfMargin(review, campaign, marginFloorPct ?? DEFAULT_MARGIN_FLOOR_PCT))
+        await changes.pauseCampaign(campaign, 'low margin')
+    }
+  }
+  if (isAutonomous && config?.max_monthly_spend_usd && isAtCap(review, await changes.usd())) {
+    for (const campaign of campaigns) await changes.pauseCampaign(campaign, 'monthly cap')
+  }
+
+  const disapproved = ads.filter((ad) => ad.isRunning && ad.isDisapproved).length
+  if (disapproved > MOST_DISAPPROVED_ADS)
+    await saveAdSettings(account, provider, { write_disabled_reason: `${disapproved} ads were disapproved` })
+  else if ((await readAdSettings(account, provider)).write_disabled_reason)
+    await saveAdSettings(account, provider, { write_disabled_reason: null })
+
+  if (disapproved <= MOST_DISAPPROVED_ADS) {
+    if (isAutonomous || has('shopping_coverage')) {
+      for (const ad of ads) {
+        const clearsFloor = productsOf(review, ad).every(
+          ({ margin_pct }) => (margin_pct ?? 0) >= (marginFloorPct ?? -Infinity),
+        )
+        if (!ad.isRunning && clearsFloor && !isShortOfStock(review, ad, minStock)) await changes.resumeAd(ad)
+      }
+    }
+    if (isAutonomous || has('block_wasteful_terms')) {
+      for (const term of (await account.searchTerms?.wasteful()) ?? []) await changes.block(term)
+    }
+    // Autonomous Marketing adds no spend until it has a cap.
+    if (has('raise_budget_on_roas') || (isAutonomous && config?.max_monthly_spend_usd)) {
+      for (const campaign of campaigns) {
+        if (campaign.spend > 0 && campaign.value / campaign.spend > TARGET_ROAS)
+          await changes.scaleBudgets(campaign, RAISE)
+      }
+    }
+    await runAutomations(account, review, changes)
+  }
+  if (changes.refusals[0]) throw changes.refusals[0]
+}
