@@ -1,4 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { registryOf } from '../../backend/server/jobs/registry.ts'
+import { startWorker } from '../../backend/server/jobs/worker.ts'
+import { forwardEvent } from '../../backend/server/klaviyo/klaviyo.jobs.ts'
 import { requeueJob } from '../../backend/server/quickbooks/quickbooks.jobs.ts'
 import { openTestBackend } from '../../backend/testing/backend.ts'
 import { connectorOf, routeToStandIn } from '../../backend/testing/connectors.ts'
@@ -57,8 +60,13 @@ export async function benchConnectors(): Promise<string[]> {
       'Klaviyo, the backfill': () =>
         connectorOf(backend, shop, 'klaviyo-sync').call('', { mode: 'backfill' }),
       'QuickBooks, queueing the journal': async () => {
-        const ran = await runJobs(backend)
-        return `${ran.filter((name) => name === requeueJob.name).length} batches`
+        // The real worker, which gives requests their turn between batches. No schedule fires.
+        const stop = await startWorker(backend, registryOf([requeueJob, forwardEvent]))
+        const isQueueing = async () =>
+          (await query('select from app.jobs where name = $1', [requeueJob.name])).length > 0
+        while (await isQueueing()) await sleep(PAUSE_MS)
+        await stop()
+        return 'done'
       },
       'QuickBooks, one batch': () => books.call('sync_now'),
       'QuickBooks, the counts': () => books.call('status'),

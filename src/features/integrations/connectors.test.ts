@@ -267,3 +267,18 @@ test('a refused credential is not kept, and none comes back, stands in clear or 
     { notification_provider: 'twilio', resend_configured: false },
   ])
 })
+
+test("another store's owner can neither read nor change a connector", async () => {
+  const id = await openStore()
+  await messages.saveResend(id, RESEND)
+  await openStore()
+  const refused = [
+    () => activityOf(id),
+    () => messages.disconnectSender(id, 'resend'),
+    () => messages.sendTestMessage(id, { channel: 'email', to: 'eve@rival.test' }),
+    () => saveShippoSettings(id, SHIPPO),
+    () => saveAvalaraSettings(id, AVALARA),
+    () => callConnector(id, 'manage-api-keys', { action: 'create', environment: 'production', store_id: id }),
+  ]
+  for (const call of refused) await expect(call()).rejects.toMatchObject({ cause: { code: 'forbidden' } })
+})
