@@ -16,7 +16,7 @@ const CARD_LIBRARY = `
       tries++ ? { paymentIntent: { status: 'succeeded' } } : { error: { message: 'Your card was declined.' } },
   })`
 
-test('a merchant books the slot that the operator opened', async ({ page, context, standInFor }) => {
+test('a merchant books the slot that the operator opened', async ({ page, standInFor }) => {
   const stripe = await openCardPayments()
   await standInFor(['stripe'], stripe)
   const name = `Spotlight ${crypto.randomUUID().slice(0, 6)}`
@@ -34,8 +34,6 @@ test('a merchant books the slot that the operator opened', async ({ page, contex
   await press('Save rate card')
   await expect(slot.getByText('$10.00')).toBeVisible()
 
-  await context.clearCookies()
-  await page.evaluate(() => localStorage.clear())
   await signIn(page, await openStore(), '/advertisements')
   await expect(slot.getByRole('button', { name: 'Book' })).toBeDisabled()
   await expectAccessible(page)
@@ -71,7 +69,8 @@ test('a merchant books the slot that the operator opened', async ({ page, contex
 
 test('a merchant joins the operator’s promotion and appears on its roster', async ({ page, browser }) => {
   const name = `Fair ${crypto.randomUUID().slice(0, 6)}`
-  await signInOperator(page, '/super/marketplace-merchandising?tab=promotions', ['catalog_admin'])
+  await signInOperator(page, '/super/marketplace-merchandising', ['catalog_admin'])
+  await page.getByRole('tab', { name: 'Marketplace Promotions' }).click()
   await page.getByRole('button', { name: 'New promotion' }).click()
   const dialog = page.getByRole('dialog')
   await dialog.getByLabel('Name').fill(name)

@@ -1,5 +1,6 @@
-import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
-import { signInOperator } from '../support/operator.ts'
+import { randomBytes } from 'node:crypto'
+import { connect, expect, expectAccessible, keys, signIn, test } from '../support/fixtures.ts'
+import { mailedCode, signInOperator } from '../support/operator.ts'
 import { shelve } from '../support/shop.ts'
 
 test.use({ deploymentMode: 'marketplace' })
@@ -9,8 +10,15 @@ test('a seller is approved, submits a listing, and hears what to change', async 
   browser,
   baseURL,
 }) => {
-  const owner = await openStore()
-  const name = `Kiln ${owner.id.slice(0, 6)}`
+  const client = connect()
+  const mark = randomBytes(3).toString('hex')
+  const account = { email: `seller-${mark}@kilnworks.co.ke`, password: randomBytes(12).toString('hex') }
+  await client.functions.invoke('merchant-signup-verify', { body: { action: 'send', ...account } })
+  const code = await mailedCode(account.email)
+  await client.functions.invoke('merchant-signup-verify', { body: { action: 'verify', code, ...account } })
+  await client.auth.signInWithPassword(account)
+  const owner = { ...account, client }
+  const name = `Kiln ${mark}`
   const service = connect(keys().service)
   const { data: template } = await owner.client.rpc('resolve_onboarding_template', {}).single().throwOnError()
   await owner.client
@@ -23,9 +31,6 @@ test('a seller is approved, submits a listing, and hears what to change', async 
       template_id: template.id,
     })
     .throwOnError()
-  // The new store is to be the only one that its owner can open.
-  await service.from('user_stores').delete().eq('store_id', owner.id).throwOnError()
-  await service.from('stores').update({ owner_id: null }).eq('id', owner.id).throwOnError()
 
   await signInOperator(page, '/super/applications', ['merchant_admin'])
   await page.getByRole('searchbox', { name: 'Search applications' }).fill(name)

@@ -66,7 +66,7 @@ export const digestJob = accountJob('ads.digest', async (account) => {
   }
   await account.backend.database.query(
     `select app.queue_mail($2::text::jsonb || jsonb_build_object('to', coalesce(nullif(s.email, ''), u.email)))
-     from stores s left join auth.users u on u.id = s.owner_id where s.id = $1`,
+     from stores s left join users u on u.id = s.owner_id where s.id = $1`,
     [account.storeId, JSON.stringify(letter)],
   )
 })

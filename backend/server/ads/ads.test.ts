@@ -8,7 +8,7 @@ import { tokenIssuer } from '../../testing/oauth.ts'
 import { addPastSale, addProduct } from '../../testing/past-sales.ts'
 import { addEmployee, openShop } from '../../testing/shops.ts'
 import { openStandIn } from '../../testing/stand-in.ts'
-import { adsSweep } from './ads.jobs.ts'
+import { adsSweep, digestJob } from './ads.jobs.ts'
 import { buildAdCampaign } from './campaign-builder.ts'
 import type { GoogleRow } from './google-client.ts'
 
@@ -203,4 +203,28 @@ test('Meta gets a pixel, its sales once, and the same rules', async () => {
   expect(standIn.requests.filter(({ path }) => path.endsWith('/77/events'))).toMatchObject([
     { json: { data: [{ action_source: 'physical_store', user_data: { em: [HASHED_EMAIL] } }] } },
   ])
+})
+
+test('a custom automation changes a budget within the limits, and the digest is mailed', async () => {
+  const { shop, account, call, restock } = await openStore('google')
+  await restock()
+  await call('save_autonomous', { config: { constraints: { maxSingleWriteUsd: 6 } } })
+  const code = `export default ({ data }) => ({ changes: [{ type: 'change_budget', id: data.campaigns[0].id, percent: 50 }] })`
+  const extension = {
+    name: 'Boost',
+    kind: 'automation',
+    tier: 'function',
+    execution: 'hosted',
+    trigger_event: 'ads.review',
+    enabled: true,
+    code,
+  }
+  expect(
+    await connectorOf(backend, shop, 'extensions-manage').call('create', { storeId: shop.id, extension }),
+  ).not.toHaveProperty('error')
+  await later('1 hour')
+  await digestJob.enqueue(backend.database, { storeId: shop.id, provider: 'google' })
+  await later('25 hours')
+  expect(account.budget).toBe(15)
+  expect(backend.mails.map(({ subject }) => subject)).toContain('Your Google Ads digest')
 })

@@ -8,8 +8,8 @@ import { AdPerformanceTab } from './ad-performance-tab'
 import { SponsoredPlacementsTab } from './sponsored-placements-tab'
 
 const AD_PAGE_TABS = [
-  { value: 'browse', label: 'Browse & book', icon: <LayoutGrid /> },
-  { value: 'campaigns', label: 'My campaigns', icon: <Megaphone /> },
+  { value: 'browse', label: 'Browse & book', shortLabel: 'Book', icon: <LayoutGrid /> },
+  { value: 'campaigns', label: 'My campaigns', shortLabel: 'Campaigns', icon: <Megaphone /> },
   { value: 'performance', label: 'Performance', icon: <ChartColumn /> },
 ] as const
 

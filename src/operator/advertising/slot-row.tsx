@@ -65,7 +65,7 @@ export function SlotRow({ slot, rates, onEdit }: { slot: AdSlot; rates: AdRateCa
     `Label: “${slot.disclosure_label}”`,
   ]
   return (
-    <li className="flex flex-col gap-3 p-4 text-sm">
+    <li className="flex flex-col gap-3 px-5 py-4 text-sm">
       <div className="flex flex-wrap items-start justify-between gap-3">
         <div className="flex min-w-0 flex-col gap-1">
           <div className="flex flex-wrap items-center gap-2">

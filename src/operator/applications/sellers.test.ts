@@ -24,7 +24,7 @@ let operator: string
 
 beforeAll(async () => {
   backend = await openTestApp()
-  await sql(`update deployment_config set mode = 'marketplace'`)
+  await sql(`update deployment_config set mode = 'marketplace', branding = '{"currency": "KES"}'`)
   service = await loadServices()
   operator = (await addOperator(backend, ['merchant_admin', 'agency_admin', 'catalog_admin', 'support_desk']))
     .token

@@ -75,7 +75,7 @@ export function CollectionsTab() {
             {collections.map((collection) => {
               const isManual = collection.collection_type === 'manual'
               return (
-                <li key={collection.id} className="flex flex-col gap-3 p-4">
+                <li key={collection.id} className="flex flex-col gap-3 px-5 py-4">
                   <div className="flex flex-wrap items-start justify-between gap-3">
                     <CollectionSummary collection={collection} />
                     <div className="flex items-center gap-2">

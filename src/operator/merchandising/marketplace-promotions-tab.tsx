@@ -35,6 +35,7 @@ import { RosterPanel } from './roster-panel'
 
 const PROMOTIONS_PAGE_SIZE = 15
 const STATUSES = [{ value: '', label: 'All statuses' }, ...choicesOf(MARKETPLACE_PROMO_STATUSES)]
+const WRAPPING = 'whitespace-normal text-ink-soft'
 const TONES = { draft: 'warning', scheduled: 'brand', active: 'success', ended: 'neutral' } as const
 
 const statusOf = ({ status }: MarketplacePromotion) => (
@@ -53,6 +54,7 @@ const COLUMNS: DataListColumn<MarketplacePromotion>[] = [
   {
     key: 'name',
     header: 'Name',
+    className: WRAPPING,
     mobile: 'hidden',
     cell: ({ name, description }) => (
       <>
@@ -64,6 +66,7 @@ const COLUMNS: DataListColumn<MarketplacePromotion>[] = [
   {
     key: 'type',
     header: 'Type',
+    className: WRAPPING,
     cell: ({ promo_type, value }) =>
       `${MARKETPLACE_PROMO_TYPE_LABELS[promo_type]} (${value}${promo_type === 'percentage' ? '%' : ''})`,
   },
