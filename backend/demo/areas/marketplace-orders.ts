@@ -18,12 +18,8 @@ export default async function seedMarketplaceOrders({ backend }: Demo): Promise<
     `insert into marketplace_commissions (name, commission_type, commission_value)
      select 'Standard commission', 'percentage', 8 where not exists (select from marketplace_commissions)`,
   )
-  // The demo may be seeded at night, when these stores take no orders.
-  const resting = await database.query<{ id: string }>(
-    'update stores set accept_orders_when_closed = true where not accept_orders_when_closed returning id',
-  )
   for (const [index, fullName] of SHOPPERS.entries()) {
-    // One well-stocked item of each store that takes such an order.
+    // One well-stocked item of each store that takes such an order at this hour.
     const items = await database.query(
       `select v.variant_id, 2 as quantity from stores s, lateral (
          select variant_id from marketplace_products_view where store_id = s.id and available_stock > 8
@@ -47,7 +43,4 @@ export default async function seedMarketplaceOrders({ backend }: Demo): Promise<
       [randomUUID(), JSON.stringify(request), `DEMO-${index + 1}`],
     )
   }
-  await database.query('update stores set accept_orders_when_closed = false where id = any ($1::uuid[])', [
-    resting.map(({ id }) => id),
-  ])
 }
