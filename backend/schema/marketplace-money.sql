@@ -93,8 +93,8 @@ create trigger queue_for_payout after insert or update on marketplace_order_spli
   for each row execute function app.queue_split();
 
 /**
- * The marketplace pays nothing for a cancelled order, so what is left of its sale leaves the books with it. A refund or
- * a reopening puts that back, since a refund has entries of its own.
+ * The marketplace pays nothing for a cancelled order, so what is left of its sale leaves the books with it. A refund
+ * puts that back, since it has entries of its own.
  */
 create function app.post_split_cancellation() returns trigger
 language plpgsql security definer set search_path = public as $$

@@ -4,7 +4,7 @@ import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { runJobs } from '../../../backend/testing/jobs.ts'
 import { addOperator } from '../../../backend/testing/operators.ts'
-import { openShop, sessionToken } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop, sessionToken } from '../../../backend/testing/shops.ts'
 import { NEW_FIELD, type TemplateForm, templateFormOf, templateSchema } from '../onboarding/template-form'
 
 const loadServices = async () => ({
@@ -201,6 +201,17 @@ test('a new seller takes orders, though the branding was saved with its default 
       seller.id,
     ),
   ).toEqual([{ refusal: null }])
+})
+
+test('only a seller who may manage the settings submits the listing or reads its verdict', async () => {
+  const { id } = await admit('Shy Kitchen')
+  const rival = await openShop(backend, 'Rival')
+  const cashier = await addEmployee(backend, { ...rival, id }, 'cashier')
+  for (const name of ['submit_merchant_listing', 'merchant_listing_status'] as const) {
+    for (const token of [rival.token, cashier]) {
+      expect((await as(token, (client) => client.rpc(name, { p_store_id: id }))).error?.code).toBe('42501')
+    }
+  }
 })
 
 test('a seller cannot pass the gate, or choose the payout account, by writing the store', async () => {

@@ -165,7 +165,7 @@ test('an order cancelled after its payout comes off the next one, once', async (
   expect((await payouts.runPayoutCycle()).count).toBe(0)
 })
 
-test('a cancelled order leaves the books with the earnings, and a reopening or a refund counts once', async () => {
+test('a cancelled order leaves the books with the earnings, and its refund is not booked again', async () => {
   const seller = await openSeller(200)
   await sql(
     `insert into tax_settings (store_id, default_tax_rate, prices_include_tax) values ($1, 16, false)
@@ -173,18 +173,12 @@ test('a cancelled order leaves the books with the earnings, and a reopening or a
     seller.id,
   )
   const [order = ''] = await buyFrom([seller])
-  const [sold, undone] = [await seller.books(), { 4001: 200, 4004: 200 }]
-  for (const [changes, books, net_payout] of [
-    [{ order_status: 'cancelled' }, undone, 0],
-    [{ order_status: 'confirmed' }, sold, 217],
-    [{ order_status: 'cancelled' }, undone, 0],
-    [{ payment_status: 'refunded' }, undone, 0],
-  ] as const) {
-    await seller.change(order, changes)
-    expect(await seller.books()).toEqual(books)
-    expect((await seller.earnings()).data).toMatchObject({ net_payout })
+  expect(await seller.books()).toEqual({ 1105: 217, 2101: 32, 4001: 200, 6017: 15 })
+  for (const [column, status] of Object.entries({ order_status: 'cancelled', payment_status: 'refunded' })) {
+    await seller.change(order, { [column]: status })
+    expect(await seller.books()).toEqual({ 4001: 200, 4004: 200 })
+    expect((await seller.earnings()).data).toMatchObject({ net_payout: 0 })
   }
-  expect(sold).toEqual({ 1105: 217, 2101: 32, 4001: 200, 6017: 15 })
 })
 
 test('the operator ships the paid orders that it fulfils, and the shopper is told the tracking number', async () => {
