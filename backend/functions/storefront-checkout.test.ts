@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { VerifiedTransaction } from '../server/payments/paystack.ts'
+import { refundPayment } from '../server/storefront/checkout-payments.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
 import { moveClock, runJobs } from '../testing/jobs.ts'
 import { openShop, sessionToken } from '../testing/shops.ts'
@@ -33,6 +34,7 @@ beforeEach(async () => {
   backend.settings.platformPaystackSecretKey = 'sk_test_1'
   await sql(`update deployment_config set mode = 'marketplace'`)
   await sql('delete from marketplace_commissions')
+  await sql('delete from auth.attempts')
 })
 afterAll(() => Promise.all([backend.close(), paystack.close()]))
 
@@ -105,6 +107,7 @@ function openCheckout(token?: string) {
   }
   const confirm = (reference: string) => call({ action: 'confirm', key, reference })
   return {
+    key,
     confirm,
     place: (items: object[], more = {}) =>
       call({
@@ -304,22 +307,64 @@ test('a shopper reads their own orders only, and their first order fills their p
   ).toEqual([{ total_orders: 1, total_spent: 1000, address_line1: '1 Moi Ave' }])
 })
 
-test('the stock that an unpaid order holds is not taken off its own shopper’s cart', async () => {
-  const seller = await openSeller()
+test('the last units stay in the cart of the shopper who holds them, after signing in and on another device', async () => {
+  const seller = await openSeller(1000, 3)
   const { token } = await openSeller()
   const shopper = backend.client(token)
   const product = await value('select product_id from product_variants where id = $1', seller.item.variant_id)
-  await shopper
-    .rpc('add_to_cart', {
+  const addToCart = () =>
+    shopper.rpc('add_to_cart', {
       p_product_id: String(product),
       p_variant_id: String(seller.item.variant_id),
       p_quantity: 3,
       p_session_id: 'tab',
     })
-    .throwOnError()
-  await openCheckout(token).place([{ ...seller.item, quantity: 3 }])
-  expect(await seller.stock()).toBe(2)
-  expect((await shopper.rpc('get_shopper_cart')).data).toMatchObject([{ quantity: 3 }])
+  const asGuest = openCheckout()
+  await asGuest.place([{ ...seller.item, quantity: 3 }])
+  expect((await addToCart()).error?.message).toBe('Product is out of stock')
+  await shopper.rpc('keep_checkout_hold', { p_key: asGuest.key }).throwOnError()
+  await addToCart().throwOnError()
+  const { data: lines } = await shopper.rpc('get_shopper_cart').throwOnError()
+  expect(lines).toMatchObject([{ quantity: 3, product: { in_stock: true } }])
+  expect((await shopper.rpc('get_shopper_orders', {})).data).toEqual([])
+
+  await shopper.rpc('set_cart_quantity', { p_line_id: lines[0]?.id ?? '', p_quantity: 2 }).throwOnError()
+  await openCheckout(token).place([{ ...seller.item, quantity: 2 }])
+  expect(await seller.orders()).toMatchObject([{ order_status: 'cancelled' }, { order_status: 'pending' }])
+  expect(await seller.stock()).toBe(1)
+})
+
+test('a changed cart is not charged before the shopper hears that their earlier payment went through', async () => {
+  const seller = await openSeller()
+  const checkout = openCheckout()
+  paid.set((await checkout.place([seller.item])).reference, { amount: 100000, currency: 'KES' })
+  expect((await checkout.place([{ ...seller.item, quantity: 2 }])).code).toBe('already_paid')
+  expect(await seller.orders()).toMatchObject([{ payment_status: 'paid' }])
+})
+
+test('one network address holds the stock of 200 lines at most, until its orders lapse', async () => {
+  await sql('select app.release_checkout(id) from app.shop_checkouts')
+  const seller = await openSeller(1000, 500)
+  for (const _ of [1, 2]) await openCheckout().place(Array(100).fill(seller.item))
+  expect((await openCheckout().place([seller.item])).message).toMatch(/waiting for payment/)
+  expect(await seller.stock()).toBe(300)
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  await openCheckout().place([seller.item])
+  expect(await seller.stock()).toBe(499)
+})
+
+test('a payment that the processor cannot find is not recorded as refunded', async () => {
+  const seller = await openSeller()
+  const checkout = openCheckout()
+  const placed = await checkout.place([seller.item])
+  await checkout.pay(placed, { amount: 100 })
+  const payment = paid.get(placed.reference)
+  paid.delete(placed.reference)
+  await expect(refundPayment(backend, placed.reference)).rejects.toThrow('due a refund')
+  if (payment) paid.set(placed.reference, payment)
+  await runJobs(backend)
+  expect(refunded).toContainEqual({ transaction: placed.reference })
 })
 
 const band = (max_amount: number | null, commission_value: number) => ({
@@ -373,8 +418,10 @@ test('a return, a cancellation and a refund come off the split and the receivabl
   })
   expect(await seller.books()).toMatchObject({ 1105: 900, 6017: 100 })
   await move({ order_status: 'cancelled' })
+  await expect(move({ order_status: 'processing' })).rejects.toThrow('cannot be reopened')
   expect(await seller.split()).toMatchObject({ status: 'cancelled' })
   await move({ payment_status: 'refunded' })
+  await expect(move({ payment_status: 'paid' })).rejects.toThrow('cannot be taken back')
   expect(await seller.split()).toMatchObject({
     status: 'refunded',
     refunded_amount: 2000,

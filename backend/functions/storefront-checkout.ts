@@ -51,7 +51,8 @@ const storefrontCheckout: EdgeFunction = async (call) => {
   const body = parseBody(call, schema)
   await limit(backend, `checkout ${body.action} ${call.sender}`, ALLOWED[body.action])
   if (body.action === 'quote') return quoteCheckout(backend, body.request, caller.userId)
-  if (body.action === 'place') return placeCheckout(backend, body.key, body.request, caller.userId)
+  if (body.action === 'place')
+    return placeCheckout(backend, body.key, body.request, caller.userId, call.sender)
   return confirmCheckout(backend, body.key, body.reference)
 }
 

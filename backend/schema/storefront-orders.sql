@@ -6,6 +6,10 @@ create table app.shop_checkouts (
   request_key uuid not null,
   request jsonb not null,
   shopper_id uuid,
+  -- Whose cart this is: also a guest who has signed in since. It gives no access to the orders.
+  held_for uuid,
+  -- The network address it was placed from.
+  sender text,
   group_id uuid,
   amount numeric not null,
   currency text not null,
@@ -31,6 +35,7 @@ create table app.checkout_payments (
 -- == keys and policies ==
 
 alter table app.shop_checkouts add foreign key (shopper_id) references marketplace_customers (id) on delete set null;
+alter table app.shop_checkouts add foreign key (held_for) references marketplace_customers (id) on delete set null;
 alter table app.shop_checkouts add foreign key (group_id) references marketplace_order_groups (id);
 alter table app.checkout_orders add foreign key (order_id) references online_orders (id) on delete cascade;
 alter table app.checkout_orders add foreign key (checkout_id) references app.shop_checkouts (id) on delete cascade;
@@ -40,6 +45,8 @@ alter table marketplace_order_splits add constraint marketplace_order_splits_ord
 
 create index on app.shop_checkouts (request_key, created_at desc);
 create index on app.shop_checkouts (shopper_id);
+create index on app.shop_checkouts (held_for);
+create index on app.shop_checkouts (sender) where status = 'open';
 create index on app.shop_checkouts (group_id);
 create index on app.checkout_orders (checkout_id);
 create index on app.checkout_payments (checkout_id);
@@ -256,6 +263,12 @@ begin
     and (new.payment_status in ('pending', 'failed')) = (checkout.status = 'paid') then
     perform app.refuse('The marketplace takes the payment of this order, so only it can say whether it is paid.');
   end if;
+  -- Either would pay the seller money that the operator may have sent back to the shopper.
+  if old.payment_status = 'refunded' and new.payment_status <> 'refunded' then
+    perform app.refuse('The refund of a marketplace order cannot be taken back.');
+  elsif checkout.status = 'paid' and old.order_status = 'cancelled' and new.order_status <> 'cancelled' then
+    perform app.refuse('A cancelled marketplace order is owed its refund, and cannot be reopened.');
+  end if;
   perform app.settle_split(new.id);
   return null;
 end $$;
@@ -348,9 +361,30 @@ $$;
 create function app.units_awaiting_payment(shopper uuid, variant uuid) returns numeric
 language sql stable set search_path = public as $$
   select coalesce(sum(i.quantity), 0) from app.shop_checkouts c
-  join app.checkout_orders l on l.checkout_id = c.id join online_order_items i on i.order_id = l.order_id
-  where c.shopper_id = shopper and c.status = 'open' and i.variant_id = variant
+  join app.checkout_orders l on l.checkout_id = c.id join online_orders o on o.id = l.order_id
+  join online_order_items i on i.order_id = o.id
+  where c.held_for = shopper and c.status = 'open' and o.stock_taken and i.variant_id = variant
 $$;
+
+/** For a guest who signs in: the stock that their unpaid orders hold follows their cart into the account. */
+create function keep_checkout_hold(p_key uuid) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  shopper uuid := (app.lock_shopper()).id;
+begin
+  update app.shop_checkouts set held_for = shopper where request_key = p_key and status = 'open' and held_for is null;
+end $$;
+select app.callable('keep_checkout_hold');
+
+/** Placing costs nothing, so one network address may hold the stock of 200 lines at most: two full carts. */
+create function app.limit_held_stock(address text, more_lines integer) returns void language plpgsql as $$
+begin
+  perform pg_advisory_xact_lock(hashtext('held stock ' || address));
+  if more_lines + (select coalesce(sum(jsonb_array_length(request -> 'items')), 0) from app.shop_checkouts
+    where sender = address and status = 'open') > 200 then
+    raise exception 'Too many orders from your network are waiting for payment. Please try again later.';
+  end if;
+end $$;
 
 /** Cancels the orders of an unpaid checkout, which gives their stock back. The shopper was never told of them. */
 create function app.release_checkout(checkout uuid) returns void language plpgsql set search_path = public as $$
@@ -376,9 +410,11 @@ $$;
 /**
  * Places one order for each store of a cart, or none, and notes the reference under which they may be paid.
  * Sent again under its key it answers the same orders; a changed request replaces those that are unpaid.
+ * A signed-in shopper has one cart, so it also replaces what they left unpaid on another device.
  */
-create function app.place_checkout(key uuid, asked jsonb, shopper uuid, payment_reference text) returns jsonb
-language plpgsql set search_path = public as $$
+create function app.place_checkout(
+  key uuid, asked jsonb, shopper uuid, payment_reference text, address text default null
+) returns jsonb language plpgsql set search_path = public as $$
 declare
   checkout app.shop_checkouts;
   quote jsonb;
@@ -401,7 +437,9 @@ begin
   if found then raise exception '%', refusal; end if;
 
   if checkout.request - 'payment_method' = asked - 'payment_method' and app.is_payable(checkout)
-    and checkout.shopper_id is not distinct from shopper and checkout.amount = (quote -> 'total')::numeric then
+    and checkout.shopper_id is not distinct from shopper and checkout.amount = (quote -> 'total')::numeric
+    -- Each attempt prolongs the hold, and asks the processor about all earlier ones.
+    and (select count(*) from app.checkout_payments where checkout_id = checkout.id) < 10 then
     update online_orders set payment_method = asked ->> 'payment_method'
     where id in (select id from app.orders_of_checkout(checkout.id));
   else
@@ -410,13 +448,16 @@ begin
       select (i ->> 'variant_id')::uuid
       from jsonb_array_elements((asked -> 'items') || coalesce(checkout.request -> 'items', '[]')) i)
     order by variant_id for update;
-    perform app.release_checkout(checkout.id);
+    perform app.release_checkout(id) from app.shop_checkouts
+    where status = 'open' and (id = checkout.id or held_for = shopper);
+    perform app.limit_held_stock(address, jsonb_array_length(asked -> 'items'));
 
     insert into marketplace_order_groups (group_number, customer_name, currency, payment_status)
     select app.new_order_number('GRP'), asked #>> '{contact,fullName}', 'KES', 'pending'
     where app.marketplace_flag('storefront.unified_checkout') returning id into order_group;
-    insert into app.shop_checkouts (request_key, request, shopper_id, group_id, amount, currency)
-    values (key, asked, shopper, order_group, (quote -> 'total')::numeric, 'KES') returning * into checkout;
+    insert into app.shop_checkouts (request_key, request, shopper_id, held_for, sender, group_id, amount, currency)
+    values (key, asked, shopper, shopper, address, order_group, (quote -> 'total')::numeric, 'KES')
+    returning * into checkout;
 
     -- The confirmation is mailed once the payment is in.
     perform set_config('app.order_messages_muted', 'on', true);
@@ -429,7 +470,8 @@ begin
       app.now() + interval '1 day');
   end if;
 
-  insert into app.checkout_payments (reference, checkout_id) values (payment_reference, checkout.id);
+  insert into app.checkout_payments (reference, checkout_id, created_at)
+  values (payment_reference, checkout.id, app.now());
   perform app.enqueue('storefront.expire-checkout', jsonb_build_object('checkoutId', checkout.id),
     app.now() + interval '30 minutes', checkout.id::text);
   perform app.apply_checkout_payment(payment_reference, 0, checkout.currency) where checkout.amount = 0;
@@ -443,7 +485,8 @@ create function app.shopper_orders(shopper uuid) returns setof online_orders
 language sql stable set search_path = public as $$
   select * from online_orders where environment = 'production' and id in (
     select l.order_id from app.shop_checkouts c join app.checkout_orders l on l.checkout_id = c.id
-    where c.shopper_id = shopper and c.status <> 'released'
+    join online_orders o on o.id = l.order_id
+    where c.shopper_id = shopper and (c.status <> 'released' or o.order_status <> 'cancelled' or o.paid_at is not null)
     union
     select o.id from marketplace_customers m join online_orders o on o.customer_id in (m.id, m.user_id)
     where m.id = shopper)

@@ -80,7 +80,8 @@ end $$;
 
 /**
  * The catalogue row of each wanted product that is on sale, at the caller's price. The arrays run in parallel;
- * a null variant means the default one. `place` is the position in them.
+ * a null variant means the default one. `place` is the position in them. The stock includes what the caller's own
+ * unpaid orders hold.
  */
 create function app.offers(product_ids uuid[], variant_ids uuid[])
 returns table (place bigint, offer jsonb) language sql stable set search_path = public as $$
@@ -96,8 +97,10 @@ returns table (place bigint, offer jsonb) language sql stable set search_path = 
       app.storefront_prices(s.store_id, s.ids, app.own_shopper_id(), 'KES') p
   )
   select l.place, l.offer || jsonb_build_object(
-    'final_price', p.price, 'discount_percentage', round((1 - p.price / l.online_price) * 100))
-  from listed l join prices p using (variant_id)
+    'final_price', p.price, 'discount_percentage', round((1 - p.price / l.online_price) * 100),
+    'available_stock', own.stock, 'in_stock', own.stock > 0)
+  from listed l join prices p using (variant_id), lateral (select (l.offer ->> 'available_stock')::numeric
+    + app.units_awaiting_payment(app.own_shopper_id(), l.variant_id) as stock) own
 $$;
 
 /** For a guest's cart and wishlist: one catalogue row, or null, for each `{product_id, variant_id}`. */
@@ -136,8 +139,7 @@ begin
     order by place
   loop
     units := case when one.offer is null then 0 when not (one.offer ->> 'in_stock')::boolean then one.quantity
-      else least(one.quantity, floor((one.offer ->> 'available_stock')::numeric)
-        + app.units_awaiting_payment(shopper, (one.offer ->> 'variant_id')::uuid)) end;
+      else least(one.quantity, floor((one.offer ->> 'available_stock')::numeric)) end;
     if units < 1 then
       delete from shopping_carts where id = one.id;
       continue;

@@ -81,8 +81,15 @@ test('a guest closes the payment window, keeps the cart, and then pays once for 
   await expectAccessible(page)
 
   isPaying = true
+  // The money is taken but the confirmation gets lost: paying again must only find it.
+  await page.route('**/storefront-checkout', (route) =>
+    route.request().postData()?.includes('"confirm"') ? route.abort() : route.continue(),
+  )
   await checkOut()
+  await expect(page.getByText('Payment not confirmed')).toBeVisible()
+  await page.getByRole('button', { name: 'Pay KES 1,550.5' }).click()
   await expect(page.getByRole('heading', { name: 'Order Confirmed' })).toBeVisible()
+  expect(providers.payments.size).toBe(2)
   await mailTo(email)
   for (const { store, goods } of sellers) {
     const { data } = await store.client

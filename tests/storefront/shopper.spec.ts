@@ -26,7 +26,10 @@ test("a guest's bag and wishlist survive signing up, which leads back to the che
   await expect(main.getByText('KES 2,000')).toBeVisible()
   await expectAccessible(page)
 
-  await page.goto(onHost('shop', '/login?redirect=%2Fcheckout'))
+  await main.getByRole('link', { name: 'Checkout' }).click()
+  await main.getByText('Collect from store').click()
+  await main.getByRole('button', { name: 'Continue to Shipping' }).click()
+  await main.getByRole('link', { name: 'Sign In' }).click()
   await page.getByLabel('Email Address').fill(store.email.replace('owner', 'shopper'))
   await page.getByLabel('Password', { exact: true }).fill(store.password)
   await page.getByRole('button', { name: 'Sign In' }).click()

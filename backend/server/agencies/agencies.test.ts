@@ -189,6 +189,14 @@ test('an invitation, a sign-up and a supplier’s invitation each equip the new 
     ).toHaveLength(1)
 })
 
+test('deleting an invited merchant’s store takes its client record and invitation along', async () => {
+  const agency = await openAgency(backend)
+  await inviteMerchant(agency, 'gone@shop.test')
+  await accept({ token: linkFor('gone@shop.test'), email: 'gone@shop.test', store_name: 'Gone' })
+  await backend.database.query('delete from stores where agency_id = $1', [agency.id])
+  expect(await rpc(agency.owner.token, 'list_agency_invitations', { p_agency_id: agency.id })).toEqual([])
+})
+
 test('only owners touch owners and sections, and the last owner stays', async () => {
   const agency = await openAgency(backend)
   const { owner } = agency

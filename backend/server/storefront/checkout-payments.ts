@@ -49,18 +49,22 @@ export async function settlePayment(backend: Backend, reference: string): Promis
 }
 
 /** Finds payments that no browser reported: a closed tab, or a phone prompt approved after the window closed. */
-export async function settleOpenPayments(backend: Backend, checkoutId: string): Promise<void> {
+export async function settleOpenPayments(backend: Backend, checkoutId: string): Promise<PaymentStatus[]> {
   const payments = await backend.database.query<{ reference: string }>(
     `select reference from app.checkout_payments where checkout_id = $1 and status = 'open' order by created_at`,
     [checkoutId],
   )
-  for (const { reference } of payments) await settlePayment(backend, reference)
+  const statuses: PaymentStatus[] = []
+  for (const { reference } of payments) statuses.push(await settlePayment(backend, reference))
+  return statuses
 }
 
 /** Sends a whole payment back. The processor refuses a second refund, so a retry looks first. */
 export async function refundPayment(backend: Backend, reference: string): Promise<void> {
   const transaction = await findTransaction(backend, reference)
-  if (transaction?.status === 'success') await ask(backend, '/refund', { transaction: reference })
+  if (!transaction)
+    throw new Error(`Payment ${reference} is due a refund, but the processor does not know it.`)
+  if (transaction.status === 'success') await ask(backend, '/refund', { transaction: reference })
   await backend.database.query(`update app.checkout_payments set status = 'refunded' where reference = $1`, [
     reference,
   ])

@@ -14,7 +14,12 @@ export const expireCheckout = defineJob({
   payload,
   run: async ({ checkoutId }, { backend }) => {
     await settleOpenPayments(backend, checkoutId)
-    await release(backend, checkoutId)
+    // An attempt made meanwhile has queued its own expiry.
+    await backend.database.query(
+      `select app.release_checkout($1) where not exists (
+         select from app.checkout_payments where checkout_id = $1 and created_at > app.now() - interval '29 minutes')`,
+      [checkoutId],
+    )
   },
 })
 

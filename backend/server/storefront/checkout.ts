@@ -57,28 +57,46 @@ async function checkShares(
   for (const { store_id, share } of shares) await checkOrder(backend, store_id, { ...details, ...share })
 }
 
+/** Finds out whether orders that are about to be replaced have been paid after all. */
+async function settleEarlierAttempts(
+  backend: Backend,
+  key: string,
+  request: MultiStoreOrderRequest,
+  userId: string | null,
+) {
+  const earlier = await backend.database.query<{ id: string; is_retry: boolean }>(
+    `select id, request_key = $1 and request -> 'items' = $3::text::jsonb as is_retry from app.shop_checkouts
+     where status = 'open' and (request_key = $1 or held_for = ${SHOPPER})`,
+    [key, userId, JSON.stringify(request.items)],
+  )
+  for (const { id, is_retry } of earlier) {
+    const statuses = await settleOpenPayments(backend, id).catch(
+      withoutReason('We could not check your earlier payment attempt. Please try again in a moment.'),
+    )
+    if (is_retry || !statuses.includes('applied')) continue
+    throw new HttpError(
+      'already_paid',
+      'Your earlier payment went through, and its confirmation is on its way by email. Remove those items from your cart unless you want them again.',
+      409,
+    )
+  }
+}
+
 export async function placeCheckout(
   backend: Backend,
   key: string,
   request: MultiStoreOrderRequest,
   userId: string | null,
+  sender: string,
 ): Promise<MultiStoreOrderResult> {
   requireProcessor(backend)
-  const [earlier] = await backend.database.query<{ id: string }>(
-    `select id from app.shop_checkouts where request_key = $1 and status = 'open'`,
-    [key],
-  )
-  if (earlier) {
-    await settleOpenPayments(backend, earlier.id).catch(
-      withoutReason('We could not check your earlier payment attempt. Please try again in a moment.'),
-    )
-  }
+  await settleEarlierAttempts(backend, key, request, userId)
   await checkShares(backend, key, request, userId)
   const reference = makePaymentReference()
   const placed = await valueOfCall<Omit<MultiStoreOrderResult, 'reference' | 'public_key'>>(
     backend,
-    `app.place_checkout($3::uuid, $1::text::jsonb, ${SHOPPER}, $4)`,
-    [JSON.stringify(request), userId, key, reference],
+    `app.place_checkout($3::uuid, $1::text::jsonb, ${SHOPPER}, $4, $5)`,
+    [JSON.stringify(request), userId, key, reference, sender],
   )
   return { ...placed, reference, public_key: backend.settings.platformPaystackPublicKey ?? '' }
 }

@@ -33,9 +33,10 @@ const LOADING = <PageLoading label="Loading your account" />
 
 function Greeting({ profile }: { profile: MarketplaceCustomer }) {
   const orders = useQuery(orderHistoryQuery(profile)).data
+  const saved = useWishlist()
   const counters = {
     Orders: orders?.filter((order) => order.paymentStatus === 'paid').length ?? '—',
-    Saved: useWishlist().totalItems,
+    Saved: saved.totalItems || (saved.isLoading || saved.error ? '—' : 0),
   }
   return (
     <header className="flex flex-wrap items-center gap-x-4 gap-y-5 border-line border-b pb-6 sm:pb-8">

@@ -2,6 +2,7 @@ import { backendClient } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { roundToCents } from '@/foundation/money/money'
 import { isUnavailable } from '../account/guest-list'
+import { pendingCheckoutKey } from '../checkout/checkout-key'
 import { buildCartSummary, type CartSummary } from './cart-summary'
 import { guestLineId, readGuestCart, setGuestQuantity } from './guest-cart'
 
@@ -85,7 +86,10 @@ export const marketplaceCartService = {
    */
   async mergeCart(): Promise<{ productName: string; reason: string }[]> {
     const dropped = []
-    for (const item of readGuestCart()) {
+    const items = readGuestCart()
+    const p_key = pendingCheckoutKey()
+    if (items.length > 0 && p_key) unwrap(await backendClient.rpc('keep_checkout_hold', { p_key }))
+    for (const item of items) {
       try {
         await addLine(item)
       } catch (error) {

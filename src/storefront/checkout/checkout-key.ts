@@ -15,6 +15,15 @@ export function checkoutKey(): string {
   return remembered
 }
 
+/** The key of an earlier attempt to pay, if there was one. */
+export function pendingCheckoutKey(): string | undefined {
+  try {
+    return localStorage.getItem(STORAGE_KEY) ?? undefined
+  } catch {
+    return remembered
+  }
+}
+
 export function forgetCheckoutKey(): void {
   remembered = undefined
   try {

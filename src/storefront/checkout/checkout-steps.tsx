@@ -207,7 +207,13 @@ export function CheckoutSteps({ cart, userId, onConfirmed }: CheckoutStepsProps)
               }
             >
               <OrderReview order={order} mpesaPhone={choice.mpesaPhone} />
-              {payment.error && (
+              {payment.isUnconfirmed && (
+                <Notice tone="warning" title="Payment not confirmed">
+                  <p>{payment.error}</p>
+                  <p>When you pay again, we first check whether this payment went through.</p>
+                </Notice>
+              )}
+              {payment.error && !payment.isUnconfirmed && (
                 <Notice tone="danger" title="Order Failed">
                   {payment.error}
                 </Notice>

@@ -43,6 +43,9 @@ function StoreBlock({ group, quote, method }: { group: CartStoreGroup; quote?: S
           </Link>
           <div className="min-w-0 flex-1">
             <p className="line-clamp-2 font-medium text-ink">{product.product_name}</p>
+            {product.variant_name && product.variant_name !== 'Default' && (
+              <p className="text-ink-soft">{product.variant_name}</p>
+            )}
             <p className="text-ink-soft">Qty {line.quantity}</p>
           </div>
           <p className="text-ink tabular-nums">

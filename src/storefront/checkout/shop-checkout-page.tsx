@@ -1,9 +1,10 @@
 import { useState } from 'react'
 import { Navigate, useNavigate } from 'react-router'
 import { FailedState } from '@/ui/failed-state'
-import { Spinner } from '@/ui/spinner'
 import { useShopper } from '../account/use-shopper'
 import { useCart } from '../cart/use-cart'
+import { PageLoading } from '../frame/page-loading'
+import { useShopTitle } from '../frame/use-shop-title'
 import type { ConfirmedCheckout } from '../orders/checkout-types'
 import { CheckoutSteps } from './checkout-steps'
 import { OrderConfirmation } from './order-confirmation'
@@ -13,6 +14,7 @@ export default function ShopCheckoutPage() {
   const { userId } = useShopper()
   const navigate = useNavigate()
   const [confirmed, setConfirmed] = useState<ConfirmedCheckout>()
+  useShopTitle(confirmed ? 'Order Confirmed' : 'Checkout')
 
   const finish = async (checkout: ConfirmedCheckout) => {
     setConfirmed(checkout)
@@ -24,13 +26,7 @@ export default function ShopCheckoutPage() {
   if (confirmed) return <OrderConfirmation checkout={confirmed} isSignedIn={userId !== null} />
   if (cart?.items.length)
     return <CheckoutSteps key={userId} cart={cart} userId={userId} onConfirmed={finish} />
-  if (isLoading) {
-    return (
-      <p role="status" className="flex min-h-[60dvh] items-center justify-center gap-3 text-ink-soft">
-        <Spinner /> Loading Checkout
-      </p>
-    )
-  }
-  if (!cart && error) return <FailedState error={error} onRetry={refreshCart} className="py-24" />
+  if (isLoading) return <PageLoading label="Loading Checkout" />
+  if (!cart && error) return <FailedState title={error} onRetry={refreshCart} className="py-24" />
   return <Navigate to="/cart" replace />
 }

@@ -39,6 +39,9 @@ async function openPaystackPopup(placed: MultiStoreOrderResult, metadata: Record
   })
 }
 
+/** The window reported success but the backend has not confirmed it, so the money may have been taken. */
+class UnconfirmedPayment extends Error {}
+
 /** Null when the shopper closed the window without paying. */
 async function placeAndPay(request: MarketplacePaymentRequest): Promise<ConfirmedCheckout | null> {
   // Before anything is placed: orders that can't be paid would only hold stock.
@@ -50,7 +53,10 @@ async function placeAndPay(request: MarketplacePaymentRequest): Promise<Confirme
     throw new Error('The total has changed. Please review it and pay again.')
   }
   const isReported = await openPaystackPopup(placed, paymentMetadata(placed, request))
-  return isReported ? marketplaceOrderService.confirmMarketplacePayment(key, placed.reference) : null
+  if (!isReported) return null
+  return marketplaceOrderService.confirmMarketplacePayment(key, placed.reference).catch((error) => {
+    throw new UnconfirmedPayment(getEdgeErrorMessage(error, 'We could not check your payment just now.'))
+  })
 }
 
 /** Places a cart's orders and takes one payment for them. `onConfirmed` runs once the backend has the money. */
@@ -77,6 +83,7 @@ export function useMarketplacePayment(onConfirmed: (checkout: ConfirmedCheckout)
   return {
     processPayment: payment.mutate,
     isProcessing: payment.isPending,
+    isUnconfirmed: payment.error instanceof UnconfirmedPayment,
     wasClosed: payment.data === null,
     error: payment.error && describe(payment.error),
   }
