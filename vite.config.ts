@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
+import { preloadHints } from './scripts/preload-hints.ts'
 import { testWorkers } from './scripts/test-workers.ts'
 
 const src = fileURLToPath(new URL('./src', import.meta.url))
@@ -10,7 +11,7 @@ const src = fileURLToPath(new URL('./src', import.meta.url))
 if (process.env.VITEST) process.env.LC_ALL = 'en_US.UTF-8'
 
 export default defineConfig({
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), preloadHints()],
   resolve: { alias: { '@': src } },
   build: { outDir: 'dist/client', emptyOutDir: true, manifest: true, target: 'es2023' },
   test: {

@@ -4,7 +4,14 @@ import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-const SOURCES = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json']
+const SOURCES = [
+  'src',
+  'public',
+  'index.html',
+  'vite.config.ts',
+  'scripts/preload-hints.ts',
+  'package-lock.json',
+]
 const STAMP = 'dist/client.sha256'
 
 function filesOf(path: string): string[] {

@@ -71,7 +71,7 @@ create function check_store_is_open(store_id_param uuid, check_time_param timest
 returns jsonb language plpgsql stable security definer set search_path = public as $$
 declare
   shop stores := app.public_store(store_id_param);
-  zone text := coalesce(nullif(trim(shop.timezone), ''), 'America/New_York');
+  zone text := app.store_time_zone(shop.id);
   moment timestamp := coalesce(check_time_param, now()) at time zone zone;
   closure store_closure_exceptions;
   is_open boolean;

@@ -16,6 +16,12 @@ create function app.filter_values(list jsonb) returns text[] language sql immuta
     select value from jsonb_array_elements_text(case when jsonb_typeof(list) = 'array' then list end) limit 100) one
 $$;
 
+/** Filters are compared with every row, so their size is part of a request's cost. */
+create function app.require_short_filters(filters jsonb) returns void language plpgsql immutable as $$
+begin
+  if length(filters::text) > 10000 then raise exception 'Too many filters' using errcode = '22023'; end if;
+end $$;
+
 /** Stores within the filters' radius, or all without a position. Their points are rounded as in `seen.stores`. */
 create function app.stores_in_reach(filters jsonb) returns table (id uuid, distance_meters integer)
 language plpgsql stable set search_path = public as $$
@@ -27,7 +33,9 @@ begin
   return query
   select s.id, d.meters
   from app.selling_stores s,
-    app.distance_meters(round(s.latitude::numeric, 3), round(s.longitude::numeric, 3), lat, lng) d (meters)
+    -- One seller's impossible point must not fail everybody's search.
+    lateral (select case when abs(s.latitude) <= 90 and abs(s.longitude) <= 180 then
+      app.distance_meters(round(s.latitude::numeric, 3), round(s.longitude::numeric, 3), lat, lng) end) d (meters)
   where (lat is null or d.meters <= coalesce((filters ->> 'radiusMeters')::numeric, 10000))
     and (filters -> 'deliveryOnly' is distinct from 'true' or s.allow_delivery is not false);
 end $$;
@@ -81,6 +89,7 @@ declare
   ids uuid[];
   total integer;
 begin
+  perform app.require_short_filters(p_filters);
   -- Whole stores are priced only when the price decides what is on the page, and only those that have rules.
   execute format($query$
     with reach as materialized (select * from app.stores_in_reach($1)),
@@ -156,6 +165,7 @@ create function storefront_facet(p_facet text, p_filters jsonb default '{}')
 returns table (name text, product_count integer, image text)
 language plpgsql stable security definer set search_path = public as $$
 begin
+  perform app.require_short_filters(p_filters);
   return query execute format(
     'select %1$I, count(*)::integer, min(variant_image) from marketplace_products_view m
      where %1$I <> '''' and %2$s group by 1 order by 2 desc, 1 limit 200',
@@ -186,6 +196,7 @@ declare
   town text := lower(nullif(left(p_filters ->> 'city', 200), ''));
   category text := p_filters ->> 'category';
 begin
+  perform app.require_short_filters(p_filters);
   return (
     with matching as materialized (
       select s.*, r.distance_meters from app.selling_stores s join app.stores_in_reach(p_filters) r using (id)
@@ -212,8 +223,9 @@ begin
         'country', s.country, 'full_address', s.full_address, 'phone', s.phone, 'email', s.email,
         'website', s.website, 'business_hours', s.settings -> 'business_hours',
         'latitude', round(s.latitude::numeric, 3), 'longitude', round(s.longitude::numeric, 3),
-        'distance_meters', s.distance_meters, 'timezone', s.timezone, 'min_delivery_amount', s.min_delivery_amount,
-        'min_pickup_amount', s.min_pickup_amount, 'accept_orders_when_closed', s.accept_orders_when_closed,
+        'distance_meters', s.distance_meters, 'timezone', app.store_time_zone(s.id),
+        'min_delivery_amount', s.min_delivery_amount, 'min_pickup_amount', s.min_pickup_amount,
+        'accept_orders_when_closed', s.accept_orders_when_closed,
         'verified', true, 'status', check_store_is_open(s.id), 'product_count', goods.listed, 'cover_url', goods.cover,
         'total_orders', (select count(*) from online_orders o where o.store_id = s.id and o.environment = 'production'))
       order by s.place), '[]'))

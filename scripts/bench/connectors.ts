@@ -1,7 +1,13 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { registryOf } from '../../backend/server/jobs/registry.ts'
+import { startWorker } from '../../backend/server/jobs/worker.ts'
+import { forwardEvent } from '../../backend/server/klaviyo/klaviyo.jobs.ts'
+import { requeueJob } from '../../backend/server/quickbooks/quickbooks.jobs.ts'
 import { openTestBackend } from '../../backend/testing/backend.ts'
 import { connectorOf, routeToStandIn } from '../../backend/testing/connectors.ts'
 import { runJobs } from '../../backend/testing/jobs.ts'
 import { KLAVIYO_HOSTS, KLAVIYO_KEY, openKlaviyo } from '../../backend/testing/klaviyo.ts'
+import { addProduct } from '../../backend/testing/past-sales.ts'
 import prepare from '../../backend/testing/prepare.ts'
 import { openQuickBooks, QUICKBOOKS_HOSTS, REALM_ID } from '../../backend/testing/quickbooks.ts'
 import { openLargeStore } from '../open-large-store.ts'
@@ -10,8 +16,13 @@ import fillCustomers from './large-store/customers.ts'
 import fillInventory from './large-store/inventory.ts'
 import fillSales from './large-store/sales.ts'
 
-/** The first Klaviyo and QuickBooks syncs of the large store, and the longest that each keeps the database from a till. */
+const PAUSE_MS = 500
+
+const since = (start: number) => Math.ceil(performance.now() - start)
+
+/** The first Klaviyo and QuickBooks syncs of the large store, while a till sells. */
 export async function benchConnectors(): Promise<string[]> {
+  console.log('  Filling the store and its journal of 200,000 entries, which takes minutes…')
   await prepare()
   const [backend, klaviyo, intuit] = await Promise.all([openTestBackend(), openKlaviyo(), openQuickBooks()])
   try {
@@ -19,10 +30,24 @@ export async function benchConnectors(): Promise<string[]> {
     routeToStandIn(backend, KLAVIYO_HOSTS, klaviyo)
     routeToStandIn(backend, QUICKBOOKS_HOSTS, intuit)
     const shop = await openLargeStore(backend, [fillCustomers, fillInventory, fillSales, fillAccounting])
+    const [mug] = await addProduct(backend, shop.id, {
+      name: 'Mug',
+      variants: [{ name: 'Blue', price: 250, cost: 100, stock: 100_000 }],
+    })
+    const sale = { total: 250, payment_method: 'cash', items: [{ variant_id: mug?.id, quantity: 1 }] }
+    const till = backend.client(shop.token)
+    const sell = () => till.rpc('create_pos_sale', { p_store_id: shop.id, p_payload: sale }).throwOnError()
+    await sell()
+    await runJobs(backend)
 
     const books = connectorOf(backend, shop, 'quickbooks')
     await books.finish(await books.start(), { realm_id: REALM_ID })
+    const { accounts } = await books.call('suggest_map')
+    await books.call('save_map', {
+      mappings: accounts.map((account: object) => ({ ...account, external_account_id: '2' })),
+    })
     await connectorOf(backend, shop, 'klaviyo-oauth').call('save_key', { api_key: KLAVIYO_KEY })
+
     let longest = 0
     const query = database.query.bind(database)
     database.query = (...statement) => {
@@ -34,7 +59,15 @@ export async function benchConnectors(): Promise<string[]> {
     const steps = {
       'Klaviyo, the backfill': () =>
         connectorOf(backend, shop, 'klaviyo-sync').call('', { mode: 'backfill' }),
-      'QuickBooks, queueing the journal': async () => `${(await runJobs(backend)).length} batches`,
+      'QuickBooks, queueing the journal': async () => {
+        // The real worker, which gives requests their turn between batches. No schedule fires.
+        const stop = await startWorker(backend, registryOf([requeueJob, forwardEvent]))
+        const isQueueing = async () =>
+          (await query('select from app.jobs where name = $1', [requeueJob.name])).length > 0
+        while (await isQueueing()) await sleep(PAUSE_MS)
+        await stop()
+        return 'done'
+      },
       'QuickBooks, one batch': () => books.call('sync_now'),
       'QuickBooks, the counts': () => books.call('status'),
     }
@@ -42,9 +75,20 @@ export async function benchConnectors(): Promise<string[]> {
     for (const [name, step] of Object.entries(steps)) {
       longest = 0
       const began = performance.now()
-      const result = JSON.stringify(await step())
+      let took = 0
+      const running = step().finally(() => {
+        took = since(began)
+      })
+      const waits: number[] = []
+      while (!took) {
+        const due = performance.now() + PAUSE_MS
+        await sleep(PAUSE_MS)
+        await sell()
+        waits.push(since(due))
+      }
       lines.push(
-        `${name}: ${(performance.now() - began).toFixed(0)} ms, longest query ${longest.toFixed(0)} ms, ${result}`,
+        `${name}: ${took} ms, ${JSON.stringify(await running)}`,
+        `  longest query ${Math.ceil(longest)} ms; slowest of ${waits.length} sales ${Math.max(...waits)} ms`,
       )
     }
     return lines

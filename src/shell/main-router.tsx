@@ -37,7 +37,7 @@ function Session({ children }: { children: ReactNode }) {
   return <AuthProvider refreshStores={refreshStores}>{children}</AuthProvider>
 }
 
-export function MainRouter() {
+export default function MainRouter() {
   const { pathname } = useLocation()
   useEffect(() => {
     installGlobalErrorCapture()

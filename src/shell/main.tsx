@@ -7,10 +7,11 @@ import { loadable } from '@/foundation/runtime/load-page'
 import { isNativeShell } from '@/foundation/runtime/shell-kind'
 import '@/ui/theme.css'
 import { finishBoot, scheduleDesktopShowFallback, skipLaunchPanel } from './launch'
-import { MainRouter } from './main-router'
 import { RootErrorBoundary } from './root-error-boundary'
 import { getSurfaceMode, useHashRouting } from './surface'
 
+// Neither surface loads the other's code. `scripts/preload-hints.ts` keeps that from costing a round trip.
+const MainRouter = loadable(() => import('./main-router'))
 const ShopRoutes = loadable(async () => {
   const shop = await import('@/storefront/shop-routes')
   await shop.preloadShopPage(window.location.pathname)
@@ -30,7 +31,9 @@ function AppRoot() {
       ) : (
         <QueryClientProvider client={appQueryClient}>
           <AppRouter>
-            <MainRouter />
+            <Suspense>
+              <MainRouter />
+            </Suspense>
           </AppRouter>
         </QueryClientProvider>
       )}
@@ -60,12 +63,12 @@ function render() {
       </StrictMode>,
     )
   }
+  // In the second frame from here the first screen has been painted.
+  requestAnimationFrame(() => requestAnimationFrame(finishBoot))
 }
 
-if (getSurfaceMode() === 'shop') {
-  skipLaunchPanel()
-  // React holds back what has suspended for 300 ms. After a failure, rendering tries again and reports it.
-  ShopRoutes.load().then(render, render)
-} else render()
-// In the second frame from here the first screen has been painted.
-requestAnimationFrame(() => requestAnimationFrame(finishBoot))
+const isShop = getSurfaceMode() === 'shop'
+if (isShop) skipLaunchPanel()
+const Surface = isShop ? ShopRoutes : MainRouter
+// React holds back what has suspended for 300 ms. After a failure, rendering tries again and reports it.
+Surface.load().then(render, render)

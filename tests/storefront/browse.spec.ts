@@ -49,3 +49,23 @@ test('a list that fails to load says so and recovers', async ({ page }) => {
   await page.getByRole('button', { name: 'Try Again' }).click()
   await expect(page.getByRole('article').filter({ hasText: 'Lemongrass Soap' })).toBeVisible()
 })
+
+test('a shopper on a phone filters in a sheet, and a product opens before the backend answers', async ({
+  page,
+}) => {
+  const scripts: string[] = []
+  page.on('request', (request) => scripts.push(request.url()))
+  await page.setViewportSize({ width: 390, height: 844 })
+  await page.goto(onHost('shop', '/products'))
+  await page.getByRole('button', { name: 'Filters' }).click()
+  await page.getByRole('dialog').getByLabel('Skincare').click()
+  await page.getByRole('button', { name: /^Show \d+ Items/ }).click()
+  await expect(page).toHaveURL(/category=Skincare/)
+
+  await page.getByRole('contentinfo').getByRole('link', { name: 'All Products' }).click()
+  await expect(page.getByRole('heading', { name: 'Marketplace' })).toBeInViewport()
+  await page.route('**/rpc/storefront_listings', () => undefined)
+  await page.getByRole('article').first().getByRole('link').click()
+  await expect(page.getByRole('button', { name: 'Add to Bag' })).toBeVisible()
+  expect(scripts.filter((url) => /main-router|surface-routes|use-auth|use-store-/.test(url))).toEqual([])
+})

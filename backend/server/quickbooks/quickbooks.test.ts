@@ -103,6 +103,23 @@ test('earlier entries are skipped until their accounts are mapped, and reconnect
   expect(intuit.requests.filter(({ path }) => path.endsWith('/journalentry'))).toHaveLength(2)
 })
 
+test('a new sale is posted ahead of the backlog', async () => {
+  const { intuit, call, connect, sell, mapAccounts } = await openStore()
+  await sell()
+  await connect()
+  await mapAccounts()
+  await runJobs(backend)
+  await sell()
+  await call('sync_now')
+  const [newest] = await backend.database.query<{ entry_number: string }>(
+    'select entry_number from journal_entries order by created_at desc limit 1',
+  )
+  expect([...intuit.entries.values()]).toMatchObject([
+    { PrivateNote: expect.stringContaining(newest?.entry_number ?? 'none') },
+    {},
+  ])
+})
+
 test('a refused entry fails without holding up the next, and "Sync now" tries it again', async () => {
   const { intuit, call, connect, sell, mapAccounts, queue } = await openStore()
   await connect()

@@ -8,6 +8,7 @@ const ATTEMPTS = 10
 
 const isPostable = ({ lines }: QueuedEntry) => lines.length > 0 && lines.every((line) => line.accountId)
 
+/** Newest first, so that today's sales don't wait for hours behind the first copy of the journal. */
 function waitingEntries({ backend, storeId, realmId }: Company) {
   return backend.database.query<QueuedEntry>(
     `select q.entry_id, q.request_id, e.entry_date::text as date,
@@ -15,8 +16,8 @@ function waitingEntries({ backend, storeId, realmId }: Company) {
      from (
        select * from app.quickbooks_entries
        where store_id = $1 and realm_id = $2 and status = 'pending' and due_at <= app.now()
-       order by due_at limit ${ENTRIES_READ}
-     ) q join journal_entries e on e.id = q.entry_id order by q.due_at`,
+       order by due_at desc limit ${ENTRIES_READ}
+     ) q join journal_entries e on e.id = q.entry_id order by q.due_at desc`,
     [storeId, realmId],
   )
 }

@@ -1,3 +1,4 @@
+import { inspect } from 'node:util'
 import { afterAll, expect, test, vi } from 'vitest'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import { moveClock, runJobs } from '../../../backend/testing/jobs.ts'
@@ -205,7 +206,8 @@ test('the till charges the quoted tax and no other, a return reverses it, and an
   expect(await quoteAutomaticTax(cart)).toBeNull()
 })
 
-test('a refused credential is not kept, and none comes back or stands in clear', async () => {
+test('a refused credential is not kept, and none comes back, stands in clear or reaches a log', async () => {
+  const consoles = (['log', 'warn', 'error'] as const).map((level) => vi.spyOn(console, level))
   const id = await openStore()
   const saves = [
     [RESEND.api_key, () => messages.saveResend(id, RESEND)],
@@ -224,10 +226,59 @@ test('a refused credential is not kept, and none comes back or stands in clear',
   expect(settings).toMatchObject([
     { notification_provider: 'resend', shippo_configured: true, avalara_configured: true },
   ])
-  expect(JSON.stringify([seen, settings, await sql('select * from app.secrets')])).not.toContain('SECRET')
+
+  // Providers also repeat a credential when they refuse it later: in a test message, a job and a quote.
+  const refuse = (secret: string) =>
+    provider.failNext(Response.json({ message: `${secret} has lapsed` }, { status: 401 }))
+  refuse(TWILIO.auth_token)
+  await expect(messages.sendTestMessage(id, { channel: 'sms', to: '+15550001111' })).rejects.toThrow(
+    /^(?!.*SECRET).*has lapsed/,
+  )
+  refuse(RESEND.api_key)
+  await backendClient
+    .from('customers')
+    .insert({ store_id: id, name: 'Ada', email: 'ada@lapsed.test' })
+    .throwOnError()
+  await runJobs(backend)
+  expect(await activityOf(id)).toMatchObject([
+    { status: 'failed', error: expect.stringContaining('has lapsed') },
+  ])
+  refuse(AVALARA.licenseKey)
+  const lines = [{ quantity: 1, amount: 5, item_code: 'tea' }]
+  expect(await quoteAutomaticTax({ storeId: id, shipTo: { country: 'US' }, lines })).toBeNull()
+
+  await expect
+    .poll(async () => JSON.stringify(await sql('select * from system_error_logs')))
+    .toContain('has lapsed')
+  for (const table of [
+    'app.secrets',
+    'app.jobs',
+    'audit_log',
+    'system_error_logs',
+    'customer_message_activity',
+  ])
+    seen.push(await sql(`select * from ${table}`))
+  const logged = consoles.flatMap((spy) => spy.mock.calls)
+  expect(inspect(logged)).toContain('avalara quote')
+  expect(JSON.stringify([seen, settings]) + inspect(logged, { depth: null })).not.toContain('SECRET')
 
   await messages.disconnectSender(id, 'resend')
   expect(await getIntegrationSettings(id)).toMatchObject([
     { notification_provider: 'twilio', resend_configured: false },
   ])
+})
+
+test("another store's owner can neither read nor change a connector", async () => {
+  const id = await openStore()
+  await messages.saveResend(id, RESEND)
+  await openStore()
+  const refused = [
+    () => activityOf(id),
+    () => messages.disconnectSender(id, 'resend'),
+    () => messages.sendTestMessage(id, { channel: 'email', to: 'eve@rival.test' }),
+    () => saveShippoSettings(id, SHIPPO),
+    () => saveAvalaraSettings(id, AVALARA),
+    () => callConnector(id, 'manage-api-keys', { action: 'create', environment: 'production', store_id: id }),
+  ]
+  for (const call of refused) await expect(call()).rejects.toMatchObject({ cause: { code: 'forbidden' } })
 })

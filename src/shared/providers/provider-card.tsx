@@ -2,6 +2,7 @@ import type { LucideIcon } from 'lucide-react'
 import { type ReactNode, useId, useState } from 'react'
 import { CardHeading } from '@/shared/providers/card-heading'
 import { Badge } from '@/ui/badge'
+import { cn } from '@/ui/cn'
 import { ToggleSwitch } from '@/ui/toggle-switch'
 
 export interface ProviderCardProps {
@@ -38,7 +39,7 @@ export function ProviderCard(props: ProviderCardProps) {
   const hasSettings = isOn && Boolean(props.children)
   return (
     <section aria-labelledby={id} className="rounded-xl border border-line bg-surface">
-      <div className="flex flex-wrap items-start gap-x-4 gap-y-3 px-5 py-4">
+      <div className={cn('flex items-start gap-x-4 gap-y-3 px-5 py-4', onToggleInStore && 'flex-wrap')}>
         <CardHeading
           id={id}
           title={title}

@@ -146,8 +146,8 @@ test.each([
 test('a rejected product is off sale until a later submission is approved', async () => {
   const review = (status: string) =>
     run(
-      `with r as (insert into merchant_listing_reviews (merchant_store_id, submitted_at)
-         select $1, now() + count(*) * interval '1 hour' from merchant_listing_reviews returning id)
+      `with r as (insert into merchant_listing_reviews (merchant_store_id, status, submitted_at)
+         select $1, $3, now() + count(*) * interval '1 hour' from merchant_listing_reviews returning id)
        insert into merchant_listing_items (review_id, product_id, status) select id, $2, $3 from r`,
       nairobi,
       kettle,
@@ -170,6 +170,13 @@ test('the directory finds stores by distance, text and slug', async () => {
   expect(await stores.getStoreByCode('%')).toBeNull()
 })
 
+test("one seller's impossible zone or point does not fail the directory", async () => {
+  await run(`update stores set timezone = 'Mars/Olympus', latitude = 'Infinity' where id = $1`, nairobi)
+  const totals = [(await stores.getAllStores()).total, (await stores.getAllStores(NEAR_MOMBASA)).total]
+  await run('update stores set timezone = null, latitude = -1.2998 where id = $1', nairobi)
+  expect(totals).toEqual([2, 1])
+})
+
 test('visitors get no private columns and cannot query the catalogue freely', async () => {
   const answers = JSON.stringify([await products.getAllProducts(), await stores.getAllStores()])
   expect(answers).not.toMatch(/cost|owner|token|stripe|settings/)
@@ -177,4 +184,8 @@ test('visitors get no private columns and cannot query the catalogue freely', as
   expect((await backendClient.from('marketplace_products_view').select()).error).not.toBeNull()
   const tooMany = await backendClient.rpc('storefront_listings', { p_product_ids: Array(101).fill(kettle) })
   expect(tooMany.error?.code).toBe('22023')
+  const long = 'x'.repeat(10_000)
+  await expect(products.getAllProducts({ brands: [long] })).rejects.toThrow('Too many filters')
+  await expect(products.getAvailableBrands({ categories: [long] })).rejects.toThrow('Too many filters')
+  await expect(stores.getStoreByCode(long)).rejects.toThrow('Too many filters')
 })

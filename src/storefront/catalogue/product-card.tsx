@@ -1,12 +1,12 @@
 import { MapPin, Plus } from 'lucide-react'
-import { Link } from 'react-router'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { PICTURE_TAG } from '../frame/shop-styles'
 import { formatKilometres } from '../location/shopper-position'
 import { ProductImage } from './product-image'
+import { ProductLink } from './product-link'
 import { ProductPrice } from './product-price'
-import { isOnSale, type MarketplaceProductViewRow, productPath, variantLabel } from './product-row'
+import { isOnSale, type MarketplaceProductViewRow, variantLabel } from './product-row'
 import { useAddToCart } from './use-add-to-cart'
 import { WishlistHeart } from './wishlist-heart'
 
@@ -14,20 +14,24 @@ export type ViewMode = 'grid' | 'list'
 type CardProps = { product: MarketplaceProductViewRow }
 
 const SALE_TAG = cn(PICTURE_TAG, 'bg-danger text-white')
-/** Where there is a mouse, a control waits for it or for the keyboard's focus. */
-const ON_HOVER =
-  'transition-opacity pointer-fine:opacity-0 group-focus-within:opacity-100! group-hover:opacity-100!'
+const OVER_PICTURE = cn(
+  // On touch the disc is smaller than its target, so that it covers little of the picture.
+  'absolute z-10 rounded-full border-transparent bg-surface bg-clip-padding pointer-coarse:border-5',
+  // Where there is a mouse, a control waits for it or for the keyboard's focus.
+  'transition-opacity pointer-fine:opacity-0 group-focus-within:opacity-100! group-hover:opacity-100!',
+)
 
 /** Its link covers the whole card; the buttons lie above it. */
 function CardName({ product }: CardProps) {
   return (
-    <h3 className="truncate font-medium text-ink">
-      <Link
-        to={productPath(product)}
-        className="outline-none after:absolute after:inset-0 after:rounded-xl focus-visible:after:ring-2 focus-visible:after:ring-brand-600"
+    <h3 className="font-medium text-ink">
+      <ProductLink
+        product={product}
+        className="flex gap-1 outline-none after:absolute after:inset-0 after:rounded-xl focus-visible:after:ring-2 focus-visible:after:ring-brand-600"
       >
-        {product.product_name} <span className="font-normal text-ink-soft">{variantLabel(product)}</span>
-      </Link>
+        <span className="truncate">{product.product_name}</span>{' '}
+        <span className="max-w-1/2 shrink-0 truncate font-normal text-ink-soft">{variantLabel(product)}</span>
+      </ProductLink>
     </h3>
   )
 }
@@ -59,7 +63,7 @@ function GridTile({ product }: CardProps) {
         </div>
         <WishlistHeart
           product={product}
-          className={cn('absolute top-1.5 right-1.5 z-10 pointer-fine:bg-surface', ON_HOVER)}
+          className={cn('top-1 right-1 pointer-fine:top-2 pointer-fine:right-2', OVER_PICTURE)}
         />
         {product.in_stock && (
           <Button
@@ -67,8 +71,8 @@ function GridTile({ product }: CardProps) {
             icon={<Plus />}
             onClick={() => add(1)}
             className={cn(
-              'absolute right-2 bottom-2 z-10 rounded-full border-transparent px-0 shadow-sm pointer-fine:left-2',
-              ON_HOVER,
+              'right-1 bottom-1 px-0 shadow-none pointer-fine:inset-x-2 pointer-fine:bottom-2',
+              OVER_PICTURE,
             )}
           >
             <span className="pointer-coarse:sr-only">Quick Add</span>

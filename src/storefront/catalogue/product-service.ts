@@ -62,6 +62,11 @@ const getProductVariants = (productId: string) => readListings({ p_product_ids: 
 /** A bare product id stands for its default variant. */
 const getProductById = async (productId: string) => (await getProductVariants(productId))[0] ?? null
 
+async function relatedTo({ product_id, category_name }: MarketplaceProductViewRow, limit: number) {
+  if (!category_name) return []
+  return firstProducts({ categories: [category_name], exceptProductId: product_id, inStockOnly: true, limit })
+}
+
 /** Reads what is on sale, at the prices that this shopper would be charged. */
 export const marketplaceProductService = {
   getAllProducts,
@@ -83,9 +88,8 @@ export const marketplaceProductService = {
     getAllProducts({ tags: [tag], inStockOnly: true, limit, offset }),
 
   async getRelatedProducts(productId: string, limit = 6) {
-    const category = (await getProductById(productId))?.category_name
-    if (!category) return []
-    return firstProducts({ categories: [category], exceptProductId: productId, inStockOnly: true, limit })
+    const product = await getProductById(productId)
+    return product ? relatedTo(product, limit) : []
   },
 
   async getAvailableCategories({ storeId, inStockOnly }: MarketplaceProductFilters = {}) {
@@ -138,8 +142,8 @@ export const productQuery = (slug: string) =>
   catalogueQuery(['product', slug], () => service.getProductBySlug(slug))
 export const variantsQuery = (productId: string) =>
   catalogueQuery(['variants', productId], () => getProductVariants(productId))
-export const relatedProductsQuery = (productId: string) =>
-  catalogueQuery(['related', productId], () => service.getRelatedProducts(productId, 4))
+export const relatedProductsQuery = (product: MarketplaceProductViewRow) =>
+  catalogueQuery(['related', product.product_id], () => relatedTo(product, 4))
 export const featuredProductsQuery = catalogueQuery(['featured'], () => service.getFeaturedProducts(8))
 export const newArrivalsQuery = catalogueQuery(['arrivals'], () => service.getNewArrivals(8))
 export const categoriesQuery = (inStockOnly: boolean) =>

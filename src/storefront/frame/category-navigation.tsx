@@ -20,6 +20,7 @@ export function CategoryNavigation() {
     <nav
       ref={nav}
       aria-label="Categories"
+      className="relative border-line border-b max-md:z-20"
       onClick={closeOnLink}
       onKeyDown={({ key }) => key === 'Escape' && close()}
     >

@@ -1,14 +1,15 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { Search, X } from 'lucide-react'
 import { type FormEvent, useRef, useState } from 'react'
-import { Link, useNavigate } from 'react-router'
+import { useNavigate } from 'react-router'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
 import { ProductImage } from '../catalogue/product-image'
-import { productPath, variantLabel } from '../catalogue/product-row'
+import { ProductLink } from '../catalogue/product-link'
+import { variantLabel } from '../catalogue/product-row'
 import { productsQuery } from '../catalogue/product-service'
 import { formatKes } from './format-kes'
 import { useOutsidePress } from './use-outside-press'
@@ -72,9 +73,9 @@ export function SearchAutocomplete({ className }: { className?: string }) {
               <>
                 <p className="px-2 py-1 font-medium text-ink-faint text-xs">Products</p>
                 {suggestions.map((product) => (
-                  <Link
+                  <ProductLink
                     key={product.variant_id}
-                    to={productPath(product)}
+                    product={product}
                     onClick={() => {
                       setText('')
                       close()
@@ -89,7 +90,7 @@ export function SearchAutocomplete({ className }: { className?: string }) {
                       </span>
                     </span>
                     <span className="font-medium tabular-nums">{formatKes(product.final_price)}</span>
-                  </Link>
+                  </ProductLink>
                 ))}
                 <button
                   type="submit"

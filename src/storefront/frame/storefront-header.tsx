@@ -32,8 +32,14 @@ export function StorefrontHeader() {
   const wishlist = useWishlist()
   const { placeName } = useShopperLocation()
   return (
-    <header className="sticky top-0 z-30 border-line border-b bg-surface">
-      <div className={cn(PAGE_WIDTH, 'flex flex-wrap items-center gap-x-6 gap-y-1 pt-1.5 md:pt-3')}>
+    // On phones only the top rows stay in view; the categories scroll away with the page.
+    <header className="sticky top-0 z-30 bg-surface max-md:contents">
+      <div
+        className={cn(
+          PAGE_WIDTH,
+          'top-0 z-30 flex flex-wrap items-center gap-x-6 gap-y-1 bg-surface pt-1.5 max-md:sticky max-md:pb-2 md:pt-3',
+        )}
+      >
         <ShopBrand />
         <p className="flex items-center gap-1.5 text-xs leading-tight max-lg:hidden">
           <MapPin aria-hidden="true" className="size-4 text-ink-faint" />

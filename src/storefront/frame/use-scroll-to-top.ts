@@ -1,12 +1,14 @@
 import { useEffect } from 'react'
 import { useLocation, useNavigationType } from 'react-router'
 
-/** Following a link to another page starts at its top; going back keeps the browser's position. */
+/** The navigation state of a change made within a page, such as ticking a filter. */
+export const KEEP_SCROLL = 'keep-scroll'
+
+/** Following a link starts at the page's top, also when only its query differs; going back keeps the position. */
 export function useScrollToTop(): void {
-  const { pathname } = useLocation()
+  const location = useLocation()
   const isLink = useNavigationType() === 'PUSH'
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new path is a new page.
   useEffect(() => {
-    if (isLink) window.scrollTo(0, 0)
-  }, [pathname])
+    if (isLink && location.state !== KEEP_SCROLL) window.scrollTo(0, 0)
+  }, [isLink, location])
 }

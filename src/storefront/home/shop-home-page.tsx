@@ -66,7 +66,13 @@ function NearYou() {
   })
   return (
     <section className="space-y-6">
-      <LocationFilter className="justify-center" />
+      <div className="flex flex-wrap items-center justify-between gap-4 rounded-xl bg-canvas p-5 sm:px-12 sm:py-8">
+        <div>
+          <h2 className="font-semibold text-base sm:text-lg">Find Stores Near You</h2>
+          <p className="text-ink-soft">Set your location to discover nearby stores</p>
+        </div>
+        <LocationFilter />
+      </div>
       {near && (
         <div>
           <SectionHeading

@@ -2,6 +2,8 @@ import { useQuery } from '@tanstack/react-query'
 import { Link } from 'react-router'
 import { buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { Skeleton } from '@/ui/skeleton'
+import { ProductImage } from '../catalogue/product-image'
 import { catalogueStatsQuery } from '../catalogue/product-service'
 import { StoreLogo } from '../stores/store-logo'
 import { featuredStoresQuery, storePath } from '../stores/store-service'
@@ -19,7 +21,7 @@ function Figure({ count, label }: { count: number | undefined; label: string }) 
 }
 
 export function StoreSpotlight() {
-  const { data: stores } = useQuery(featuredStoresQuery)
+  const { data: stores, isPending } = useQuery(featuredStoresQuery)
   const { data: stats } = useQuery(catalogueStatsQuery)
   return (
     <section className="grid items-center gap-8 rounded-xl bg-ink p-5 sm:p-12 lg:grid-cols-2">
@@ -38,19 +40,23 @@ export function StoreSpotlight() {
         </Link>
       </div>
       <div className="grid grid-cols-2 gap-3 sm:gap-4">
+        {isPending && [1, 2, 3, 4].map((n) => <Skeleton key={n} className="h-64 rounded-xl opacity-15" />)}
         {stores?.map((store) => (
           <Link
             key={store.id}
             to={storePath(store.store_code)}
-            className="focus-ring min-w-0 rounded-xl bg-surface p-3 transition-transform motion-safe:animate-rise motion-safe:hover:-translate-y-1 sm:p-5"
+            className="focus-ring min-w-0 overflow-hidden rounded-xl bg-surface transition-transform motion-safe:animate-rise motion-safe:hover:-translate-y-1"
           >
-            <div className="mb-4 flex items-start justify-between sm:mb-8">
-              <StoreLogo store={store} />
-              <OpenBadge store={store} />
+            <ProductImage src={store.cover_url} alt="" className="aspect-square w-full sm:aspect-3/2" />
+            <div className="px-3 pb-3 sm:px-4 sm:pb-4">
+              <div className="-mt-6 mb-2 flex items-end justify-between">
+                <StoreLogo store={store} />
+                <OpenBadge store={store} />
+              </div>
+              <h3 className="font-semibold sm:text-base">{store.store_name}</h3>
+              <p className="text-ink-soft">{store.city || 'Online Store'}</p>
+              <NextOpening store={store} />
             </div>
-            <h3 className="font-semibold sm:text-base">{store.store_name}</h3>
-            <p className="text-ink-soft">{store.city || 'Online Store'}</p>
-            <NextOpening store={store} />
           </Link>
         ))}
       </div>

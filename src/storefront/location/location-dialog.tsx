@@ -16,6 +16,7 @@ export default function LocationDialog({ onClose }: { onClose: () => void }) {
       title="Find Stores Near You"
       description="Set your location to discover nearby stores"
       onClose={onClose}
+      closeLabel="Close location filter"
       bodyClassName="space-y-4"
       footer={
         <Button variant="primary" size="lg" className="w-full" disabled={!location} onClick={onClose}>

@@ -67,7 +67,7 @@ function StoreView({ store }: { store: DirectoryStore }) {
     }),
   )
   return (
-    <div className={cn(PAGE_WIDTH, 'space-y-8 py-6 sm:py-10')}>
+    <div className={cn(PAGE_WIDTH, 'space-y-5 py-5 sm:space-y-8 sm:py-10')}>
       <StoreHeading store={store} />
       <section>
         <h2 className="font-semibold">About the Brand</h2>
@@ -75,7 +75,7 @@ function StoreView({ store }: { store: DirectoryStore }) {
           {store.description ||
             `Welcome to the official ${store.store_name} store on Brellix. Discover our collection of premium products.`}
         </p>
-        <p className="mt-3 flex flex-wrap gap-1.5">
+        <p className="mt-3 flex flex-wrap gap-1.5 max-sm:hidden">
           {categories.slice(0, 6).map((name) => (
             <Badge key={name}>{name}</Badge>
           ))}

@@ -24,7 +24,7 @@ export function StoreFacts({ store }: { store: DirectoryStore }) {
   const { phone, email, min_delivery_amount: delivery, min_pickup_amount: pickup } = store
   const website = store.website && /^https?:\/\//i.test(store.website) ? store.website : null
   return (
-    <div className="grid grid-cols-2 gap-6 border-line border-y py-6 lg:grid-cols-4">
+    <div className="grid grid-cols-2 gap-4 border-line border-y py-4 sm:gap-6 sm:py-6 lg:grid-cols-4">
       <Fact title="Store Status">
         <Status {...store.status} />
         <NextOpening store={store} />
@@ -43,21 +43,23 @@ export function StoreFacts({ store }: { store: DirectoryStore }) {
       {(phone || email || website) && (
         <div className="max-sm:col-span-2">
           <Fact title="Contact & Info">
-            {phone && (
-              <a href={`tel:${phone.replace(/[^+\d]/g, '')}`} className={TEXT_LINK}>
-                <Phone aria-hidden="true" /> {phone}
-              </a>
-            )}
-            {email && (
-              <a href={`mailto:${email}`} className={TEXT_LINK}>
-                <Mail aria-hidden="true" /> {email}
-              </a>
-            )}
-            {website && (
-              <a href={website} target="_blank" rel="noreferrer" className={TEXT_LINK}>
-                <Globe aria-hidden="true" /> Visit Website
-              </a>
-            )}
+            <div className="flex flex-wrap gap-x-5 lg:flex-col lg:gap-y-1">
+              {phone && (
+                <a href={`tel:${phone.replace(/[^+\d]/g, '')}`} className={TEXT_LINK}>
+                  <Phone aria-hidden="true" /> {phone}
+                </a>
+              )}
+              {email && (
+                <a href={`mailto:${email}`} className={TEXT_LINK}>
+                  <Mail aria-hidden="true" /> {email}
+                </a>
+              )}
+              {website && (
+                <a href={website} target="_blank" rel="noreferrer" className={TEXT_LINK}>
+                  <Globe aria-hidden="true" /> Visit Website
+                </a>
+              )}
+            </div>
           </Fact>
         </div>
       )}

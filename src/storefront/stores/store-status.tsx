@@ -16,16 +16,26 @@ export function OpenBadge({ store }: { store: DirectoryStore }) {
   )
 }
 
+function formatOpening(time: string, timeZone?: string): string {
+  const date = new Date(time)
+  try {
+    return date.toLocaleString(undefined, {
+      weekday: 'short',
+      day: 'numeric',
+      month: 'short',
+      hour: 'numeric',
+      minute: '2-digit',
+      timeZone,
+    })
+  } catch {
+    // The database knows more names of zones than browsers do.
+    return date.toLocaleString()
+  }
+}
+
 export function NextOpening({ store }: { store: DirectoryStore }) {
   const { is_open, next_open_time } = store.status
   if (is_open || !next_open_time) return null
-  const when = new Date(next_open_time).toLocaleString(undefined, {
-    weekday: 'short',
-    day: 'numeric',
-    month: 'short',
-    hour: 'numeric',
-    minute: '2-digit',
-    timeZone: store.timezone?.trim() || undefined,
-  })
+  const when = formatOpening(next_open_time, store.timezone ?? undefined)
   return <p className="text-ink-faint text-xs leading-5">Opens {when}</p>
 }

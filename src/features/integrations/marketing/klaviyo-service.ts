@@ -1,15 +1,20 @@
 import { queryOptions } from '@tanstack/react-query'
 import { setStoreContext } from '@/foundation/backend/backend-client'
 import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import type { ActivityEntry } from '../activity-text'
 import { KLAVIYO_VERIFIER_KEY } from '../oauth-return'
 import { goToConsent } from '../oauth-service'
-import type { KlaviyoActivityEntry } from './activity-text'
 import { createPkceVerifier, pkceChallengeFor } from './pkce'
 
 export interface KlaviyoHealth {
   ok: boolean
   missingScopes: string[]
   error?: string
+}
+
+interface KlaviyoActivityEntry extends ActivityEntry {
+  event_type: string
+  http_status: number | null
 }
 
 async function ask<Answer>(storeId: string, action: string, { skipLog = false, fields = {} } = {}) {

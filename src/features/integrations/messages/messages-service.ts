@@ -1,4 +1,5 @@
 import { queryOptions } from '@tanstack/react-query'
+import type { ActivityEntry } from '../activity-text'
 import { callConnector } from '../call-connector'
 
 export type Channel = 'email' | 'sms'
@@ -18,14 +19,10 @@ export interface MessageTemplate {
   channels: TemplateChannel[]
 }
 
-export interface NotificationActivityEntry {
+interface NotificationActivityEntry extends ActivityEntry {
   trigger_key: string
   channel: Channel
-  status: string
   provider?: string | null
-  error?: string | null
-  attempts: number
-  updated_at: string
 }
 
 export interface ResendDetails {
@@ -66,7 +63,8 @@ export async function sendTestMessage(
     channel === 'sms'
       ? ['test_sms', 'Could not send the test message.']
       : ['send_test_email', 'Could not send the test email.']
-  if (!(await configure<{ ok?: boolean }>(storeId, action, { ...unsaved, to }, { fallback })).ok)
+  const fields = { ...unsaved, reply_to: unsaved?.reply_to ?? undefined, to }
+  if (!(await configure<{ ok?: boolean }>(storeId, action, fields, { fallback })).ok)
     throw new Error('Send failed.')
 }
 

@@ -44,14 +44,19 @@ function Choices({ title, offered = [], chosen, onChange }: ChoicesProps) {
   )
 }
 
-export function FilterPanel({ list, onUpdatePrice }: { list: ProductList; onUpdatePrice: () => void }) {
+interface FilterPanelProps {
+  list: ProductList
+  /** Holds back the counting of categories and brands, so that the products don't queue behind it. */
+  isListLoading: boolean
+  onUpdatePrice: () => void
+}
+
+export function FilterPanel({ list, isListLoading, onUpdatePrice }: FilterPanelProps) {
   const { categories, inStockOnly, go, refine } = list
   const shopper = useShopperLocation()
-  const categoryFacet = useQuery({ ...categoriesQuery(inStockOnly), placeholderData: keepPreviousData })
-  const brandFacet = useQuery({
-    ...brandsQuery({ categories, inStockOnly }),
-    placeholderData: keepPreviousData,
-  })
+  const facet = { enabled: !isListLoading, placeholderData: keepPreviousData }
+  const categoryFacet = useQuery({ ...categoriesQuery(inStockOnly), ...facet })
+  const brandFacet = useQuery({ ...brandsQuery({ categories, inStockOnly }), ...facet })
   const price = { type: 'number', min: 0, inputMode: 'decimal', leading: 'KES' } as const
   return (
     <div className="space-y-7">

@@ -4,10 +4,12 @@ import { useState } from 'react'
 import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { Menu, MenuCheckItem } from '@/ui/menu'
+import { useMediaQuery } from '@/ui/use-media-query'
 import { ViewSwitch } from '@/ui/view-switch'
 import { PAGE_TITLE, PAGE_WIDTH } from '../../frame/shop-styles'
 import { useShopTitle } from '../../frame/use-shop-title'
@@ -88,7 +90,19 @@ export default function ShopProductsPage() {
   const [viewMode, setViewMode] = useState<ViewMode>('grid')
   const [showsFilters, setShowsFilters] = useState(false)
   useShopTitle(list.categories[0] ?? 'Marketplace')
+  const isWide = useMediaQuery('(min-width: 64rem)')
   const total = query.data?.total
+  const filterPanel = (
+    <FilterPanel
+      list={list}
+      isListLoading={query.isPending}
+      onUpdatePrice={() => {
+        setShowsFilters(false)
+        if (list.page > 1) list.go({})
+        else void query.refetch()
+      }}
+    />
+  )
   return (
     <div className={cn(PAGE_WIDTH, 'py-6 sm:py-10')}>
       <div className="flex flex-wrap items-center justify-between gap-4">
@@ -104,9 +118,9 @@ export default function ShopProductsPage() {
           <ListSearch list={list} />
           <Button
             icon={<SlidersHorizontal />}
-            aria-expanded={showsFilters}
+            aria-haspopup="dialog"
             className="lg:hidden"
-            onClick={() => setShowsFilters(!showsFilters)}
+            onClick={() => setShowsFilters(true)}
           >
             Filters
           </Button>
@@ -125,16 +139,20 @@ export default function ShopProductsPage() {
         <SortMenu list={list} />
       </div>
       <div className="grid gap-10 lg:grid-cols-[16rem_1fr]">
-        <aside aria-label="Filters" className={cn(!showsFilters && 'max-lg:hidden')}>
-          <FilterPanel
-            list={list}
-            onUpdatePrice={() => {
-              setShowsFilters(false)
-              if (list.page > 1) list.go({})
-              else void query.refetch()
-            }}
-          />
-        </aside>
+        {isWide && <aside aria-label="Filters">{filterPanel}</aside>}
+        {!isWide && showsFilters && (
+          <Dialog
+            title="Filters"
+            onClose={() => setShowsFilters(false)}
+            footer={
+              <Button variant="primary" size="lg" className="w-full" onClick={() => setShowsFilters(false)}>
+                Show {total === undefined ? 'Items' : formatCount(total, 'Item')}
+              </Button>
+            }
+          >
+            {filterPanel}
+          </Dialog>
+        )}
         <div className="min-w-0">
           <h2 className="sr-only">Products</h2>
           <ProductGrid

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
+import { KEEP_SCROLL } from '../../frame/use-scroll-to-top'
 import { useNearbyFilters } from '../../location/use-shopper-location'
 import { type MarketplaceProductFilters, PRODUCTS_PER_PAGE } from '../product-service'
 import { type ListAddress, readListAddress, writeListAddress } from './list-address'
@@ -20,7 +21,7 @@ export function useProductList() {
   const { brands, minPrice, maxPrice, inStockOnly, deliveryOnly } = refinements
 
   function go(changes: Partial<ListAddress>, replace = false) {
-    setParams(writeListAddress({ ...address, page: 1, ...changes }), { replace })
+    setParams(writeListAddress({ ...address, page: 1, ...changes }), { replace, state: KEEP_SCROLL })
   }
   function refine(changes: Partial<typeof refinements>) {
     setRefinements({ ...refinements, ...changes })

@@ -15,8 +15,9 @@ import { useShopTitle } from '../../frame/use-shop-title'
 import { storePath } from '../../stores/store-service'
 import { ProductGrid } from '../product-grid'
 import { ProductImage } from '../product-image'
+import { ProductLink } from '../product-link'
 import { ProductPrice } from '../product-price'
-import { isOnSale, type MarketplaceProductViewRow, productPath } from '../product-row'
+import { isOnSale, type MarketplaceProductViewRow } from '../product-row'
 import { productQuery, relatedProductsQuery, variantsQuery } from '../product-service'
 import { WishlistHeart } from '../wishlist-heart'
 import { ProductDetails } from './product-details'
@@ -46,15 +47,15 @@ function Variants({ product }: ProductProps) {
       <p className="mb-2 font-medium">Variants</p>
       <div className="flex flex-wrap gap-2">
         {variants.map((variant) => (
-          <Link
+          <ProductLink
             key={variant.variant_id}
-            to={productPath(variant)}
+            product={variant}
             replace
             aria-current={variant.variant_id === product.variant_id ? 'page' : undefined}
             className={cn(CHIP, !variant.in_stock && 'line-through')}
           >
             {variant.variant_name || 'Default'}
-          </Link>
+          </ProductLink>
         ))}
       </div>
     </nav>
@@ -62,7 +63,7 @@ function Variants({ product }: ProductProps) {
 }
 
 function RelatedProducts({ product }: ProductProps) {
-  const query = useQuery(relatedProductsQuery(product.product_id))
+  const query = useQuery(relatedProductsQuery(product))
   if (query.data?.length === 0) return null
   return (
     <section className="mt-16">

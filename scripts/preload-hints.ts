@@ -1,0 +1,46 @@
+import type { Plugin, Rollup } from 'vite'
+
+/** The lazy modules that a first visit needs, by a pattern of its host and path. */
+const FIRST_SCREENS: [pattern: RegExp, module: string][] = [
+  [/^(?!shop\.)/, 'shell/main-router.tsx'],
+  [/^(?!shop\.)[^/]*\/login$/, 'shell/sign-in/login-page.tsx'],
+  [/^shop\./, 'storefront/shop-routes.tsx'],
+  [/^shop\.[^/]*\/$/, 'storefront/home/shop-home-page.tsx'],
+  [/^shop\.[^/]*\/products$/, 'storefront/catalogue/list/shop-products-page.tsx'],
+  [/^shop\.[^/]*\/search$/, 'storefront/catalogue/list/shop-search-page.tsx'],
+  [/^shop\.[^/]*\/product\//, 'storefront/catalogue/product/shop-product-page.tsx'],
+  [/^shop\.[^/]*\/store\//, 'storefront/stores/shop-store-page.tsx'],
+]
+
+function filesOf(module: string, chunks: Rollup.OutputChunk[]): string[] {
+  const root = chunks.find(({ moduleIds }) => moduleIds.some((id) => id.endsWith(`/src/${module}`)))
+  if (!root) throw new Error(`The build has no chunk for src/${module}`)
+  // A set's iterator also visits what is added meanwhile.
+  const needed = new Set([root])
+  for (const { imports } of needed)
+    for (const chunk of chunks) if (imports.includes(chunk.fileName) && !chunk.isEntry) needed.add(chunk)
+  return [...needed].flatMap(({ fileName, viteMetadata }) => [fileName, ...(viteMetadata?.importedCss ?? [])])
+}
+
+/** Has the page fetch its surface's scripts beside the entry script, instead of one round trip after another. */
+export function preloadHints(): Plugin {
+  return {
+    name: 'preload-hints',
+    apply: 'build',
+    transformIndexHtml(html, { bundle = {} }) {
+      const chunks = Object.values(bundle).filter((output) => output.type === 'chunk')
+      const hints = FIRST_SCREENS.map(
+        ([pattern, module]) => `[${pattern}, ${JSON.stringify(filesOf(module, chunks))}]`,
+      )
+      const script = `<script>
+      for (const [pattern, files] of [${hints.join(',')}])
+        if (pattern.test(location.hostname + location.pathname))
+          for (const file of files)
+            document.head.append(Object.assign(document.createElement('link'), { crossOrigin: '', href: '/' + file },
+              file.endsWith('.css') ? { rel: 'preload', as: 'style' } : { rel: 'modulepreload' }))
+    </script>`
+      // After the entry script, which should be asked for first, and before the stylesheet, which would block it.
+      return html.replace('<link rel="stylesheet"', (stylesheet) => `${script}\n    ${stylesheet}`)
+    },
+  }
+}

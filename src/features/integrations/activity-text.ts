@@ -1,0 +1,20 @@
+import { formatShortTimeAgo } from '@/foundation/locale/dates'
+
+export interface ActivityEntry {
+  status: string
+  error?: string | null
+  attempts: number
+  updated_at: string
+}
+
+export function activityDetail({ status, error, attempts }: ActivityEntry, sent: string): string {
+  if (status === 'sent') return sent
+  if (status === 'skipped') return error ? `Skipped — ${error}` : 'Skipped'
+  if (status !== 'failed') return ''
+  return `Failed${error ? ` — ${error.slice(0, 80)}` : ''}${attempts > 1 ? ` · ${attempts} attempts` : ''}`
+}
+
+export function formatActivityAge(time: string): string {
+  const days = Math.floor((Date.now() - Date.parse(time)) / 86_400_000)
+  return days < 1 ? formatShortTimeAgo(time) : `${days}d ago`
+}
