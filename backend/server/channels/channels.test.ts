@@ -194,6 +194,21 @@ test('the schedule keeps the cadence, outlasts an outage, and stops at an expire
   expect(await store.bells('integration_disconnected')).toHaveLength(1)
 })
 
+test('a rate limit part-way pauses the push, which then sends the rest', async () => {
+  const store = await openStore('shopify')
+  await store.add('Mug')
+  await store.add('Tea')
+  await store.connect()
+  store.outside.shop.onListed = () => {
+    if (store.outside.listings.size === 1) store.outside.failNext('busy')
+  }
+  await store.push()
+  expect([...store.outside.listings.keys()]).toEqual(['Mug-1'])
+  await moveClock(backend, '1 minute')
+  await runJobs(backend)
+  expect(await store.runs()).toMatchObject([{ status: 'success', items_pushed: 2 }])
+})
+
 test('missing settings hold back the whole catalogue', async () => {
   const store = await openStore('google')
   await store.add('Tea')

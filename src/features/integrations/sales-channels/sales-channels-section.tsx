@@ -52,7 +52,7 @@ export default function SalesChannelsSection({ storeId }: SectionProps) {
     <>
       <div className="flex flex-wrap items-start justify-between gap-3">
         <div>
-          <h2 className="font-semibold text-base text-ink">Sales Channels</h2>
+          <h2 className="font-semibold text-ink text-lg">Sales Channels</h2>
           <p className="text-ink-soft text-sm">Push your catalog to Google, Meta, and more.</p>
         </div>
         <Button
