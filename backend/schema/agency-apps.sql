@@ -89,8 +89,8 @@ begin
     surface = case when given.surface -> 'tab' = 'true'
       then jsonb_build_object('tab', true, 'name', given.surface ->> 'name') end
   where id = saved.id;
-  -- Only the server has the vault's key.
-  if given.execution = 'remote' and saved.endpoint_secret_vault_id is null then
+  -- Only the server has the vault's key. Whoever gives an address gets a link to the secret, which stays the same.
+  if given.execution = 'remote' and (saved.endpoint_secret_vault_id is null or p_values ->> 'endpoint_url' is not null) then
     perform app.enqueue('agencies.issue-app-secret', jsonb_build_object('appId', saved.id, 'userId', app.user_id()),
       key => saved.id::text);
   end if;
