@@ -162,7 +162,7 @@ test("a visitor or another store's owner neither runs nor previews a source", as
   const [source] = await theirs.rows('select id from merchant_ingestion_sources where store_id = $1')
   feeds.set(theirs.shop.id, 'sku,name,price\nA,Tea,5')
   for (const action of [undefined, 'preview']) {
-    expect(await theirs.call({ action }, '')).toHaveProperty('error')
+    expect(await theirs.call({ action }, backend.keys.anon)).toHaveProperty('error')
     expect(await theirs.call({ action }, mine.shop.token)).toHaveProperty('error')
     expect(await mine.call({ action, source_id: source?.id })).toHaveProperty('error')
   }
