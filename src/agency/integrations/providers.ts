@@ -80,6 +80,7 @@ export const AGENCY_INTEGRATION_PROVIDERS: AgencyIntegrationProvider[] = [
   },
   {
     provider: 'google_ads',
+    redirectPaths: ['/integrations?section=google-ads'],
     label: 'Google Ads',
     tier: 2,
     summary: 'Paid search and shopping campaigns, measured against real orders and margin.',
@@ -102,6 +103,7 @@ export const AGENCY_INTEGRATION_PROVIDERS: AgencyIntegrationProvider[] = [
   },
   {
     provider: 'meta_ads',
+    redirectPaths: ['/integrations?section=meta-ads'],
     label: 'Meta Ads',
     tier: 2,
     summary: 'Facebook and Instagram campaigns, measured against real orders and margin.',
