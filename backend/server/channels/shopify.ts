@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto'
+import { sha256 } from '../sha256.ts'
 import { askShopify } from '../shopify/client.ts'
 import type { Channel, ChannelClient, Item, Verdict } from './channel.ts'
 
@@ -25,10 +25,7 @@ async function ask<Result>({ backend, storeId, accountId: shop }: Channel, query
 
 /** The same for a SKU every time, and different for SKUs that differ only in punctuation or case. */
 const handleOf = (sku: string) =>
-  [
-    ...(sku.toLowerCase().match(/[a-z0-9]+/g) ?? []),
-    createHash('sha256').update(sku).digest('hex').slice(0, 8),
-  ].join('-')
+  [...(sku.toLowerCase().match(/[a-z0-9]+/g) ?? []), sha256(sku).slice(0, 8)].join('-')
 
 const pricesOf = ({ price, list_price }: Item) => ({
   price: String(price),
