@@ -10,8 +10,11 @@ begin
       execute format('create role %I nologin noinherit', wanted);
     end if;
   end loop;
+  -- Roles belong to the whole server: of two databases that alter one at the same time, the second fails.
+  if not (select rolbypassrls from pg_roles where rolname = 'service_role') then
+    alter role service_role bypassrls;
+  end if;
 end $$;
-alter role service_role bypassrls;
 
 create schema app;
 grant usage on schema app, public to anon, authenticated, service_role;

@@ -1,0 +1,105 @@
+import { readFileSync } from 'node:fs'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { DEMO_PEOPLE, KNOWN_GOODS } from '../../demo/known.ts'
+import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
+import { openTestDatabase } from '../../testing/database.ts'
+import { DEFAULT_DEMO_PASSWORD } from '../settings.ts'
+import { ensureSchema } from './schema.ts'
+
+describe.each([
+  { sample: 'till-only', withDroppedColumns: [] },
+  { sample: 'before-storefront', withDroppedColumns: ['b2b_catalog_items'] },
+])('a database of the version $sample', ({ sample, withDroppedColumns }) => {
+  let backend: TestBackend
+  let kept: string | null
+  const older = new Map<string, object[]>()
+
+  /** Without the nulls, which may have become a column's default. */
+  async function rowsOf(table: string): Promise<object[]> {
+    const rows = await backend.database.query<{ row: object }>(
+      `select jsonb_strip_nulls(to_jsonb(t)) as row from ${table} t`,
+    )
+    return rows.map(({ row }) => row)
+  }
+
+  beforeAll(async () => {
+    backend = await openTestBackend(await openTestDatabase('none'))
+    const { database } = backend
+    await database.script(readFileSync(`backend/testing/older-databases/${sample}.sql`, 'utf8'))
+    const tables = await database.query<{ name: string }>(
+      `select format('%I.%I', schemaname, tablename) as name from pg_tables
+       where schemaname in ('public', 'app', 'auth') and tablename <> 'installation'`,
+    )
+    for (const { name } of tables) older.set(name, await rowsOf(name))
+    kept = (await ensureSchema(database)).kept
+  }, 120_000)
+  afterAll(() => backend.close())
+
+  test('keeps every row, and sets aside the values of dropped columns', async () => {
+    const setAside = await backend.database.query<{ name: string }>(
+      'select tablename as name from pg_tables where schemaname = $1 order by 1',
+      [kept],
+    )
+    expect(setAside.map(({ name }) => name)).toEqual(withDroppedColumns)
+
+    for (const [table, rows] of older) {
+      const aside = setAside.find(({ name }) => table === `public.${name}`)
+      expect(await rowsOf(table), table).toHaveLength(rows.length)
+      expect(await rowsOf(aside ? `${kept}.${aside.name}` : table), table).toEqual(
+        expect.arrayContaining(rows.map((row) => expect.objectContaining(row))),
+      )
+    }
+  })
+
+  test('says in newer columns and tables what its rows already meant', async () => {
+    expect(
+      await backend.database.query(`select
+        (select bool_and(stock_taken) from online_orders where payment_status = 'paid') as stock_is_out,
+        (select bool_and(budget_posted = budget) from campaigns where budget_type = 'prepaid') as budget_is_posted,
+        (select bool_and(source_item_id is not null) from return_items) as returns_name_their_line,
+        (select sum(debit) from ledger_days) = (select sum(debit_amount) from journal_entry_lines) as days_add_up`),
+    ).toEqual([
+      { stock_is_out: true, budget_is_posted: true, returns_name_their_line: true, days_add_up: true },
+    ])
+  })
+
+  test('lets its owner sign in with the old password and sell from the old stock', async () => {
+    const client = backend.client()
+    const { error } = await client.auth.signInWithPassword({
+      email: DEMO_PEOPLE.owner.email,
+      password: DEFAULT_DEMO_PASSWORD,
+    })
+    expect(error).toBeNull()
+    const { sku, price } = KNOWN_GOODS.mug
+    const { data: mug } = await client
+      .from('product_variants')
+      .select('id, store_id')
+      .eq('sku', sku)
+      .single()
+      .throwOnError()
+    const stock = async () =>
+      (
+        await client
+          .from('inventory_tracking')
+          .select('stock')
+          .eq('variant_id', mug.id)
+          .single()
+          .throwOnError()
+      ).data.stock
+    const before = await stock()
+
+    await client
+      .rpc('create_pos_sale', {
+        p_store_id: mug.store_id,
+        p_payload: {
+          checkout_key: crypto.randomUUID(),
+          items: [{ variant_id: mug.id, quantity: 1, price }],
+          total: price,
+          payment_method: 'cash',
+          payment_provider: 'cash',
+        },
+      })
+      .throwOnError()
+    expect(await stock()).toBe(before - 1)
+  })
+})
