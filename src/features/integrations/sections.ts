@@ -48,12 +48,14 @@ export const SECTIONS: IntegrationSectionTab[] = [
     id: 'google-ads',
     name: 'Google Ads',
     icon: Target,
+    providers: ['google_ads'],
     Section: lazy(() => import('./google-ads/google-ads-section')),
   },
   {
     id: 'meta-ads',
     name: 'Meta Ads',
     icon: ThumbsUp,
+    providers: ['meta_ads'],
     Section: lazy(() => import('./meta-ads/meta-ads-section')),
   },
   {

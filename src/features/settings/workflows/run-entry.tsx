@@ -22,10 +22,12 @@ export function RunEntry({ run, name = 'A workflow' }: { run: AutomationWorkflow
   const outcome = WORKFLOW_RUN_OUTCOMES[run.outcome ?? ''] ?? WORKFLOW_RUN_OUTCOMES.evaluated
   return (
     <li className="flex flex-col gap-1.5 p-4 text-sm">
-      <div className="flex items-center gap-2">
+      <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
         <Badge tone={outcome?.tone}>{outcome?.label}</Badge>
-        <h3 className="min-w-0 flex-1 truncate font-medium text-ink">{name}</h3>
-        <time dateTime={run.created_at} className="shrink-0 text-ink-faint text-xs">
+        <h3 className="wrap-anywhere font-medium text-ink max-sm:order-last max-sm:w-full sm:flex-1">
+          {name}
+        </h3>
+        <time dateTime={run.created_at} className="ml-auto shrink-0 text-ink-faint text-xs">
           {formatShortTimeAgo(run.created_at)}
         </time>
       </div>
