@@ -71,7 +71,7 @@ async function checkStock(month: Month, ledger: Ledger) {
     .toEqual(Object.fromEntries(month.articles.map(({ variantId, stock }) => [variantId, stock])))
   expectSame('inventory', {
     'stock at cost': sumOf(month.articles, ({ stock, cost }) => stock * cost),
-    1201: ledger('1201'),
+    'account 1201': ledger('1201') + month.tally.unpostedStock,
   })
 }
 
@@ -81,43 +81,37 @@ async function checkSubLedgers(month: Month, ledger: Ledger) {
   const wholesale = await getWholesaleSummary(storeId)
   expectSame('receivables', {
     tally: tally.owed,
-    1101: ledger('1101'),
+    'account 1101': ledger('1101'),
     'open receivables and wholesale invoices':
       owed.pending + owed.partial + owed.overdue - tally.unbookedInvoices + wholesale.outstanding,
   })
   expectSame('wholesale credit', { invoices: wholesale.outstanding, 'credit used': wholesale.credit_used })
   expectSame('gift cards', {
     tally: tally.giftCardBalances,
-    2003: tally.unpostedGiftCardEdits - ledger('2003'),
+    'account 2003': tally.unpostedGiftCardEdits - ledger('2003'),
     cards: (await getGiftCardAnalytics(storeId)).totalRemaining,
   })
   expectSame('store credit', {
     tally: tally.storeCredit,
-    2300: -ledger('2300'),
+    'account 2300': -ledger('2300'),
     credits: (await getStoreCreditSummary(storeId)).outstanding,
   })
-  expectSame('due from the marketplace after the last payout', {
-    // Never paid out, and in the books until they are refunded.
-    'cancelled orders': await figure(
-      month,
-      `select sum(net_amount - refunded_amount + commission_refunded) from marketplace_order_splits
-       where merchant_store_id = $1 and status = 'cancelled'`,
-    ),
-    1105: ledger('1105'),
-  })
+  expectSame('due from the marketplace', { 'after the last payout': 0, 'account 1105': ledger('1105') })
   expectSame('sales tax', {
     documents: await figure(
       month,
-      `select sum(tax) from (
+      `with booked as (
+         select id from online_orders where store_id = $1 and payment_status = 'paid'
+           and (order_status <> 'cancelled' or marketplace_order_group_id is null))
+       select sum(tax) from (
          select tax_amount as tax from sales where store_id = $1
-         union all select tax_amount from online_orders where store_id = $1 and payment_status = 'paid'
+         union all select tax_amount from online_orders where id in (select id from booked)
          union all select o.tax_amount from b2b_purchase_orders o join b2b_invoices i on i.purchase_order_id = o.id
          where o.store_id = $1 and i.status <> 'void'
          union all select -i.tax_amount from returns r join return_items i on i.return_id = r.id
-         left join online_orders o on o.id = r.online_order_id
-         where r.store_id = $1 and o.payment_status is distinct from 'refunded') taxes`,
+         where r.store_id = $1 and (r.channel = 'pos' or r.online_order_id in (select id from booked))) taxes`,
     ),
-    2101: -ledger('2101'),
+    'account 2101': -ledger('2101'),
   })
 }
 
@@ -199,12 +193,14 @@ async function checkStatements(month: Month, ledger: Ledger) {
       sumOf(purchases, ({ returned }) => returned) +
       ledger('2101'),
   })
+  const { returns } = await loadProfitAnalysis(storeId, { startDate, endDate, channel: 'both' })
+  expectSame('returns', { tally: tally.returnedGoods, report: returns.total_refund_amount })
   expectSame('expenses', {
     tally: tally.expensesPaid + tally.expensesUnpaid,
     dashboard: sumOf(dashboard.finance, ({ expenses }) => expenses),
     list: (await sumExpenses(storeId, { from: startDate, to: endDate, deleted: false })).total,
-    // The books take an expense when it is paid. Gift cards (6004) and commission (6017) are in no list.
-    ledger: ledger('6') - ledger('6004', '6017') + tally.expensesUnpaid,
+    // The books take an expense when it is paid. Gift cards, commission and payout adjustments are in no list.
+    ledger: ledger('6') - ledger('6004', '6017') + tally.payoutAdjustments + tally.expensesUnpaid,
   })
   expectSame('cash and bank', {
     tally: tally.money,

@@ -5,6 +5,10 @@ import {
   restoreExpense,
   updateExpense,
 } from '@/services/expenses/expense-service'
+import {
+  createRecurringExpenseTemplate,
+  processRecurringExpenses,
+} from '@/services/expenses/recurring-expense-service'
 import { getStoreDay } from '@/services/reports/report-periods'
 import { amountBetween, type Business, type Month, pickAny, withRetries } from './month.ts'
 
@@ -21,6 +25,13 @@ export async function openExpenses(month: Month): Promise<Business> {
   const categoryIds: string[] = []
   for (const name of ['Rent', 'Travel', 'Sundries'])
     categoryIds.push((await createExpenseCategory(storeId, { name, budget: 0 })).id)
+
+  const wages = await createRecurringExpenseTemplate(storeId, {
+    name: 'Wages',
+    amount: 85.25,
+    frequency: 'weekly',
+    start_date: getStoreDay(month.timeZone, { daysAgo: 1 }),
+  })
 
   function count({ amount, isPaid, isDeleted }: Expense, direction: 1 | -1) {
     if (isDeleted) return
@@ -77,8 +88,17 @@ export async function openExpenses(month: Month): Promise<Business> {
     return { isDeleted: false }
   }
 
+  /** Each press takes another date that is due, so a retry is no repeat. */
+  async function payWages() {
+    const { created } = await processRecurringExpenses(storeId)
+    tally.expensesPaid += created * wages.amount
+    tally.money -= created * wages.amount
+    return true
+  }
+
   return {
     steps: {
+      'a recurring expense falls due': [3, payWages],
       'an expense is paid at once': [5, add(true)],
       'an expense is recorded': [4, add(false)],
       'an expense is paid later': [2, change(({ isPaid, isDeleted }) => !isPaid && !isDeleted, pay)],

@@ -38,11 +38,14 @@ export interface Purchase {
 export const emptyTally = () => ({
   /** Into the till and the bank, less what left them. */
   money: 0,
+  /** The cost of units received under barcodes, which posts nothing, while selling them does. */
+  unpostedStock: 0,
   paidByGiftCard: 0,
   giftCardBalances: 0,
   /** What edits added to balances beyond the change of value, which alone is posted. */
   unpostedGiftCardEdits: 0,
   storeCredit: 0,
+  returnedGoods: 0,
   /** Plain receivables and wholesale invoices, less what was voided or deleted unpaid. */
   billed: 0,
   owed: 0,
@@ -50,6 +53,7 @@ export const emptyTally = () => ({
   unbookedInvoices: 0,
   expensesPaid: 0,
   expensesUnpaid: 0,
+  payoutAdjustments: 0,
 })
 
 /** One store during one month of trade. */

@@ -30,6 +30,7 @@ export async function openPayouts(month: Month): Promise<Business> {
       currency: 'KES',
     }
     await withRetries(month, () => createPayoutAdjustment(adjustment))
+    tally.payoutAdjustments += adjustment.net_payout
   })
 
   const payOut = asOperator(async () => {

@@ -86,6 +86,7 @@ export async function openReturns(month: Month): Promise<Business> {
       await settle(returnId, value, purchase, line)
       kept.quantity -= line.quantity
       purchase.returned += value
+      tally.returnedGoods += value
       if (condition === 'sellable') moveStock([line], 1)
       return true
     }

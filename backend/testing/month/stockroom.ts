@@ -2,7 +2,7 @@ import {
   createProductWithAllVariants,
   updateProductWithAllVariants,
 } from '@/services/products/product-service'
-import { type Business, type Month, withRetries } from './month.ts'
+import { type Article, type Business, type Month, withRetries } from './month.ts'
 
 /** Each product comes in two colours at one price, so that there is always an even swap. */
 const RANGE = [
@@ -16,7 +16,13 @@ const OPENING_STOCK = 70
 const barcodes = (count: number) => Array.from({ length: count }, () => crypto.randomUUID())
 
 export async function openStockroom(month: Month): Promise<Business> {
-  const { random, storeId, articles } = month
+  const { random, storeId, articles, tally } = month
+
+  function countIn(article: Article, units: number) {
+    article.stock += units
+    if (article.isCoded) tally.unpostedStock += units * article.cost
+  }
+
   for (const { name, price, cost, isCoded } of RANGE) {
     const variants = ['Red', 'Blue'].map((colour) => ({
       name: colour,
@@ -29,9 +35,11 @@ export async function openStockroom(month: Month): Promise<Business> {
     }))
     const product = { name, is_online_enabled: true }
     const { productId, variantIds } = await createProductWithAllVariants(product, variants, storeId)
-    for (const variantId of variantIds)
-      articles.push({ productId, variantId, price, cost, isCoded, stock: OPENING_STOCK })
+    articles.push(
+      ...variantIds.map((variantId) => ({ productId, variantId, price, cost, isCoded, stock: 0 })),
+    )
   }
+  for (const article of articles) countIn(article, OPENING_STOCK)
 
   async function receiveGoods() {
     const article = random.pick(articles)
@@ -49,7 +57,7 @@ export async function openStockroom(month: Month): Promise<Business> {
         key,
       ),
     )
-    article.stock += units
+    countIn(article, units)
     return true
   }
 

@@ -123,12 +123,13 @@ export async function openStorefront(month: Month): Promise<Business> {
     return true
   }
 
-  async function cancel() {
-    const order = pickAny(month, openOrders())
+  async function cancel(order: Purchase | undefined) {
     if (!order) return false
     await move(order, { order_status: 'cancelled' })
     order.ended = 'cancelled'
     moveStock(order.lines, 1)
+    // A store's own sale stays in the books until its money is refunded.
+    if (month.isMarketplace) order.returned = order.total
     return true
   }
 
@@ -137,11 +138,12 @@ export async function openStorefront(month: Month): Promise<Business> {
 
   return {
     steps: {
-      'an online order': [22, order('confirmed')],
+      'an online order': [24, order('confirmed')],
       'an online order whose payment no browser reports': [2, order('unreported')],
       'a checkout is abandoned': [3, order('abandoned')],
       'an order is sent out': [6, deliver],
-      'an order is cancelled': [3, cancel],
+      'an order is cancelled': [2, () => cancel(pickAny(month, openOrders()))],
+      'a partly returned order is cancelled': [3, () => cancel(pickAny(month, partlyReturned()))],
       'an order is refunded': [2, () => refund(pickAny(month, openOrders()))],
       'a cancelled order is refunded': [2, () => refund(pickAny(month, cancelled()))],
       'a partly returned order is refunded': [4, () => refund(pickAny(month, partlyReturned()))],

@@ -37,30 +37,38 @@ export async function openTill(month: Month): Promise<Business> {
   const { backend, random, storeId, articles, tally } = month
   const soap = articles.find(({ price }) => price < 5)
   if (!soap) throw new Error('There is nothing to give away.')
-  const [{ id: soapId = '' } = {}] = await cartOf([{ article: soap, quantity: 1 }])
-  await createPromotion({
-    ...RUNNING,
-    name: 'An eighth off',
-    type: 'discount',
-    value: '12.5%',
-    min_purchase: 15,
-  }, storeId)
-  await createPromotion({
-    ...RUNNING,
-    name: 'Three for two',
-    type: 'bogo',
-    value: 'Get $3.33 free',
-    min_purchase: 0,
-    bogo_required_products: [{ productId: soapId, quantity: 2 }],
-    bogo_free_products: [{ productId: soapId, quantity: 1 }],
-  }, storeId)
-  await createCampaign({
-    ...RUNNING,
-    name: 'Market week',
-    budget: 25,
-    discount_type: 'fixed_amount',
-    discount_value: 2.75,
-  }, storeId)
+  await createPromotion(
+    {
+      ...RUNNING,
+      name: 'An eighth off',
+      type: 'discount',
+      value: '12.5%',
+      min_purchase: 15,
+    },
+    storeId,
+  )
+  await createPromotion(
+    {
+      ...RUNNING,
+      name: 'Three for two',
+      type: 'bogo',
+      value: 'Get $3.33 free',
+      min_purchase: 0,
+      bogo_required_products: [{ productId: soap.productId, quantity: 2 }],
+      bogo_free_products: [{ productId: soap.productId, quantity: 1 }],
+    },
+    storeId,
+  )
+  await createCampaign(
+    {
+      ...RUNNING,
+      name: 'Market week',
+      budget: 25,
+      discount_type: 'fixed_amount',
+      discount_value: 2.75,
+    },
+    storeId,
+  )
   await query(
     month,
     `insert into gift_card_automation_rules (store_id, name, threshold, reward) values ($1, 'Loyal', 100, 4.5)`,
@@ -98,7 +106,9 @@ export async function openTill(month: Month): Promise<Business> {
       createPosSale(storeId, cart, 'cash', details, customer, ACTOR),
     )
 
-    const free = freeItems.flatMap(({ quantity }) => (soap ? [{ article: soap, quantity }] : []))
+    const free = freeItems.flatMap(({ variant_id, quantity }) =>
+      articles.filter(({ variantId }) => variantId === variant_id).map((article) => ({ article, quantity })),
+    )
     moveStock([...lines, ...free], -1)
     tally.money += total
     tally.paidByGiftCard += giftCardDiscount
